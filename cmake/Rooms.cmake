@@ -1,0 +1,70 @@
+# A room is a folder with its sources, its tests/ and a CMakeLists.txt that calls lm_room().
+#
+#   lm_room(locations USES base)
+#
+# makes the library `locations` of all sources below the folder. Its headers are included as "locations/Name.h", and
+# only by rooms that name it in USES (or use one that does), so an #include that looks up does not compile.
+#   LIBS       libraries of others that the room links
+#   TEST_USES, TEST_LIBS   what only its tests need
+#   TEST_ENV   environment of its tests, as NAME=value
+# Each tests/*Test.cpp is a test program and a case of ctest; other sources in tests/ are linked into all of them.
+
+file(WRITE ${CMAKE_BINARY_DIR}/pch.cpp.new "")
+file(COPY_FILE ${CMAKE_BINARY_DIR}/pch.cpp.new ${CMAKE_BINARY_DIR}/pch.cpp ONLY_IF_DIFFERENT)
+add_library(pch STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
+set_target_properties(pch PROPERTIES AUTOMOC OFF AUTOUIC OFF)
+target_link_libraries(pch PRIVATE Qt6::Core)
+target_precompile_headers(pch PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch.h)
+
+function(lm_room name)
+    cmake_parse_arguments(ROOM "" "" "USES;LIBS;TEST_USES;TEST_LIBS;TEST_ENV" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.ui)
+    list(FILTER sources EXCLUDE REGEX "/tests/|/main\\.cpp$")
+
+    add_library(${name} ${sources})
+    target_link_libraries(${name} PUBLIC ${ROOM_USES} Qt6::Core ${ROOM_LIBS})
+    target_precompile_headers(${name} REUSE_FROM pch)
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/rooms/${name})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
+    target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
+
+    lm_room_tests(${name})
+endfunction()
+
+function(lm_room_tests name)
+    file(GLOB tests CONFIGURE_DEPENDS tests/*Test.cpp)
+    file(GLOB helpers CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
+    list(FILTER helpers EXCLUDE REGEX "Test\\.cpp$")
+    foreach(source ${tests})
+        cmake_path(GET source STEM test)
+        add_executable(${name}-${test} ${source} ${helpers})
+        target_link_libraries(${name}-${test} PRIVATE ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
+        target_compile_definitions(${name}-${test} PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
+        target_precompile_headers(${name}-${test} REUSE_FROM pch)
+        set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+        add_test(NAME ${name}.${test} COMMAND ${name}-${test})
+        # A home of its own: no test touches, or depends on, what the user has.
+        set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
+        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 120 ENVIRONMENT
+            "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;XDG_RUNTIME_DIR=${home}/run;${ROOM_TEST_ENV}")
+        file(MAKE_DIRECTORY ${home} ${home}/run)
+        file(CHMOD ${home}/run PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE)
+    endforeach()
+endfunction()
+
+# A measuring program: every source file of the calling folder named NAME*.cpp. Never run by the tests.
+function(lm_bench name)
+    cmake_parse_arguments(BENCH "" "" "USES;LIBS" ${ARGN})
+    add_executable(bench-${name} ${name}.cpp)
+    target_link_libraries(bench-${name} PRIVATE ${BENCH_USES} Qt6::Core ${BENCH_LIBS})
+    set_target_properties(bench-${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+endfunction()
+
+# Adds each folder that holds a room, in the order given; a floor (formats, services, ui) lists its rooms itself.
+function(lm_add_rooms)
+    foreach(folder ${ARGN})
+        if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/CMakeLists.txt)
+            add_subdirectory(${folder})
+        endif()
+    endforeach()
+endfunction()

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <stdexcept>
+
+namespace lm
+{
+
+/// A file could not be read or written. what() is a sentence for the user that names the file and the reason.
+class FileError : public std::runtime_error
+{
+public:
+    FileError(const QString& path, const QString& reason);
+};
+
+/// Replaces a file, or makes it with its folders: whatever happens meanwhile, the disk holds the old or the new one.
+void writeFile(const QString& path, QByteArrayView bytes);
+
+QByteArray readFile(const QString& path);
+
+} // namespace lm

@@ -1,0 +1,74 @@
+#include "base/BookPath.h"
+#include "base/CodePages.h"
+#include "base/SafeFile.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class FilesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void namesOutOfBooksFindTheirFile_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("found");
+        QTest::newRow("exact") << "maps/Jerusalem.jpg"
+                               << "maps/Jerusalem.jpg";
+        QTest::newRow("written elsewhere") << "Maps\\JERUSALEM.JPG"
+                                           << "maps/Jerusalem.jpg";
+        QTest::newRow("exact spelling first") << "two.txt"
+                                              << "two.txt";
+        QTest::newRow("other spelling") << "TWO.TXT"
+                                        << "TWO.TXT";
+        QTest::newRow("detour inside") << "maps\\..\\two.txt"
+                                       << "two.txt";
+        QTest::newRow("climbs out") << "..\\outside.txt"
+                                    << "";
+        QTest::newRow("climbs out and back") << "maps/../../books/two.txt"
+                                             << "";
+        QTest::newRow("absolute") << "/etc/passwd"
+                                  << "";
+        QTest::newRow("drive") << "C:\\two.txt"
+                               << "";
+        QTest::newRow("missing") << "three.txt"
+                                 << "";
+        QTest::newRow("nothing") << ""
+                                 << "";
+    }
+
+    void namesOutOfBooksFindTheirFile()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, found);
+        QTemporaryDir root;
+        const QString folder = root.filePath(QStringLiteral("books"));
+        lm::writeFile(root.filePath(QStringLiteral("outside.txt")), "x");
+        for (const char* file : {"maps/Jerusalem.jpg", "two.txt", "TWO.TXT"})
+            lm::writeFile(folder + u'/' + QLatin1String(file), "x");
+        QCOMPARE(lm::findBookFile(folder, name), found.isEmpty() ? QString() : folder + u'/' + found);
+    }
+
+    void aFileThatCannotBeWrittenKeepsTheOldOne()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath(QStringLiteral("a"));
+        lm::writeFile(path, "old");
+        lm::writeFile(path, "new");
+        QCOMPARE(lm::readFile(path), QByteArray("new"));
+        QVERIFY_EXCEPTION_THROWN(lm::writeFile(path + QStringLiteral("/below a file"), "x"), lm::FileError);
+        QCOMPARE(lm::readFile(path), QByteArray("new"));
+        QVERIFY_EXCEPTION_THROWN(lm::readFile(path + u'b'), lm::FileError);
+    }
+
+    void olderTextsKeepTheirLetters()
+    {
+        QCOMPARE(lm::fromWindows1252("\x93\xE9\x94 \x80"), QStringLiteral("“é” €"));
+        QCOMPARE(lm::toWindows1252(u"“é” €α"), QByteArray("\x93\xE9\x94 \x80?"));
+        QCOMPARE(lm::fromCodePage437("Fr\x81he \xE0"), QStringLiteral("Frühe α"));
+    }
+};
+
+QTEST_GUILESS_MAIN(FilesTest)
+#include "FilesTest.moc"
