@@ -1,0 +1,98 @@
+// Starts a program on the current X display, waits until its page is painted, and says how long that took.
+//
+//   painted [--save PICTURE] [--runs N] PROGRAM [ARGUMENTS]
+//
+// The page counts as painted from the first of two equal pictures of the screen that show text in the middle, where
+// the page lies. Exits with 1 when that doesn't happen within a minute.
+
+#include <QCommandLineParser>
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QImage>
+#include <QPixmap>
+#include <QProcess>
+#include <QScreen>
+
+#include <cstdio>
+
+namespace
+{
+
+constexpr int patience = 60'000;
+
+/// Letters are dark marks on a light ground, or light ones on a dark ground: look for enough of both.
+bool showsText(const QImage& screen)
+{
+    const QRect middle(screen.width() * 2 / 5, screen.height() / 3, screen.width() * 2 / 5, screen.height() / 3);
+    int dark = 0;
+    int light = 0;
+    for (int y = middle.top(); y < middle.bottom(); y += 2) {
+        for (int x = middle.left(); x < middle.right(); x += 2) {
+            const int gray = qGray(screen.pixel(x, y));
+            dark += gray < 110;
+            light += gray > 170;
+        }
+    }
+    const int all = dark + light;
+    return all > 0 && std::min(dark, light) > all / 200;
+}
+
+/// Milliseconds until the page stood, or -1. The picture is the last one taken.
+qint64 waitForPage(QProcess& program, const QElapsedTimer& clock, QImage& picture)
+{
+    qint64 painted = -1;
+    while (clock.elapsed() < patience) {
+        const qint64 now = clock.elapsed();
+        const QImage screen = QGuiApplication::primaryScreen()->grabWindow(0).toImage();
+        if (!showsText(screen))
+            painted = -1;
+        else if (painted >= 0 && screen == picture)
+            return painted;
+        else
+            painted = now;
+        picture = screen;
+        if (program.waitForFinished(painted < 0 ? 5 : 60))
+            return -1;
+    }
+    return -1;
+}
+
+} // namespace
+
+int main(int argc, char* argv[])
+{
+    QGuiApplication application(argc, argv);
+    QCommandLineParser parser;
+    parser.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
+    parser.addOptions(
+        {{QStringLiteral("save"), QStringLiteral("Where to leave the picture."), QStringLiteral("file")},
+         {QStringLiteral("runs"), QStringLiteral("How often."), QStringLiteral("count"), QStringLiteral("1")}});
+    parser.addPositionalArgument(QStringLiteral("program"), QStringLiteral("What to start, with its arguments."));
+    parser.process(application);
+    const QStringList command = parser.positionalArguments();
+    if (command.isEmpty())
+        parser.showHelp(2);
+
+    for (int run = parser.value(QStringLiteral("runs")).toInt(); run > 0; --run) {
+        QProcess program;
+        program.setProcessChannelMode(QProcess::ForwardedChannels);
+        QElapsedTimer clock;
+        clock.start();
+        program.start(command.first(), command.mid(1));
+        QImage picture;
+        const qint64 painted = waitForPage(program, clock, picture);
+        const QString file = parser.value(QStringLiteral("save"));
+        if (!file.isEmpty() && !picture.save(file))
+            std::fprintf(stderr, "The picture could not be written: %s\n", qPrintable(file));
+        program.terminate();
+        if (!program.waitForFinished(10'000))
+            program.kill();
+        program.waitForFinished();
+        if (painted < 0) {
+            std::fprintf(stderr, "No page was painted.\n");
+            return 1;
+        }
+        std::printf("painted after %lld ms\n", static_cast<long long>(painted));
+    }
+    return 0;
+}
