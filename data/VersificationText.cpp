@@ -1,0 +1,89 @@
+#include "VersificationText.h"
+
+#include <cstdio>
+#include <fstream>
+#include <functional>
+#include <sstream>
+#include <stdexcept>
+
+namespace versification
+{
+
+namespace
+{
+
+/// Hands on every line that says something; the reader answers whether it could make sense of it.
+void readLines(const std::filesystem::path& path, const std::function<bool(const std::string&)>& read)
+{
+    std::ifstream file(path);
+    if (!file)
+        throw std::runtime_error(path.string() + " can't be read");
+    for (std::string line; std::getline(file, line);) {
+        if (!line.empty() && line[0] != '#' && !read(line))
+            throw std::runtime_error(path.string() + ": " + line);
+    }
+}
+
+std::string trimmed(const std::string& text)
+{
+    const std::size_t first = text.find_first_not_of(' ');
+    return first == std::string::npos ? std::string() : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+} // namespace
+
+std::vector<BookNames> readBookNames(const std::filesystem::path& data)
+{
+    std::vector<BookNames> books;
+    readLines(data / "versification/books.txt", [&](const std::string& line) {
+        std::istringstream text(line);
+        BookNames book;
+        text >> book.number;
+        for (std::string name; std::getline(text, name, ';');)
+            book.names.push_back(trimmed(name));
+        books.push_back(book);
+        return book.number > 0 && !book.names.empty();
+    });
+    return books;
+}
+
+std::vector<BookVerses> readNumbering(const std::filesystem::path& data, const std::string& name)
+{
+    std::vector<BookVerses> books;
+    const auto path = name == "KJV" ? data / "kjv-verses.txt" : data / "versification" / (name + ".txt");
+    readLines(path, [&](const std::string& line) {
+        int first = 0, last = 0;
+        char other[32];
+        if (std::sscanf(line.c_str(), "%d-%d as %31s", &first, &last, other) == 3
+            || (std::sscanf(line.c_str(), "%d as %31s", &first, other) == 2 && (last = first))) {
+            for (const BookVerses& book : readNumbering(data, other)) {
+                if (book.number >= first && book.number <= last)
+                    books.push_back(book);
+            }
+            return true;
+        }
+        std::istringstream text(line);
+        BookVerses book;
+        std::string label;
+        text >> book.number >> label;
+        for (int verses = 0; text >> verses;)
+            book.chapters.push_back(verses);
+        books.push_back(book);
+        return text.eof() && book.number > 0 && !book.chapters.empty();
+    });
+    return books;
+}
+
+std::vector<AliasRun> readAliases(const std::filesystem::path& data)
+{
+    std::vector<AliasRun> runs;
+    readLines(data / "versification/aliases.txt", [&](const std::string& line) {
+        AliasRun& run = runs.emplace_back();
+        return std::sscanf(line.c_str(), "%d %d:%d = %d %d:%d x %d", &run.book, &run.chapter, &run.verse,
+                           &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses)
+            == 7;
+    });
+    return runs;
+}
+
+} // namespace versification

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+/// What the texts in data/versification/ say. Whoever makes another table of Bible books reads them here too.
+/// A line that can't be read throws std::runtime_error with the file's name and the line.
+namespace versification
+{
+
+struct BookNames {
+    int number = 0;
+    std::vector<std::string> names; ///< the full name first, the short one third
+};
+
+struct BookVerses {
+    int number = 0;
+    std::vector<int> chapters; ///< how many verses each has
+};
+
+/// Two places that hold the same verses under different numbers.
+struct AliasRun {
+    int book = 0, chapter = 0, verse = 0;
+    int otherBook = 0, otherChapter = 0, otherVerse = 0;
+    int verses = 0;
+};
+
+std::vector<BookNames> readBookNames(const std::filesystem::path& data);
+/// The books of a numbering such as "KJV", in its order.
+std::vector<BookVerses> readNumbering(const std::filesystem::path& data, const std::string& name);
+std::vector<AliasRun> readAliases(const std::filesystem::path& data);
+
+} // namespace versification
