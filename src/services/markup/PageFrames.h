@@ -1,0 +1,21 @@
+#pragma once
+
+#include "base/Resources.h"
+
+/// What stands before and behind the text of a page. Heads open elements that only the matching tail closes:
+/// a page begins and ends with the generic pair, or with a book head and the book tail.
+
+CLMMemBufPtr LoadHtmlPageHead();
+/// "</body></html>", 14 bytes.
+CLMMemBufPtr MakeHtmlPageTail();
+
+/// Pages of Bibles have verse numbers that can be clicked, and a marker at the current verse.
+CLMMemBufPtr LoadBookPageHeadBible();
+CLMMemBufPtr LoadBookPageHeadNonBible();
+CLMMemBufPtr LoadBookPageTail();
+
+/// The template of a question in a workbook.
+std::string LoadQuestionTemplate();
+
+/// Writes the empty database that the user's notes and bookmarks start from.
+bool ExtractUserDataTemplate(const QString& path);
