@@ -1,0 +1,34 @@
+#pragma once
+
+#include "locations/BibleReference.h"
+#include "locations/Ids.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace lm
+{
+
+/// What addresses and references have to ask the books. The books answer; until they do, no book is known.
+class BookLookup
+{
+public:
+    virtual ~BookLookup() = default;
+
+    /// The folder that holds the book's file; empty for a book that the library doesn't have.
+    virtual QString folder(BookId book) const = 0;
+    /// The name of the section's anchor in its page; nothing when the book can't be opened.
+    virtual std::optional<std::string> anchor(BookId book, std::int32_t section) const = 0;
+    /// What the section is about; null when the book can't be opened or has no table of contents.
+    virtual std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const = 0;
+    /// The translation of the default Bible, such as "KJV"; empty when there is none.
+    virtual std::string defaultTranslation() const = 0;
+
+    /// Whoever answers at the moment. Any thread may ask.
+    static const BookLookup& current();
+    /// Names who answers from now on; null: nobody. Called before other threads ask, and after they have ended.
+    static void setCurrent(const BookLookup* lookup);
+};
+
+} // namespace lm
