@@ -1,0 +1,247 @@
+#include "core/UserArchive.h"
+
+#include "base/SafeFile.h"
+#include "core/AppPaths.h"
+
+#include <QFileInfo>
+
+#include <fnmatch.h>
+#include <zip.h>
+
+namespace
+{
+
+std::recursive_mutex archiveLock;
+
+/// In the archive "/" separates, as other programs expect of a ZIP file.
+std::string withSlashes(std::string name)
+{
+    std::replace(name.begin(), name.end(), '\\', '/');
+    return name;
+}
+
+std::string withBackslashes(std::string name)
+{
+    std::replace(name.begin(), name.end(), '/', '\\');
+    return name;
+}
+
+/// The result of work with the archive, or an empty one when that fails.
+template <class Work>
+auto tryArchive(Work work) -> decltype(work(std::declval<lm::UserArchive&>()))
+{
+    try {
+        lm::UserArchive archive;
+        return work(archive);
+    } catch (const lm::FileError&) {
+        return {};
+    }
+}
+
+} // namespace
+
+std::string MakeUserArchiveName(const QString& folder, const QString& file)
+{
+    return (folder + u'\\' + file).toStdString();
+}
+
+bool WriteUserArchiveEntry(const std::string& name, const std::shared_ptr<const CLMMemBuf>& bytes)
+{
+    if (!bytes)
+        return false;
+    try {
+        lm::UserArchive archive;
+        archive.write(name, bytes->bytes());
+        archive.save();
+        return true;
+    } catch (const lm::FileError&) {
+        return false;
+    }
+}
+
+bool WriteUserArchiveEntry(const std::string& name, const std::string& text)
+{
+    const auto buffer = std::make_shared<CLMMemBuf>();
+    return buffer->WriteString(text) && WriteUserArchiveEntry(name, buffer);
+}
+
+CLMMemBufPtr ReadUserArchiveEntry(const std::string& name)
+{
+    return tryArchive([&](lm::UserArchive& archive) -> CLMMemBufPtr {
+        const std::optional<lm::UserArchive::Entry> entry = archive.read(name);
+        return entry && entry->isWhole ? std::make_shared<CLMMemBuf>(entry->bytes) : nullptr;
+    });
+}
+
+std::optional<std::string> ReadUserArchiveText(const std::string& name)
+{
+    const CLMMemBufPtr buffer = ReadUserArchiveEntry(name);
+    if (!buffer)
+        return std::nullopt;
+    std::string text = buffer->ToString();
+    if (text.ends_with('\0'))
+        text.pop_back();
+    return text;
+}
+
+bool RemoveUserArchiveEntry(const std::string& name)
+{
+    return QFileInfo::exists(CLMAppPaths().GetUserArchiveFile()) && tryArchive([&](lm::UserArchive& archive) {
+               if (archive.info(name)) {
+                   archive.remove(name);
+                   archive.save();
+               }
+               return true;
+           });
+}
+
+std::vector<std::string> FindUserArchiveEntries(const std::string& pattern)
+{
+    std::string steps = withSlashes(pattern);
+    for (std::size_t at = steps.find("//"); at != std::string::npos; at = steps.find("//"))
+        steps.erase(at, 1);
+    std::vector<std::string> names = tryArchive([](lm::UserArchive& archive) { return archive.names(); });
+    std::erase_if(names, [&](const std::string& name) {
+        return fnmatch(steps.c_str(), withSlashes(name).c_str(), FNM_NOESCAPE) != 0;
+    });
+    return names;
+}
+
+bool FindUserArchiveEntry(const std::string& name)
+{
+    return GetUserArchiveEntryInfo(name).has_value();
+}
+
+std::optional<UserArchiveEntryInfo> GetUserArchiveEntryInfo(const std::string& name)
+{
+    return tryArchive([&](lm::UserArchive& archive) { return archive.info(name); });
+}
+
+namespace lm
+{
+
+// The archive is changed in memory and written as a whole: it is small, and so the disk never holds half of a change.
+UserArchive::UserArchive()
+    : m_lock(archiveLock)
+{
+    const CLMAppPaths paths;
+    m_path = paths.GetUserArchiveFile();
+    if (m_path.isEmpty())
+        throw FileError(QStringLiteral("user.db"), paths.GetProblem());
+    if (QFileInfo::exists(m_path))
+        m_stored = readFile(m_path);
+
+    const auto open = [this](const QByteArray& bytes) {
+        m_source = zip_source_buffer_create(bytes.constData(), bytes.size(), 0, nullptr);
+        m_zip = m_source ? zip_open_from_source(m_source, ZIP_CREATE, nullptr) : nullptr;
+        if (m_zip)
+            zip_source_keep(m_source);
+        else
+            zip_source_free(m_source);
+        return m_zip != nullptr;
+    };
+    m_isDamaged = !open(m_stored);
+    if (m_isDamaged && !open({})) {
+        m_source = nullptr;
+        fail("out of memory");
+    }
+}
+
+UserArchive::~UserArchive()
+{
+    if (m_zip)
+        zip_discard(m_zip);
+    zip_source_free(m_source);
+}
+
+void UserArchive::fail(const char* reason) const
+{
+    throw FileError(m_path, QString::fromUtf8(reason));
+}
+
+std::int64_t UserArchive::find(const std::string& name) const
+{
+    const std::string wanted = withSlashes(name);
+    for (std::int64_t i = 0; i < zip_get_num_entries(m_zip, 0); ++i) {
+        const char* const found = zip_get_name(m_zip, i, 0);
+        if (found && withSlashes(found) == wanted)
+            return i;
+    }
+    return -1;
+}
+
+std::vector<std::string> UserArchive::names() const
+{
+    std::vector<std::string> names;
+    for (std::int64_t i = 0; i < zip_get_num_entries(m_zip, 0); ++i) {
+        if (const char* const name = zip_get_name(m_zip, i, 0))
+            names.push_back(withBackslashes(name));
+    }
+    return names;
+}
+
+std::optional<UserArchiveEntryInfo> UserArchive::info(const std::string& name) const
+{
+    zip_stat_t stat;
+    const std::int64_t index = find(name);
+    if (index < 0 || zip_stat_index(m_zip, index, 0, &stat) != 0)
+        return std::nullopt;
+    return UserArchiveEntryInfo{stat.mtime, stat.size};
+}
+
+std::optional<UserArchive::Entry> UserArchive::read(const std::string& name) const
+{
+    const std::int64_t index = find(name);
+    if (index < 0)
+        return std::nullopt;
+    const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(m_zip, index, 0), zip_fclose);
+    Entry entry{{}, false};
+    char block[16384];
+    // Read to the end: only there the check sum is compared.
+    for (std::int64_t count = 1; file && count > 0;) {
+        count = zip_fread(file.get(), block, sizeof block);
+        entry.bytes.append(block, std::max<std::int64_t>(count, 0));
+        entry.isWhole = count == 0;
+    }
+    return entry;
+}
+
+void UserArchive::write(const std::string& name, const QByteArray& bytes)
+{
+    m_written.push_back(bytes);
+    zip_source_t* const source = zip_source_buffer(m_zip, m_written.back().constData(), bytes.size(), 0);
+    const std::int64_t index = find(name);
+    const std::int64_t result = index < 0 ? zip_file_add(m_zip, withSlashes(name).c_str(), source, ZIP_FL_ENC_UTF_8)
+                                          : zip_file_replace(m_zip, index, source, 0);
+    if (result < 0) {
+        zip_source_free(source);
+        fail(zip_strerror(m_zip));
+    }
+}
+
+void UserArchive::remove(const std::string& name)
+{
+    if (const std::int64_t index = find(name); index >= 0 && zip_delete(m_zip, index) != 0)
+        fail(zip_strerror(m_zip));
+}
+
+void UserArchive::save()
+{
+    if (zip_close(m_zip) != 0)
+        fail(zip_strerror(m_zip));
+    m_zip = nullptr;
+
+    QByteArray bytes;
+    zip_stat_t stat;
+    if (zip_source_stat(m_source, &stat) == 0 && zip_source_open(m_source) == 0) {
+        bytes.resize(stat.size);
+        if (zip_source_read(m_source, bytes.data(), stat.size) != std::int64_t(stat.size))
+            fail("out of memory");
+        zip_source_close(m_source);
+    }
+    if (m_isDamaged)
+        writeFile(m_path + QStringLiteral(".damaged"), m_stored);
+    writeFile(m_path, bytes);
+}
+
+} // namespace lm

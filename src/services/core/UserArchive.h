@@ -1,0 +1,83 @@
+#pragma once
+
+#include "base/MemBuf.h"
+
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+typedef struct zip zip_t;
+typedef struct zip_source zip_source_t;
+
+/// The user's small files (preferences, window places, study views) are entries of one ZIP archive, "user.db". Their
+/// names are UTF-8 with "\" between folder and file. All of this may be called from any thread.
+
+std::string MakeUserArchiveName(const QString& folder, const QString& file);
+
+/// Replaces an entry, and makes the archive with its first one. Text is stored with a zero byte behind it.
+bool WriteUserArchiveEntry(const std::string& name, const std::shared_ptr<const CLMMemBuf>& bytes);
+bool WriteUserArchiveEntry(const std::string& name, const std::string& text);
+
+/// Null when there is no such entry, or a damaged one.
+CLMMemBufPtr ReadUserArchiveEntry(const std::string& name);
+/// Without the zero byte.
+std::optional<std::string> ReadUserArchiveText(const std::string& name);
+
+/// True when there is no such entry afterwards; false without an archive.
+bool RemoveUserArchiveEntry(const std::string& name);
+
+/// Names that match a pattern with "*" and "?", such as "studyview\*.studyview"; "\\" stands for "\" too.
+std::vector<std::string> FindUserArchiveEntries(const std::string& pattern);
+bool FindUserArchiveEntry(const std::string& name);
+
+struct UserArchiveEntryInfo {
+    std::int64_t time; ///< of the last change, in seconds since 1970
+    std::uint64_t size;
+};
+std::optional<UserArchiveEntryInfo> GetUserArchiveEntryInfo(const std::string& name);
+
+namespace lm
+{
+
+/// The archive itself, for whoever changes several entries at once or tells the user what went wrong: everything throws
+/// FileError. Other threads wait while one of these exists.
+class UserArchive
+{
+public:
+    struct Entry {
+        QByteArray bytes;
+        bool isWhole; ///< else the bytes end where the damage begins
+    };
+
+    UserArchive();
+    ~UserArchive();
+    UserArchive(const UserArchive&) = delete;
+    UserArchive& operator=(const UserArchive&) = delete;
+
+    std::vector<std::string> names() const;
+    std::optional<Entry> read(const std::string& name) const;
+    std::optional<UserArchiveEntryInfo> info(const std::string& name) const;
+
+    void write(const std::string& name, const QByteArray& bytes);
+    void remove(const std::string& name);
+    /// The last call: nothing is changed on disk before it, and then all at once. A file that was no archive is kept
+    /// beside the new one, as "user.db.damaged".
+    void save();
+
+private:
+    [[noreturn]] void fail(const char* reason) const;
+    std::int64_t find(const std::string& name) const;
+
+    std::unique_lock<std::recursive_mutex> m_lock;
+    QString m_path;
+    // Both are read from until the archive is saved.
+    QByteArray m_stored;
+    std::vector<QByteArray> m_written;
+    bool m_isDamaged = false;
+    zip_source_t* m_source = nullptr;
+    zip_t* m_zip = nullptr;
+};
+
+} // namespace lm

@@ -1,0 +1,142 @@
+#include "core/UserArchive.h"
+#include "base/SafeFile.h"
+#include "core/AppPaths.h"
+
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <zip.h>
+
+class UserArchiveTest : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QString m_file;
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("LANTERNIST_DATA", m_folder->path().toUtf8());
+        m_file = CLMAppPaths().GetUserArchiveFile();
+    }
+
+    void withoutAnArchiveNothingIsFoundOrMade()
+    {
+        QVERIFY(!ReadUserArchiveEntry("settings\\a"));
+        QVERIFY(!RemoveUserArchiveEntry("settings\\a"));
+        QVERIFY(FindUserArchiveEntries("*").empty());
+        QVERIFY(!QFile::exists(m_file));
+    }
+
+    void entriesAreReplacedAndRemoved()
+    {
+        QVERIFY(!WriteUserArchiveEntry("settings\\a", CLMMemBufPtr()));
+        QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("first")));
+        QVERIFY(WriteUserArchiveEntry("settings\\b", std::string("other")));
+        QVERIFY(WriteUserArchiveEntry("settings/a", std::string("abc")));
+        QCOMPARE(FindUserArchiveEntries("*"), (std::vector<std::string>{"settings\\a", "settings\\b"}));
+        QCOMPARE(ReadUserArchiveEntry("settings\\a")->bytes(), QByteArray("abc", 4));
+        QCOMPARE(ReadUserArchiveText("settings\\a"), "abc");
+
+        const std::optional<UserArchiveEntryInfo> info = GetUserArchiveEntryInfo("settings\\a");
+        QVERIFY(info && info->size == 4 && std::abs(info->time - time(nullptr)) < 60);
+
+        QVERIFY(RemoveUserArchiveEntry("settings\\a"));
+        QVERIFY(RemoveUserArchiveEntry("settings\\a"));
+        QVERIFY(!FindUserArchiveEntry("settings\\a"));
+        QVERIFY(FindUserArchiveEntry("settings\\b"));
+        QVERIFY(RemoveUserArchiveEntry("settings\\b"));
+        QVERIFY(WriteUserArchiveEntry("settings\\b", std::string("back")));
+    }
+
+    void entriesAreFoundByPattern_data()
+    {
+        QTest::addColumn<QString>("pattern");
+        QTest::addColumn<int>("count");
+        QTest::newRow("two backslashes") << "studyview\\\\*.studyview" << 2;
+        QTest::newRow("one") << "studyview\\*.studyview" << 2;
+        QTest::newRow("one letter") << "studyview\\?.studyview" << 1;
+        QTest::newRow("case") << "studyview\\*.STUDYVIEW" << 0;
+    }
+
+    void entriesAreFoundByPattern()
+    {
+        QFETCH(QString, pattern);
+        for (const char* name : {"studyview\\a.studyview", "studyview\\λόγος.studyview",
+                                 "studyview\\a.studyview.layout", "settings\\a.studyview"})
+            QVERIFY(WriteUserArchiveEntry(name, std::string("x")));
+        QTEST(int(FindUserArchiveEntries(pattern.toStdString()).size()), "count");
+    }
+
+    void namesOfOlderArchivesAreFound()
+    {
+        zip_t* const zip = zip_open(m_file.toUtf8(), ZIP_CREATE, nullptr);
+        zip_file_add(zip, "settings\\old", zip_source_buffer(zip, "x", 1, 0), 0);
+        QCOMPARE(zip_close(zip), 0);
+        QCOMPARE(ReadUserArchiveText("settings\\old"), "x");
+        QVERIFY(WriteUserArchiveEntry("settings\\old", std::string("y")));
+        QCOMPARE(FindUserArchiveEntries("*").size(), 1U);
+    }
+
+    void aFileThatIsNoArchiveIsKeptAside()
+    {
+        lm::writeFile(m_file, "not an archive");
+        QVERIFY(!ReadUserArchiveEntry("settings\\a"));
+        QCOMPARE(lm::readFile(m_file), "not an archive");
+        QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("x")));
+        QCOMPARE(ReadUserArchiveText("settings\\a"), "x");
+        QCOMPARE(lm::readFile(m_file + ".damaged"), "not an archive");
+    }
+
+    void aFullDiskKeepsWhatWasThere()
+    {
+        QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("old")));
+        std::string large(100'000, '\0');
+        QRandomGenerator random(1);
+        std::generate(large.begin(), large.end(), [&] { return char(random.bounded(256)); });
+
+        rlimit old;
+        getrlimit(RLIMIT_FSIZE, &old);
+        const rlimit small{10'000, old.rlim_max};
+        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool written = WriteUserArchiveEntry("settings\\a", large);
+        setrlimit(RLIMIT_FSIZE, &old);
+        std::signal(SIGXFSZ, handler);
+
+        QVERIFY(!written);
+        QCOMPARE(ReadUserArchiveText("settings\\a"), "old");
+        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList("user.db"));
+    }
+
+    void aKilledWriterLeavesTheOldOrTheNew()
+    {
+        const std::string other(1000, 'o');
+        QVERIFY(WriteUserArchiveEntry("other", other));
+        QVERIFY(WriteUserArchiveEntry("changing", std::string(200'000, 'a')));
+        for (int round = 0; round < 30; ++round) {
+            const pid_t writer = fork();
+            if (writer == 0) {
+                for (char letter = 'a';; letter = letter == 'z' ? 'a' : letter + 1)
+                    WriteUserArchiveEntry("changing", std::string(200'000, letter));
+            }
+            usleep(1000 + round * 300);
+            kill(writer, SIGKILL);
+            waitpid(writer, nullptr, 0);
+            const std::optional<std::string> text = ReadUserArchiveText("changing");
+            QVERIFY(text && *text == std::string(200'000, text->front()));
+            QCOMPARE(ReadUserArchiveText("other"), other);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(UserArchiveTest)
+#include "UserArchiveTest.moc"
