@@ -1,0 +1,348 @@
+#include "starterlibrary/BibleMaker.h"
+
+#include "starterlibrary/BibleBooks.h"
+#include "starterlibrary/TagReader.h"
+#include "starterlibrary/VerseModule.h"
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr std::uint32_t wordsOfJesus = 0xFF0000; // the search for them looks for exactly this colour
+
+const ZidParagraph plain;
+const ZidParagraph indented{.firstLineIndent = 320};
+const ZidParagraph centred{.alignment = ZidParagraph::Centre};
+
+ZidParagraph lineOfPoetry(int level)
+{
+    return {.leftIndent = 480 * std::clamp(level, 1, 4)};
+}
+
+/// Marks of the source's own source, left over by mistake.
+QString withoutLeftovers(QString text)
+{
+    if (text.contains(u'\\'))
+        text.remove("\\nd ").remove("\\+nd*");
+    return text.remove(u'¶');
+}
+
+class BibleMaker
+{
+public:
+    explicit BibleMaker(const BibleEdition& edition) : m_edition(edition), m_book(edition.about) {}
+
+    ZidWriter make(const VerseModule& text)
+    {
+        beginTitlePage();
+        for (const VerseModule::Passage& passage : text.passages())
+            addPassage(passage);
+        addNotes();
+        return std::move(m_book);
+    }
+
+private:
+    enum class Part { Text, Title, Note, NoteReference };
+
+    struct Note {
+        QString place;
+        QStringList texts;
+    };
+
+    void beginTitlePage();
+    void addPassage(const VerseModule::Passage& passage);
+    void beginBook(const VerseModule::Passage& passage);
+    void beginChapter();
+    void beginVerse();
+    void beginNode(ZidWriter::Node node);
+
+    void readMark(const TagReader& mark);
+    void readBlock(const TagReader& mark);
+    void beginTitle(const ZidFont& font, const ZidParagraph& paragraph);
+    void endPart() { m_part = Part::Text; }
+    void beginParagraph(const ZidParagraph& paragraph);
+
+    void addText(const QString& text);
+    void addHeading(const QString& text, const ZidFont& font, const ZidParagraph& paragraph);
+    void write(const QString& text, const ZidFont& font, const ZidParagraph& paragraph);
+    void addStrongsNumbers();
+    void addNote();
+    void addNotes();
+
+    QString placeName() const;
+
+    const BibleEdition& m_edition;
+    ZidWriter m_book;
+    std::vector<Note> m_notes;
+
+    // Where the reading stands.
+    ZidSync m_place;
+    QString m_bookName;
+    bool m_bookPage = false;     ///< the book's heading has just been written, its first chapter goes on the same page
+    bool m_verseAwaited = false; ///< its node begins with its first word: headings before it belong above it
+    bool m_nodeEmpty = true;
+    int m_style = -1;
+
+    // What the marks say about the text that follows.
+    Part m_part = Part::Text;
+    ZidFont m_titleFont;
+    ZidParagraph m_titleParagraph;
+    ZidParagraph m_paragraph = indented;
+    bool m_paragraphAwaited = false;
+    bool m_added = false;
+    bool m_jesus = false;
+    QByteArray m_numbers; ///< of the word that is being read
+    bool m_wordWritten = false;
+    QString m_note;
+};
+
+void BibleMaker::beginTitlePage()
+{
+    beginNode({.level = 0, .title = m_edition.about.title, .startsPage = true});
+    addHeading(m_edition.fullTitle, {.halfPoints = 44, .bold = true}, centred);
+    addHeading(m_edition.about.copyright, {.halfPoints = 20}, centred);
+}
+
+void BibleMaker::addPassage(const VerseModule::Passage& passage)
+{
+    if (passage.chapter == 0)
+        return beginBook(passage);
+    if (m_place.book == 0)
+        return;
+    m_place.chapter = static_cast<std::uint8_t>(passage.chapter);
+    m_place.verse = static_cast<std::uint8_t>(passage.verse);
+    if (passage.verse == 0)
+        beginChapter();
+    m_verseAwaited = passage.verse > 0;
+    m_paragraphAwaited |= passage.verse == 1;
+    m_added = m_jesus = false;
+
+    TagReader reader(passage.text);
+    while (reader.next()) {
+        if (reader.isText())
+            addText(reader.text());
+        else if (reader.name() == "div" && reader.attribute("type") == "glossary")
+            return; // a word list of the whole Bible hangs behind the last verse
+        else
+            readMark(reader);
+    }
+}
+
+void BibleMaker::beginBook(const VerseModule::Passage& passage)
+{
+    m_place = {bibleBook(passage.book)};
+    if (m_place.book == 0)
+        return;
+    TagReader reader(passage.text);
+    while (reader.next())
+        if (reader.attribute("type") == "x-usfm-h")
+            m_bookName = QString::fromUtf8(reader.attribute("n"));
+
+    beginNode({.level = 1, .title = m_edition.psalm.isEmpty() ? QString() : m_bookName, .startsPage = true});
+    m_bookPage = true;
+    m_paragraph = indented;
+    m_verseAwaited = false;
+    reader = TagReader(passage.text);
+    while (reader.next()) {
+        if (reader.isText())
+            addText(reader.text());
+        else
+            readMark(reader);
+    }
+}
+
+void BibleMaker::beginChapter()
+{
+    beginNode({.level = 2, .title = m_edition.psalm.isEmpty() ? QString() : placeName(), .startsPage = !m_bookPage});
+    m_bookPage = false;
+    addHeading(placeName(), {.halfPoints = 32, .bold = true}, plain);
+}
+
+void BibleMaker::beginVerse()
+{
+    beginNode({.level = 3,
+               .title = m_edition.psalm.isEmpty() ? QString() : placeName(),
+               .startsParagraph = m_paragraphAwaited});
+    m_verseAwaited = false;
+    m_paragraphAwaited = false;
+}
+
+void BibleMaker::beginNode(ZidWriter::Node node)
+{
+    node.sync = m_place;
+    m_book.beginNode(node);
+    m_nodeEmpty = true;
+    m_style = -1;
+}
+
+/// "Genesis 1:4", "Psalm 23".
+QString BibleMaker::placeName() const
+{
+    constexpr int psalms = 19;
+    QString name = m_bookName;
+    if (m_place.book == psalms && m_place.chapter > 0)
+        name = m_edition.psalm.isEmpty() ? "Psalm" : m_edition.psalm;
+    if (m_place.chapter > 0)
+        name += u' ' + QString::number(m_place.chapter);
+    if (m_place.verse > 0)
+        name += u':' + QString::number(m_place.verse);
+    return name;
+}
+
+void BibleMaker::readMark(const TagReader& mark)
+{
+    const QByteArrayView name = mark.name();
+    if (name == "w") {
+        m_numbers = mark.attribute("lemma").toByteArray();
+        m_wordWritten = false;
+    } else if (name == "/w") {
+        addStrongsNumbers();
+    } else if (name == "transChange" || name == "/transChange") {
+        m_added = name == "transChange";
+    } else if (name == "q" || name == "/q") {
+        m_jesus = mark.attribute("who") == "Jesus";
+    } else if (name == "note") {
+        m_part = Part::Note;
+        m_note.clear();
+    } else if (name == "/note") {
+        endPart();
+        addNote();
+    } else if (m_part == Part::Note || m_part == Part::NoteReference) {
+        if (mark.attribute("type") == "annotateRef")
+            m_part = Part::NoteReference;
+        else if (name == "/reference")
+            m_part = Part::Note;
+    } else {
+        readBlock(mark);
+    }
+}
+
+void BibleMaker::readBlock(const TagReader& mark)
+{
+    const QByteArrayView name = mark.name();
+    const QByteArrayView type = mark.attribute("type");
+    const bool starts = !mark.attribute("sID").isEmpty();
+    if (name == "title" && type == "main")
+        beginTitle({.halfPoints = mark.attribute("level") == "1" ? 40 : 28, .bold = true}, centred);
+    else if (name == "title" && type == "psalm")
+        beginTitle({.italic = true}, plain);
+    else if (name == "title" || name == "speaker")
+        beginTitle({.halfPoints = 22, .bold = true}, plain);
+    else if (name == "/title" || name == "/speaker")
+        endPart();
+    else if (name == "l" && starts)
+        beginParagraph(lineOfPoetry(mark.attribute("level").toByteArray().toInt()));
+    else if (name == "item")
+        beginParagraph(lineOfPoetry(1));
+    else if (name == "div" && type == "x-p" && starts)
+        beginParagraph(indented);
+    else if (name == "lb")
+        m_paragraphAwaited = true;
+}
+
+void BibleMaker::beginTitle(const ZidFont& font, const ZidParagraph& paragraph)
+{
+    m_part = Part::Title;
+    m_titleFont = font;
+    m_titleParagraph = paragraph;
+    m_paragraphAwaited = true;
+}
+
+void BibleMaker::beginParagraph(const ZidParagraph& paragraph)
+{
+    m_paragraph = paragraph;
+    m_paragraphAwaited = true;
+}
+
+void BibleMaker::addText(const QString& source)
+{
+    const QString text = withoutLeftovers(source);
+    const bool blank = text.trimmed().isEmpty();
+    if (m_part == Part::Note) {
+        m_note += text;
+    } else if (m_part == Part::Title && !blank) {
+        write(text, m_titleFont, m_titleParagraph);
+        m_wordWritten = true;
+    } else if (m_part == Part::Text) {
+        if (m_verseAwaited && !blank)
+            beginVerse();
+        const ZidFont font{.italic = m_added, .colour = m_jesus ? wordsOfJesus : 0};
+        write(text, font, m_paragraph);
+        m_wordWritten |= !blank;
+    }
+}
+
+void BibleMaker::addHeading(const QString& text, const ZidFont& font, const ZidParagraph& paragraph)
+{
+    m_paragraphAwaited = true;
+    write(text, font, paragraph);
+    m_paragraphAwaited = true;
+}
+
+void BibleMaker::write(const QString& text, const ZidFont& font, const ZidParagraph& paragraph)
+{
+    if (text.trimmed().isEmpty()) {
+        m_book.text(text);
+        return;
+    }
+    if (m_paragraphAwaited && !m_nodeEmpty)
+        m_book.newParagraph();
+    m_paragraphAwaited = false;
+    if (const int style = m_book.style(font, paragraph); style != m_style) {
+        m_book.setStyle(static_cast<std::uint8_t>(style));
+        m_style = style;
+    }
+    m_book.text(text);
+    m_nodeEmpty = false;
+}
+
+/// "strong:H0430 strong:H0776" becomes H430 and H776.
+void BibleMaker::addStrongsNumbers()
+{
+    if (!m_edition.strongsNumbers || !m_wordWritten || m_part == Part::Note)
+        return;
+    for (const QByteArray& lemma : m_numbers.split(' ')) {
+        if (const int number = lemma.mid(8).toInt(); lemma.startsWith("strong:") && number > 0)
+            m_book.strongsNumber(lemma[7] + QByteArray::number(number));
+    }
+    m_numbers.clear();
+}
+
+/// A footnote is an entry of the glossary, one a verse; an asterisk in the text leads there.
+void BibleMaker::addNote()
+{
+    const QString text = m_note.simplified();
+    if (text.isEmpty() || m_place.verse == 0)
+        return;
+    if (m_verseAwaited)
+        beginVerse();
+    if (m_notes.empty() || m_notes.back().place != placeName())
+        m_notes.push_back({placeName(), {}});
+    m_notes.back().texts += text;
+    m_book.beginLink(ZidWriter::Link::Glossary, '[' + placeName().toUtf8() + ']');
+    write("*", {}, m_paragraph);
+    m_book.endLink();
+}
+
+void BibleMaker::addNotes()
+{
+    for (const Note& note : m_notes) {
+        m_book.beginGlossaryEntry(note.place);
+        m_nodeEmpty = true;
+        m_style = -1;
+        addHeading(note.place, {.bold = true}, plain);
+        for (const QString& text : note.texts)
+            addHeading(text, {}, plain);
+    }
+}
+
+} // namespace
+
+ZidWriter makeBible(const BibleEdition& edition, const VerseModule& text)
+{
+    return BibleMaker(edition).make(text);
+}
+
+} // namespace lm
