@@ -82,8 +82,6 @@ private:
     QString m_bookName;
     bool m_bookPage = false;     ///< the book's heading has just been written, its first chapter goes on the same page
     bool m_verseAwaited = false; ///< its node begins with its first word: headings before it belong above it
-    bool m_nodeEmpty = true;
-    int m_style = -1;
 
     // What the marks say about the text that follows.
     Part m_part = Part::Text;
@@ -173,8 +171,6 @@ void BibleMaker::beginNode(ZidWriter::Node node)
 {
     node.sync = m_place;
     m_book.beginNode(node);
-    m_nodeEmpty = true;
-    m_style = -1;
 }
 
 /// "Genesis 1:4", "Psalm 23".
@@ -283,19 +279,10 @@ void BibleMaker::addHeading(const QString& text, const ZidFont& font, const ZidP
 
 void BibleMaker::write(const QString& text, const ZidFont& font, const ZidParagraph& paragraph)
 {
-    if (text.trimmed().isEmpty()) {
-        m_book.text(text);
-        return;
-    }
-    if (m_paragraphAwaited && !m_nodeEmpty)
+    if (!text.trimmed().isEmpty() && std::exchange(m_paragraphAwaited, false))
         m_book.newParagraph();
-    m_paragraphAwaited = false;
-    if (const int style = m_book.style(font, paragraph); style != m_style) {
-        m_book.setStyle(static_cast<std::uint8_t>(style));
-        m_style = style;
-    }
+    m_book.setStyle(m_book.style(font, paragraph));
     m_book.text(text);
-    m_nodeEmpty = false;
 }
 
 /// "strong:H0430 strong:H0776" becomes H430 and H776.
@@ -330,8 +317,6 @@ void BibleMaker::addNotes()
 {
     for (const Note& note : m_notes) {
         m_book.beginGlossaryEntry(note.place);
-        m_nodeEmpty = true;
-        m_style = -1;
         addHeading(note.place, {.bold = true}, plain);
         for (const QString& text : note.texts)
             addHeading(text, {}, plain);

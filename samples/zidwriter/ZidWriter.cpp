@@ -153,15 +153,25 @@ void ZidWriter::start(const Node& node, const QString& title)
                        std::uint32_t(node.sync.book | node.sync.chapter << 8 | node.sync.verse << 16),
                        static_cast<std::uint8_t>(node.level), node.startsPage, node.startsParagraph, node.hidden});
     append(Token::NodeStart);
+    const int style = std::exchange(m_wantedStyle, -1); // titles have none
+    m_style = -1;
+    m_paragraphAwaited = false;
     m_blankBefore = true;
     text(title);
     append(Token::TitleEnd);
     m_blankBefore = true;
+    m_nodeHasText = false;
+    m_wantedStyle = style;
 }
 
 void ZidWriter::setStyle(std::uint8_t style)
 {
-    append(Token::Style, {}, Language::None, style);
+    m_wantedStyle = style;
+}
+
+void ZidWriter::newParagraph()
+{
+    m_paragraphAwaited = true;
 }
 
 void ZidWriter::text(const QString& running)
@@ -194,9 +204,7 @@ void ZidWriter::strongsNumber(const QByteArray& number)
 void ZidWriter::beginLink(Link type, const QByteArray& target)
 {
     require(target.size() <= 253, "a link's target is too long");
-    if (!m_blankBefore)
-        append(Token::Join);
-    m_blankBefore = true;
+    prepareForText();
     m_links.push_back(char(type) + target);
     append(Token::LinkStart, {}, Language::None, static_cast<std::uint32_t>(m_links.size() - 1));
 }
@@ -206,18 +214,28 @@ void ZidWriter::endLink()
     append(Token::LinkEnd);
 }
 
-void ZidWriter::newParagraph()
+/// Each node opens with its style, or the page would carry its text over into the node before it.
+void ZidWriter::prepareForText()
 {
-    append(Token::Piece, "\r");
+    if (m_paragraphAwaited && m_nodeHasText) {
+        append(Token::Piece, "\r");
+        m_blankBefore = true;
+    }
+    if (m_style != m_wantedStyle)
+        append(Token::Style, {}, Language::None, static_cast<std::uint32_t>(m_wantedStyle));
+    if (!m_blankBefore)
+        append(Token::Join);
+    m_style = m_wantedStyle;
+    m_paragraphAwaited = false;
+    m_nodeHasText = true;
     m_blankBefore = true;
 }
 
 void ZidWriter::appendGlued(Token kind, const QByteArray& word, Language language)
 {
-    if (!m_blankBefore)
-        append(Token::Join);
-    m_blankBefore = false;
+    prepareForText();
     append(kind, word, language);
+    m_blankBefore = false;
 }
 
 void ZidWriter::append(Token kind, const QByteArray& word, Language language, std::uint32_t parameter)

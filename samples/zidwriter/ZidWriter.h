@@ -80,6 +80,7 @@ public:
     /// An entry of the book's glossary, reached by links with its title. These come after all nodes.
     void beginGlossaryEntry(const QString& title);
 
+    /// Holds for all text that follows, in later nodes too.
     void setStyle(std::uint8_t style);
     /// Running text: words, punctuation and blanks, in as many pieces as the caller likes.
     void text(const QString& text);
@@ -87,6 +88,7 @@ public:
     void strongsNumber(const QByteArray& number);
     void beginLink(Link type, const QByteArray& target);
     void endLink();
+    /// The next text starts a new paragraph, unless it starts the node anyway.
     void newParagraph();
 
     QByteArray bytes() const;
@@ -117,6 +119,7 @@ private:
     void append(Token kind, const QByteArray& word = {}, Language language = Language::None, std::uint32_t parameter = 0);
     void appendGlued(Token kind, const QByteArray& word, Language language = Language::None);
     void start(const Node& node, const QString& title);
+    void prepareForText();
 
     About m_about;
     std::vector<ZidFont> m_fonts;
@@ -128,7 +131,12 @@ private:
     std::vector<QByteArray> m_links; ///< type and target
     std::vector<NodeRecord> m_nodes;
     std::uint32_t m_glossaryEntries = 0;
+
     bool m_blankBefore = true; ///< whether the next word stands apart from the last one
+    bool m_nodeHasText = false;
+    bool m_paragraphAwaited = false;
+    int m_style = -1; ///< of the text written last in this node
+    int m_wantedStyle = -1;
 };
 
 } // namespace lm

@@ -66,6 +66,9 @@ void ZidWriterTest::everyNodeReadsBack()
     book.beginGlossaryEntry("Selah");
     book.newParagraph();
     book.text("A rest.");
+    book.newParagraph();
+    book.setStyle(italic);
+    book.text("Or so.");
 
     const ZidText file(book.bytes());
     QCOMPARE(file.nodes().size(), 3002u);
@@ -78,7 +81,7 @@ void ZidWriterTest::everyNodeReadsBack()
         QCOMPARE(node.text, QString("<%1>%2{H430}; [[19,1,2]|see ] ").arg(i % 2 ? 0 : 1).arg(texts[i]));
     }
     QCOMPARE(file.nodes().back().title, "Selah");
-    QCOMPARE(file.nodes().back().text, "\nA rest. ");
+    QCOMPARE(file.nodes().back().text, "<0>A rest. \n<1>Or so. ");
 }
 
 void ZidWriterTest::tellsAboutTheBook()
