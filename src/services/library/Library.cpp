@@ -1,0 +1,408 @@
+#include "library/Library.h"
+
+#include <QFileInfo>
+#include <QRandomGenerator>
+
+#include <sqlite3.h>
+
+using namespace sqlite3x;
+
+namespace LMLibrary
+{
+
+namespace
+{
+
+constexpr int schemaVersion = 1;
+constexpr int patience = 5000;
+
+constexpr const char* createLibrary = R"sql(
+CREATE TABLE LIBRARY (
+    PKID INTEGER, BOOKID INTEGER, EDITIONID INTEGER, TITLE VARCHAR(255), LOCATION VARCHAR(255),
+    TRANSLATION VARCHAR(10), PARENTID INTEGER, CATEGORY INTEGER, PRIMARY KEY( PKID ));
+CREATE TABLE FOLDER ( PKID INTEGER, TITLE VARCHAR(255), PARENTID INTEGER, PRIMARY KEY( PKID ));
+CREATE TRIGGER FOLDER_REMOVE_TRIGGER BEFORE DELETE ON FOLDER FOR EACH ROW BEGIN
+    SELECT RAISE(ROLLBACK, 'Delete on table "FOLDER" violates constraint "FOLDER_REMOVE_TRIGGER" - folder contains subfolders')
+        WHERE EXISTS (SELECT 1 FROM FOLDER WHERE PARENTID = OLD.PKID);
+    SELECT RAISE(ROLLBACK, 'Delete on table "FOLDER" violates constraint "FOLDER_REMOVE_TRIGGER" - folder contains books')
+        WHERE EXISTS (SELECT 1 FROM LIBRARY WHERE PARENTID = OLD.PKID);
+END;
+)sql";
+
+// Older catalogues have none; they are added when one is opened.
+constexpr const char* createIndexes = R"sql(
+CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
+CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
+CREATE INDEX IF NOT EXISTS LIBRARY_PARENTID ON LIBRARY ( PARENTID );
+CREATE INDEX IF NOT EXISTS FOLDER_PARENTID ON FOLDER ( PARENTID );
+)sql";
+
+// In this order, which gives them the keys 1 to 10 in a new catalogue.
+constexpr _EBookCategory rootFolders[] = {
+    ebcBibles,    ebcOtherBooks, ebcDictionaries, ebcDevotionals, ebcCommentaries,
+    ebcUserBooks, ebcPdfBooks,   ebcRssFeeds,     ebcWebPages,    ebcParallelBooks,
+};
+
+int bookIdTag(_EBookCategory category)
+{
+    switch (category) {
+    case ebcUserBooks:
+        return 255;
+    case ebcWebPages:
+        return 254;
+    case ebcPdfBooks:
+        return 252;
+    case ebcRssFeeds:
+        return 251;
+    case ebcOnlineBooks:
+        return 250;
+    case ebcParallelBooks:
+        return 249;
+    default:
+        return 0;
+    }
+}
+
+void bindValue(sqlite3_statement& statement, int index, std::uint32_t value)
+{
+    statement.bind(index, static_cast<std::int64_t>(value));
+}
+
+template <typename Value>
+void bindValue(sqlite3_statement& statement, int index, const Value& value)
+{
+    statement.bind(index, value);
+}
+
+template <typename... Values>
+void bindValues(sqlite3_statement& statement, const Values&... values)
+{
+    [[maybe_unused]] int index = 0;
+    (bindValue(statement, ++index, values), ...);
+}
+
+_sBook readBook(const sqlite3_cursor& row)
+{
+    _sBook book;
+    book.PKID = static_cast<std::uint32_t>(row.get_int64(0));
+    book.BOOKID = row.get_int(1);
+    book.EDITIONID = row.get_int(2);
+    book.TITLE = row.get_string(3);
+    book.LOCATION = row.get_string(4);
+    book.TRANSLATION = row.get_string(5);
+    book.PARENTID = static_cast<std::uint32_t>(row.get_int64(6));
+    book.CATEGORY = row.get_int(7);
+    return book;
+}
+
+} // namespace
+
+// --- one operation
+
+/// Runs an operation under the lock; a database that refuses gives the other answer.
+template <typename Result, typename Operation>
+Result CLibrary::guarded(Result onError, Operation&& operation)
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        return operation();
+    } catch (const std::exception&) {
+        return onError;
+    }
+}
+
+template <typename... Values>
+bool CLibrary::change(std::string_view sql, const Values&... values)
+{
+    return guarded(false, [&] {
+        sqlite3_statement statement(m_connection, sql);
+        bindValues(statement, values...);
+        statement.execute();
+        return true;
+    });
+}
+
+template <typename... Values>
+std::vector<BookPtr> CLibrary::books(std::string_view condition, const Values&... values)
+{
+    const std::lock_guard lock(m_mutex);
+    std::vector<BookPtr> found;
+    try {
+        sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY " + std::string(condition));
+        bindValues(statement, values...);
+        sqlite3_cursor rows = statement.execute_reader();
+        while (rows.read())
+            found.push_back(std::make_shared<_sBook>(readBook(rows)));
+    } catch (const std::exception&) {
+        // What was read so far is still true.
+    }
+    return found;
+}
+
+template <typename... Values>
+BookPtr CLibrary::book(std::string_view condition, const Values&... values)
+{
+    const std::vector<BookPtr> found = books(std::string(condition) + " LIMIT 1", values...);
+    return found.empty() ? nullptr : found.front();
+}
+
+template <typename... Values>
+std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values&... values)
+{
+    sqlite3_statement statement(m_connection, "SELECT * FROM FOLDER " + std::string(condition));
+    bindValues(statement, values...);
+    std::vector<_sFolder> found;
+    sqlite3_cursor rows = statement.execute_reader();
+    while (rows.read())
+        found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), rows.get_string(1),
+                         static_cast<std::uint32_t>(rows.get_int64(2))});
+    return found;
+}
+
+template <typename... Values>
+FolderPtr CLibrary::folder(std::string_view condition, const Values&... values)
+{
+    return guarded(FolderPtr(), [&]() -> FolderPtr {
+        const std::vector<_sFolder> found = folders(std::string(condition) + " LIMIT 1", values...);
+        return found.empty() ? nullptr : std::make_shared<_sFolder>(found.front());
+    });
+}
+
+// --- opening
+
+CLibrary::State CLibrary::Open(const QString& path)
+{
+    const std::lock_guard lock(m_mutex);
+    Close();
+    m_state = connect(path);
+    if (m_state != State::created && m_state != State::opened && m_state != State::readOnly) {
+        m_connection.close();
+        return m_state;
+    }
+    m_fileName = path.toStdString();
+    if (m_state != State::readOnly)
+        makeRootFolders();
+    return m_state;
+}
+
+CLibrary::State CLibrary::connect(const QString& path)
+{
+    try {
+        m_connection.open(path);
+        m_connection.set_busy_timeout(patience);
+        const int version = m_connection.execute_int("PRAGMA user_version");
+        if (version > schemaVersion)
+            return State::newerVersion;
+        const int tables = m_connection.execute_int(
+            "SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name IN ('LIBRARY', 'FOLDER')");
+        const bool isNew = m_connection.execute_int("SELECT count(*) FROM sqlite_master") == 0;
+        if (!isNew && tables != 2)
+            return State::notACatalogue;
+        if (sqlite3_db_readonly(m_connection.handle(), "main"))
+            return State::readOnly;
+
+        m_connection.execute("PRAGMA journal_mode = WAL");
+        m_connection.execute("PRAGMA synchronous = NORMAL");
+        sqlite3_txn transaction(m_connection);
+        if (isNew)
+            m_connection.run_script(createLibrary);
+        m_connection.run_script(createIndexes);
+        m_connection.execute("PRAGMA user_version = " + std::to_string(schemaVersion));
+        transaction.commit();
+        return isNew ? State::created : State::opened;
+    } catch (const database_error&) {
+        switch (m_connection.error_code()) {
+        case SQLITE_BUSY:
+        case SQLITE_LOCKED:
+            return State::locked;
+        case SQLITE_NOTADB:
+        case SQLITE_CORRUPT:
+            return State::notACatalogue;
+        case SQLITE_READONLY:
+            return State::readOnly;
+        default:
+            return State::unavailable;
+        }
+    }
+}
+
+void CLibrary::Close()
+{
+    const std::lock_guard lock(m_mutex);
+    m_fileName.clear();
+    m_connection.close();
+    m_state = State::closed;
+}
+
+void CLibrary::makeRootFolders()
+{
+    for (const _EBookCategory category : rootFolders)
+        CategoryFolder(category);
+}
+
+// --- folders
+
+std::uint32_t CLibrary::AddFolder(const std::string& title, std::uint32_t parent)
+{
+    return guarded(0u, [&] {
+        if (FindFolder(title, parent) || !change("INSERT INTO FOLDER ( TITLE, PARENTID ) VALUES (?,?);", title, parent))
+            return 0u;
+        return static_cast<std::uint32_t>(m_connection.last_insert_id());
+    });
+}
+
+bool CLibrary::DeleteFolder(std::uint32_t folder)
+{
+    return change("DELETE FROM FOLDER WHERE PKID = ?;", folder);
+}
+
+bool CLibrary::RenameFolder(std::uint32_t folder, const std::string& title)
+{
+    const std::lock_guard lock(m_mutex);
+    if (const FolderPtr other = FindFolder(title))
+        return other->PKID == folder;
+    return change("UPDATE FOLDER SET TITLE = ? WHERE PKID = ?;", title, folder);
+}
+
+bool CLibrary::MoveFolder(std::uint32_t folder, std::uint32_t parent)
+{
+    return change("UPDATE FOLDER SET PARENTID = ? WHERE PKID = ?;", parent, folder);
+}
+
+bool CLibrary::HasSubfolders(std::uint32_t folder)
+{
+    return this->folder("WHERE PARENTID = ?", folder) != nullptr;
+}
+
+bool CLibrary::HasChildren(std::uint32_t folder)
+{
+    return book("WHERE PARENTID = ?", folder) || HasSubfolders(folder);
+}
+
+FolderPtr CLibrary::GetFolderInfo(std::uint32_t folder)
+{
+    const FolderPtr found = this->folder("WHERE PKID = ?", folder);
+    return found ? found : std::make_shared<_sFolder>();
+}
+
+FolderPtr CLibrary::FindFolder(const std::string& title)
+{
+    return folder("WHERE TITLE = ?", title);
+}
+
+FolderPtr CLibrary::FindFolder(const std::string& title, std::uint32_t parent)
+{
+    return folder("WHERE TITLE = ? AND PARENTID = ?", title, parent);
+}
+
+FolderPtr CLibrary::GetFolderParent(const FolderPtr& folder)
+{
+    return folder->PARENTID == 0 ? nullptr : this->folder("WHERE PKID = ?", folder->PARENTID);
+}
+
+std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
+{
+    return guarded(std::optional<FolderContent>(), [&] {
+        FolderContent content;
+        content.folders = folders("WHERE PARENTID = ?", folder);
+        sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY WHERE PARENTID = ?");
+        bindValues(statement, folder);
+        sqlite3_cursor rows = statement.execute_reader();
+        while (rows.read())
+            content.books.push_back(readBook(rows));
+        return std::optional(std::move(content));
+    });
+}
+
+std::uint32_t CLibrary::CategoryFolder(_EBookCategory category)
+{
+    const std::lock_guard lock(m_mutex);
+    const std::string name = CLMLibraryLocation::CategoryName(category);
+    const FolderPtr found = FindFolder(name);
+    return found ? found->PKID : AddFolder(name, 0);
+}
+
+// --- books
+
+std::uint32_t CLibrary::AddBook(const _sBook& book)
+{
+    return guarded(0u, [&] {
+        if (const BookPtr present = FindBook(book.BOOKID))
+            return present->PKID;
+        const bool added = change("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, "
+                                  "CATEGORY ) VALUES (?,?,?,?,?,?,?);",
+                                  book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION,
+                                  book.PARENTID, book.CATEGORY);
+        return added ? static_cast<std::uint32_t>(m_connection.last_insert_id()) : 0u;
+    });
+}
+
+bool CLibrary::UpdateBook(const _sBook& book)
+{
+    return book.PKID != 0 && change("UPDATE LIBRARY SET BOOKID = ?, EDITIONID = ?, TITLE = ?, LOCATION = ?, "
+                                    "TRANSLATION = ?, PARENTID = ?, CATEGORY = ? WHERE PKID = ?;",
+                                    book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION,
+                                    book.PARENTID, book.CATEGORY, book.PKID);
+}
+
+bool CLibrary::DeleteBook(std::uint32_t book)
+{
+    return change("DELETE FROM LIBRARY WHERE PKID = ?;", book);
+}
+
+bool CLibrary::MoveBook(std::uint32_t book, std::uint32_t folder)
+{
+    return change("UPDATE LIBRARY SET PARENTID = ? WHERE PKID = ?;", folder, book);
+}
+
+BookPtr CLibrary::GetBookInfo(std::uint32_t book)
+{
+    const BookPtr found = this->book("WHERE PKID = ?", book);
+    return found ? found : std::make_shared<_sBook>();
+}
+
+BookPtr CLibrary::FindBook(std::int32_t bookId)
+{
+    return book("WHERE BOOKID = ?", bookId);
+}
+
+BookPtr CLibrary::FindBook(const std::string& title, const FolderPtr& folder)
+{
+    return folder ? book("WHERE TITLE = ? AND PARENTID = ?", title, folder->PKID) : book("WHERE TITLE = ?", title);
+}
+
+BookPtr CLibrary::FindBookByLocation(const std::string& path)
+{
+    return book("WHERE LOCATION = ?", path);
+}
+
+BookPtr CLibrary::FindBookByTrans(const std::string& text)
+{
+    return book("WHERE TRANSLATION LIKE ?", text);
+}
+
+std::vector<BookPtr> CLibrary::FindBooksByCategory(_EBookCategory category)
+{
+    return books("WHERE CATEGORY = ?", static_cast<std::int32_t>(category));
+}
+
+std::vector<BookPtr> CLibrary::GetBooks()
+{
+    return books("");
+}
+
+std::int32_t CLibrary::CreateBookId(_EBookCategory category)
+{
+    constexpr int numbers = 0x8000;
+    const std::lock_guard lock(m_mutex);
+    const int tag = bookIdTag(category) << 16;
+    const int start = QRandomGenerator::global()->bounded(numbers);
+    for (int step = 0; step < numbers; ++step) {
+        const std::int32_t id = tag | ((start + step) % numbers);
+        if (id != 0 && !FindBook(id))
+            return id;
+    }
+    return 0;
+}
+
+} // namespace LMLibrary

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "base/Sqlite.h"
+#include "locations/LibraryLocation.h"
+
+#include <array>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// The list of every book that the user can open, and of the folders that they are sorted into: "lib.db3".
+namespace LMLibrary
+{
+
+/// A row of the catalogue. Texts are UTF-8.
+struct _sBook {
+    std::uint32_t PKID = 0; ///< 0 in a record that has not been added
+    std::int32_t BOOKID = 0;
+    std::int32_t EDITIONID = 0;
+    std::string TITLE;
+    std::string LOCATION; ///< path of the book's file, or the address of a link
+    std::string TRANSLATION;
+    std::uint32_t PARENTID = 0; ///< the folder's PKID
+    std::int32_t CATEGORY = 0;  ///< an _EBookCategory
+};
+
+struct _sFolder {
+    std::uint32_t PKID = 0;
+    std::string TITLE;
+    std::uint32_t PARENTID = 0; ///< 0 at the top level
+};
+
+using BookPtr = std::shared_ptr<_sBook>;
+using FolderPtr = std::shared_ptr<_sFolder>;
+
+struct FolderContent {
+    std::vector<_sFolder> folders;
+    std::vector<_sBook> books;
+};
+
+/// Look-ups answer with a null pointer where there is nothing, changes with false or 0 where they were not made.
+/// May be called from any thread.
+class CLibrary
+{
+public:
+    enum class State {
+        closed,
+        created, ///< there was none: it is new, and has only its root folders
+        opened,
+        readOnly,     ///< can be read; no change will be kept
+        locked,       ///< another program holds it
+        newerVersion, ///< written by a newer version of this program
+        notACatalogue,
+        unavailable, ///< no such folder, no right to read it, …
+    };
+
+    State Open(const QString& path);
+    State state() const { return m_state; }
+    bool isOpen() const { return m_connection.is_open(); }
+    void Close();
+    std::string GetDatabaseFileName() const { return m_fileName; }
+
+    /// 0 when the parent has a folder of this title already.
+    std::uint32_t AddFolder(const std::string& title, std::uint32_t parent);
+    /// Only an empty folder can be deleted.
+    bool DeleteFolder(std::uint32_t folder);
+    /// False when another folder, anywhere, has this title.
+    bool RenameFolder(std::uint32_t folder, const std::string& title);
+    /// The caller sees to it that no folder comes to lie below itself.
+    bool MoveFolder(std::uint32_t folder, std::uint32_t parent);
+    bool HasSubfolders(std::uint32_t folder);
+    bool HasChildren(std::uint32_t folder);
+    /// Never null; a record with PKID 0 when there is no such folder.
+    FolderPtr GetFolderInfo(std::uint32_t folder);
+    FolderPtr FindFolder(const std::string& title);
+    FolderPtr FindFolder(const std::string& title, std::uint32_t parent);
+    FolderPtr GetFolderParent(const FolderPtr& folder);
+    std::optional<FolderContent> GetChildren(std::uint32_t folder);
+    /// The root folder of a category, made anew when it is missing.
+    std::uint32_t CategoryFolder(_EBookCategory category);
+
+    /// The row with the record's BOOKID stays as it is when there is one; the answer is its PKID.
+    std::uint32_t AddBook(const _sBook& book);
+    bool UpdateBook(const _sBook& book);
+    bool DeleteBook(std::uint32_t book);
+    bool MoveBook(std::uint32_t book, std::uint32_t folder);
+    /// Never null; a record with PKID 0 when there is no such book.
+    BookPtr GetBookInfo(std::uint32_t book);
+    BookPtr FindBook(std::int32_t bookId);
+    BookPtr FindBook(const std::string& title, const FolderPtr& folder = nullptr);
+    BookPtr FindBookByLocation(const std::string& path);
+    /// The text may hold "%" and "_" as wildcards; letter case doesn't matter.
+    BookPtr FindBookByTrans(const std::string& text);
+    std::vector<BookPtr> FindBooksByCategory(_EBookCategory category);
+    std::vector<BookPtr> GetBooks();
+    /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken.
+    std::int32_t CreateBookId(_EBookCategory category);
+
+private:
+    State connect(const QString& path);
+    void makeRootFolders();
+    std::uint32_t checkFolder(_EBookCategory category);
+
+    template <typename Result, typename Operation>
+    Result guarded(Result onError, Operation&& operation);
+    template <typename... Values>
+    bool change(std::string_view sql, const Values&... values);
+    template <typename... Values>
+    std::vector<BookPtr> books(std::string_view condition, const Values&... values);
+    template <typename... Values>
+    BookPtr book(std::string_view condition, const Values&... values);
+    template <typename... Values>
+    std::vector<_sFolder> folders(std::string_view condition, const Values&... values);
+    template <typename... Values>
+    FolderPtr folder(std::string_view condition, const Values&... values);
+
+    std::recursive_mutex m_mutex;
+    sqlite3x::sqlite3_connection m_connection;
+    std::string m_fileName;
+    State m_state = State::closed;
+};
+
+} // namespace LMLibrary

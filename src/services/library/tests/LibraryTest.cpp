@@ -1,0 +1,160 @@
+#include "library/Library.h"
+
+#include "base/SafeFile.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <set>
+
+using namespace LMLibrary;
+using State = CLibrary::State;
+
+class LibraryTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_path = m_folder->filePath(QStringLiteral("lib.db3"));
+        m_library = std::make_unique<CLibrary>();
+        QCOMPARE(m_library->Open(m_path), State::created);
+    }
+
+    void aNewCatalogueHasItsRootFolders()
+    {
+        const char* titles[] = {"Bibles",     "Other Books", "Dictionaries", "Devotionals", "Commentaries",
+                                "User Books", "PDF Books",   "RSS Feeds",    "Web Pages",   "Parallel Books"};
+        const auto checkRoots = [&] {
+            const std::vector<_sFolder> folders = m_library->GetChildren(0)->folders;
+            QCOMPARE(folders.size(), std::size(titles));
+            for (std::size_t i = 0; i < folders.size(); ++i) {
+                QCOMPARE(folders[i].TITLE, titles[i]);
+                QCOMPARE(folders[i].PKID, i + 1);
+            }
+        };
+        checkRoots();
+        QCOMPARE(m_library->Open(m_path), State::opened);
+        checkRoots();
+    }
+
+    void foldersKeepTheirContent()
+    {
+        const std::uint32_t greek = m_library->AddFolder("Greek's", 1);
+        QVERIFY(greek);
+        QCOMPARE(m_library->AddFolder("Greek's", 1), 0u);
+        QVERIFY(m_library->AddFolder("Greek's", 2));
+        QVERIFY(!m_library->RenameFolder(greek, "Dictionaries"));
+        QVERIFY(m_library->RenameFolder(greek, "Greek's"));
+        QVERIFY(m_library->RenameFolder(greek, "Ἑλληνικά"));
+
+        const std::uint32_t book = m_library->AddBook(makeBook(7, greek));
+        QVERIFY(!m_library->DeleteFolder(greek));
+        QVERIFY(!m_library->DeleteFolder(1));
+        QVERIFY(m_library->HasChildren(greek));
+        QVERIFY(!m_library->HasSubfolders(greek));
+        QVERIFY(m_library->MoveBook(book, 2));
+        QVERIFY(m_library->DeleteFolder(greek));
+        QVERIFY(m_library->DeleteFolder(1));
+        QVERIFY(m_library->CategoryFolder(ebcBibles) > 10);
+    }
+
+    void booksAreFoundAsTheyWereAdded()
+    {
+        const std::uint32_t book = m_library->AddBook(makeBook(static_cast<std::int32_t>(0xFF00FF03), 1));
+        _sBook again = makeBook(-16711933, 5);
+        again.TITLE = "Another";
+        QCOMPARE(m_library->AddBook(again), book);
+
+        const auto isIt = [book](const BookPtr& found) {
+            return found && found->PKID == book && found->TITLE == "Job's book";
+        };
+        QVERIFY(isIt(m_library->FindBook(-16711933)));
+        QVERIFY(isIt(m_library->FindBook("Job's book")));
+        QVERIFY(isIt(m_library->FindBook("Job's book", m_library->GetFolderInfo(1))));
+        QVERIFY(!m_library->FindBook("Job's book", m_library->GetFolderInfo(2)));
+        QVERIFY(isIt(m_library->FindBookByLocation("/books/Job's.zid")));
+        QVERIFY(!m_library->FindBookByLocation("/books/job's.zid"));
+        QVERIFY(isIt(m_library->FindBookByTrans("kjv")));
+        QVERIFY(isIt(m_library->FindBookByTrans("K%")));
+        QCOMPARE(m_library->FindBooksByCategory(ebcBibles).size(), 1u);
+
+        QVERIFY(!m_library->UpdateBook(again));
+        again.PKID = book;
+        QVERIFY(m_library->UpdateBook(again));
+        QCOMPARE(m_library->GetBookInfo(book)->TITLE, "Another");
+        QVERIFY(m_library->DeleteBook(book));
+        QCOMPARE(m_library->GetBookInfo(book)->PKID, 0u);
+    }
+
+    void newIdsTellTheKindAndAreFree()
+    {
+        std::set<std::int32_t> ids;
+        for (int i = 0; i < 50; ++i) {
+            const std::int32_t id = m_library->CreateBookId(ebcUserBooks);
+            QVERIFY(id >= 0xFF0000 && id <= 0xFF7FFF);
+            QVERIFY(ids.insert(id).second);
+            m_library->AddBook(makeBook(id, 6));
+        }
+        const std::int32_t bible = m_library->CreateBookId(ebcBibles);
+        QVERIFY(bible >= 1 && bible <= 32767);
+    }
+
+    void whatIsNoCatalogueOfOursIsLeftAlone_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<QByteArray>("sql");
+        QTest::addColumn<int>("state");
+        QTest::newRow("no database") << QByteArray("Dear diary, this is no database at all.") << QByteArray()
+                                     << int(State::notACatalogue);
+        QTest::newRow("another database")
+            << QByteArray() << QByteArray("create table NOTES(a)") << int(State::notACatalogue);
+        QTest::newRow("newer version") << QByteArray()
+                                       << QByteArray("create table LIBRARY(a); pragma user_version = 99")
+                                       << int(State::newerVersion);
+    }
+
+    void whatIsNoCatalogueOfOursIsLeftAlone()
+    {
+        QFETCH(QByteArray, content);
+        QFETCH(QByteArray, sql);
+        QFETCH(int, state);
+        const QString path = m_folder->filePath(QStringLiteral("other.db3"));
+        if (!content.isEmpty())
+            lm::writeFile(path, content);
+        else
+            sqlite3x::sqlite3_connection(path).run_script(sql.toStdString());
+        const QByteArray before = lm::readFile(path);
+
+        QCOMPARE(int(m_library->Open(path)), state);
+        QVERIFY(!m_library->isOpen());
+        QCOMPARE(m_library->AddFolder("x", 0), 0u);
+        QVERIFY(m_library->GetBooks().empty());
+        QCOMPARE(lm::readFile(path), before);
+    }
+
+    void aLockedCatalogueIsToldFromAMissingFolder()
+    {
+        m_library->Close();
+        sqlite3x::sqlite3_connection other(m_path);
+        other.execute("pragma locking_mode = exclusive");
+        other.execute("begin exclusive");
+        QCOMPARE(m_library->Open(m_path), State::locked);
+        QCOMPARE(m_library->Open(m_folder->filePath(QStringLiteral("no/such/lib.db3"))), State::unavailable);
+    }
+
+private:
+    static _sBook makeBook(std::int32_t id, std::uint32_t folder)
+    {
+        return {0, id, 1, "Job's book", "/books/Job's.zid", "KJV", folder, ebcBibles};
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLibrary> m_library;
+    QString m_path;
+};
+
+QTEST_GUILESS_MAIN(LibraryTest)
+#include "LibraryTest.moc"
