@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr int schemaVersion = 1;
-constexpr int patience = 5000;
+constexpr int patience = 2000;
 
 constexpr const char* createLibrary = R"sql(
 CREATE TABLE LIBRARY (

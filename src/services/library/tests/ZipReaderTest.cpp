@@ -21,7 +21,7 @@ private slots:
             const auto entry = zip_file_add(archive, name, zip_source_buffer(archive, bytes, bytes.size(), 0), 0);
             zip_set_file_compression(archive, entry, method, 0);
         };
-        add("MAPS/Jerusalem.jpg", "picture", ZIP_CM_STORE);
+        add("MAPS/Jerusalem.jpg", m_picture, ZIP_CM_STORE);
         add("book.dat", m_text, ZIP_CM_DEFLATE);
         QCOMPARE(zip_close(archive), 0);
         m_archive = lm::readFile(m_path);
@@ -33,7 +33,7 @@ private slots:
         QVERIFY(reader.ReadZipDirectory(m_path));
         QCOMPARE(reader.FindZipEntries().size(), 2u);
         QCOMPARE(reader.FindZipEntries(QStringLiteral("maps/*.JPG")).at(0).name, QStringLiteral("MAPS/Jerusalem.jpg"));
-        QCOMPARE(*reader.ExtractZipEntry(0), QByteArray("picture"));
+        QCOMPARE(*reader.ExtractZipEntry(0), m_picture);
         QCOMPARE(*reader.ExtractZipEntry(1), m_text);
         QVERIFY(!reader.ExtractZipEntry(-1));
         QVERIFY(!reader.ExtractZipEntry(2));
@@ -73,12 +73,13 @@ private:
             return;
         for (const ZipEntryInfo& entry : reader.FindZipEntries()) {
             const auto bytes = reader.ExtractZipEntry(entry.index);
-            QVERIFY(!bytes || *bytes == m_text || *bytes == "picture");
+            QVERIFY(!bytes || *bytes == m_text || *bytes == m_picture);
         }
     }
 
     QTemporaryDir m_folder;
     QString m_path;
+    const QByteArray m_picture = "picture";
     QByteArray m_text;
     QByteArray m_archive;
 };
