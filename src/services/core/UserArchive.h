@@ -56,6 +56,8 @@ public:
     UserArchive(const UserArchive&) = delete;
     UserArchive& operator=(const UserArchive&) = delete;
 
+    /// The file is no archive; it reads as an empty one.
+    bool isDamaged() const { return m_isDamaged; }
     std::vector<std::string> names() const;
     std::optional<Entry> read(const std::string& name) const;
     std::optional<UserArchiveEntryInfo> info(const std::string& name) const;

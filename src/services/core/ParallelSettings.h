@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/Setting.h"
+
+#include <cstdint>
+#include <vector>
+
+enum _ParallelBookMode : std::int32_t { ParallelTable, ParallelList };
+
+/// How books are shown side by side; each parallel book keeps settings of its own.
+struct CLMParallelSettings {
+    /// Catalogue ids of the books, one a column.
+    std::vector<std::int32_t> m_TranslationList;
+    /// Verses in each column; 0 for the whole chapter.
+    CLMSetting<std::int32_t> m_verseCount = 1;
+    /// How many verse counts the view offers.
+    CLMSetting<std::int32_t> m_verseMaxCount = 8;
+    CLMSetting<_ParallelBookMode> m_layout = ParallelTable;
+};
+
+template <class Archive>
+void members(Archive& archive, CLMParallelSettings& settings)
+{
+    archive("m_TranslationList", settings.m_TranslationList);
+    archive("m_verseCount", settings.m_verseCount);
+    archive("m_verseMaxCount", settings.m_verseMaxCount);
+    archive("m_layout", settings.m_layout);
+}

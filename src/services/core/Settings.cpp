@@ -1,0 +1,52 @@
+#include "core/Settings.h"
+
+#include "core/AppPaths.h"
+
+namespace
+{
+
+std::shared_ptr<CLMSettings> theSettings;
+
+CLMSetting<QString> layoutEntry(const char* name)
+{
+    CLMSetting<QString> entry(CLMAppPaths::GetSettingsFolder() + u'\\' + QLatin1String(name));
+    entry.m_modified = true;
+    return entry;
+}
+
+} // namespace
+
+CLMInternetSettings::CLMInternetSettings()
+    : m_dictionaries{
+          {"http://en.wikipedia.org/wiki/%term%", "Wikipedia"},
+          {"http://www.encyclopedia.com/SearchResults.aspx?Q=%term%", "Encyclopedia"},
+          {"http://www.britannica.com/search?query=%term%&ct=&searchSubmit.x=0&searchSubmit.y=0", "Britannica"},
+          {"http://encarta.msn.com/encnet/refpages/search.aspx?q=%term%", "Encarta"},
+          {"http://www.worldbookonline.com/wb/Search?st1=%term%&go=go", "Worldbook Online"},
+          {"http://www.oxfordreference.com/views/SEARCH_RESULTS.html?q=%term%", "Oxford reference"},
+      }
+    , m_searchengines{
+          {"http://www.google.com/search?q=%term%", "Google"},
+          {"http://search.yahoo.com/search?ei=UTF-8&fr=sfp&p=%term%", "Yahoo"},
+          {"http://search.live.com/results.aspx?q=%term%", "Live"},
+      }
+{
+}
+
+CLMSettings::CLMSettings()
+    : m_layoutfile(layoutEntry("normal.layout"))
+    , m_commandbarsfile(layoutEntry("commandbars.layout2"))
+{
+}
+
+std::shared_ptr<CLMSettings> CLMSettings::Instance()
+{
+    if (!theSettings)
+        Reset(std::make_unique<CLMSettings>());
+    return theSettings;
+}
+
+void CLMSettings::Reset(std::unique_ptr<CLMSettings> settings)
+{
+    theSettings = std::move(settings);
+}
