@@ -1,0 +1,61 @@
+#include "books/BookCache.h"
+
+#include <QString>
+
+CLMBookCache::CLMBookCache(const CLMBookFactory& factory, FindPath findPath)
+    : m_factory(factory)
+    , m_findPath(std::move(findPath))
+{
+}
+
+template <class Test>
+CLMBookPtr CLMBookCache::Find(Test test) const
+{
+    const std::lock_guard lock(m_mutex);
+    const auto found = std::find_if(m_books.begin(), m_books.end(), test);
+    return found == m_books.end() ? nullptr : found->book;
+}
+
+CLMBookPtr CLMBookCache::GetBook(lm::BookId id, std::string* reason)
+{
+    if (id == 0)
+        return nullptr;
+    if (auto book = Find([id](const Entry& entry) { return entry.id == id; }))
+        return book;
+    return OpenBook(CLMLibraryLocation(id), reason);
+}
+
+CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::string* reason)
+{
+    const auto path = location.BookPath().empty() ? m_findPath(location.BookId()) : location.BookPath();
+    if (path.empty())
+        return nullptr;
+    const auto hasPath = [&path](const Entry& entry) { return entry.path == path; };
+    if (auto book = Find(hasPath))
+        return book;
+
+    CLMBookPtr book;
+    try {
+        // Outside the lock: unpacking a book takes a while, and books may ask for other books.
+        book = m_factory.OpenBook(CLMLibraryLocation(path));
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+        if (reason)
+            *reason = error.what();
+        return nullptr;
+    }
+
+    const auto information = book->GetInformation();
+    const std::lock_guard lock(m_mutex);
+    // Another thread may have opened the same book meanwhile; all share the first.
+    const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);
+    if (first != m_books.end())
+        return first->book;
+    m_books.push_back({information->GetBookId(), path, information->GetAbbreviation(), book});
+    return book;
+}
+
+CLMBookPtr CLMBookCache::FindByAbbreviation(const std::string& abbreviation) const
+{
+    return Find([&](const Entry& entry) { return entry.abbreviation == abbreviation; });
+}

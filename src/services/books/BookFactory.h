@@ -1,0 +1,25 @@
+#pragma once
+
+#include "books/Book.h"
+
+#include <functional>
+
+/// Opens a file as the kind of book that its name says. Each room enters the kinds it has when the program starts.
+class CLMBookFactory
+{
+public:
+    using Maker = std::function<CLMBookPtr()>;
+
+    /// `ending` is that of the path, such as ".zid", in any letter case.
+    void AddKind(const QString& ending, Maker maker);
+
+    /// Throws a std::exception whose text tells the user why there is no such book.
+    CLMBookPtr OpenBook(const CLMLibraryLocation& location) const;
+
+private:
+    struct Kind {
+        QString ending;
+        Maker maker;
+    };
+    std::vector<Kind> m_kinds;
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "locations/BibleReference.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// A book as a tree of sections, and the way from page to page. Sections go by keys that mean something to their book
+/// only; 0 is the root.
+class CLMBookStructure
+{
+public:
+    struct Child {
+        std::int32_t key;
+        QString title;
+    };
+    struct KeyRange {
+        std::int32_t first;
+        std::int32_t last;
+        friend bool operator==(const KeyRange&, const KeyRange&) = default;
+    };
+
+    CLMBookStructure() = default;
+    virtual ~CLMBookStructure() = default;
+    CLMBookStructure(const CLMBookStructure&) = delete;
+    CLMBookStructure& operator=(const CLMBookStructure&) = delete;
+
+    virtual std::vector<Child> GetChildKeys(std::int32_t key) const = 0;
+    /// Whether the section has children at this moment; the root always has.
+    virtual bool HasKey(std::int32_t key) const = 0;
+    /// Whether the section is a folder, that is, can have children.
+    virtual bool IsValidKey(std::int32_t key) const { return HasKey(key); }
+    virtual QString GetTitle(std::int32_t key) const = 0;
+
+    /// A key on the next or previous page; -1 when there is none.
+    virtual std::int32_t FindNextPageKey(std::int32_t key) const = 0;
+    virtual std::int32_t FindPreviousPageKey(std::int32_t key) const = 0;
+
+    /// One step in reading order, or to the start of the next or previous page; the same key when there is none.
+    virtual std::int32_t GetNextKey(std::int32_t key) const = 0;
+    virtual std::int32_t GetPreviousKey(std::int32_t key) const = 0;
+    virtual std::int32_t GetNextPage(std::int32_t key) const = 0;
+    virtual std::int32_t GetPreviousPage(std::int32_t key) const = 0;
+
+    /// The first and last section of the page that shows the key.
+    virtual KeyRange GetPageRange(std::int32_t key) const = 0;
+    virtual std::int32_t GetPageKey(std::int32_t key) const = 0;
+
+    /// The name of the section's anchor in its page, and the way back. Some books count anchors within a page, so
+    /// they need a key of that page.
+    virtual std::string GetAnchor(std::int32_t key) const = 0;
+    virtual std::optional<std::int32_t> ParseAnchor(const std::string& anchor, std::int32_t keyOfPage) const = 0;
+
+    /// What the section is about. Never null; an empty reference when it is about nothing that others could follow.
+    virtual std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const = 0;
+    /// The section about that verse, word or day. When not exact, the nearest one will do.
+    virtual std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const = 0;
+};

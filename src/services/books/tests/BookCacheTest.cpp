@@ -1,0 +1,129 @@
+#include "books/BookCache.h"
+
+#include <QtTest>
+
+#include <latch>
+#include <set>
+#include <thread>
+
+namespace
+{
+
+/// A book whose path tells all there is to know: "7-KJV.zid" has the id 7 and the abbreviation KJV.
+class PathBook : public CLMBook
+{
+public:
+    explicit PathBook(std::string kind)
+        : m_kind(std::move(kind))
+    {
+    }
+
+    void Open(const CLMLibraryLocation& location) override
+    {
+        const auto words = QString::fromStdString(location.BookPath()).split(QRegularExpression("[-.]"));
+        if (words[0] == "torn")
+            throw std::runtime_error("a page is missing");
+        m_information = std::make_shared<CLMBookInformation>(lm::BookFacts{
+            .id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
+    }
+    CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override { return nullptr; }
+    bool CanDisplay(const CLMLocation&) const override { return false; }
+    CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
+    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override { return nullptr; }
+
+private:
+    std::string m_kind;
+    std::shared_ptr<const CLMBookInformation> m_information;
+};
+
+} // namespace
+
+class BookCacheTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_factory = std::make_unique<CLMBookFactory>();
+        for (const std::string kind : {".dat", ".zid", ".lm", ".udf", ".lmp"}) {
+            m_factory->AddKind(QString::fromStdString(kind), [kind] { return std::make_shared<PathBook>(kind); });
+        }
+        m_paths = {{1, "1-KJV.zid"}, {2, "2-WEB.zid"}, {3, "torn-X.zid"}, {4, ""}};
+        m_cache = std::make_unique<CLMBookCache>(*m_factory, [this](lm::BookId id) {
+            const auto path = m_paths.find(id);
+            return path == m_paths.end() ? std::string() : path->second;
+        });
+    }
+
+    void theEndingOfThePathSaysWhatKindOfBookItIs_data()
+    {
+        QTest::addColumn<QString>("path");
+        QTest::addColumn<QString>("kind");
+        QTest::newRow("capitals") << "5-BOOK.DAT" << ".dat";
+        QTest::newRow("package") << "5-x.Lm" << ".lm";
+        QTest::newRow("parallel book") << "5-x.lmp" << ".lmp";
+        QTest::newRow("no book") << "5-x.udf.bak" << "";
+    }
+    void theEndingOfThePathSaysWhatKindOfBookItIs()
+    {
+        QFETCH(QString, path);
+        QFETCH(QString, kind);
+        const auto book = m_cache->OpenBook(CLMLibraryLocation(path));
+        QCOMPARE(book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString(), kind);
+    }
+
+    void everybodySharesOneBook()
+    {
+        const auto book = m_cache->GetBook(lm::BookId(1));
+        QVERIFY(book);
+        QCOMPARE(m_cache->GetBook(lm::BookId(1)), book);
+        QCOMPARE(m_cache->OpenBook(CLMLibraryLocation(std::string("1-KJV.zid"))), book);
+        QCOMPARE(m_cache->FindByAbbreviation("KJV"), book);
+        QVERIFY(!m_cache->FindByAbbreviation("WEB"));
+        QVERIFY(m_cache->GetBook(lm::BookId(2)) != book);
+    }
+
+    void threadsThatOpenTheSameBookAtOnceShareIt()
+    {
+        std::latch start(8);
+        std::vector<CLMBookPtr> books(8);
+        {
+            std::vector<std::jthread> threads;
+            for (auto& book : books) {
+                threads.emplace_back([&] {
+                    start.arrive_and_wait();
+                    book = m_cache->GetBook(lm::BookId(1));
+                });
+            }
+        }
+        QVERIFY(books[0]);
+        QCOMPARE(std::set(books.begin(), books.end()).size(), 1u);
+    }
+
+    void aBookThatCannotBeOpenedSaysWhyAndMayBeTriedAgain()
+    {
+        std::string reason;
+        QTest::ignoreMessage(QtWarningMsg, "a page is missing");
+        QVERIFY(!m_cache->GetBook(lm::BookId(3), &reason));
+        QCOMPARE(reason, "a page is missing");
+        m_paths[3] = "3-X.zid";
+        QVERIFY(m_cache->GetBook(lm::BookId(3)));
+    }
+
+    void aBookThatTheLibraryLacksIsNull()
+    {
+        QVERIFY(!m_cache->GetBook(lm::BookId(0)));
+        QVERIFY(!m_cache->GetBook(lm::BookId(4)));
+        QVERIFY(!m_cache->GetBook(lm::BookId(99)));
+    }
+
+private:
+    std::map<std::int32_t, std::string> m_paths;
+    std::unique_ptr<CLMBookFactory> m_factory;
+    std::unique_ptr<CLMBookCache> m_cache;
+};
+
+QTEST_GUILESS_MAIN(BookCacheTest)
+#include "BookCacheTest.moc"
