@@ -16,6 +16,18 @@ set_target_properties(pch PROPERTIES AUTOMOC OFF AUTOUIC OFF)
 target_link_libraries(pch PRIVATE Qt6::Core)
 target_precompile_headers(pch PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch.h)
 
+# Qt tells each test its build folder by a definition of its own, which would make the shared header unusable.
+get_target_property(definitions Qt6::Test INTERFACE_COMPILE_DEFINITIONS)
+list(FILTER definitions EXCLUDE REGEX QT_TESTCASE)
+set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS "${definitions}")
+add_library(pch_test STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
+set_target_properties(pch_test PROPERTIES AUTOMOC OFF AUTOUIC OFF)
+target_link_libraries(pch_test PRIVATE Qt6::Core Qt6::Test)
+target_precompile_headers(pch_test PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch_test.h)
+
+# All rooms without their tests: `cmake --build build/release --target rooms`
+add_custom_target(rooms)
+
 function(lm_room name)
     cmake_parse_arguments(ROOM "" "" "USES;LIBS;TEST_USES;TEST_LIBS;TEST_ENV" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.ui)
@@ -28,6 +40,7 @@ function(lm_room name)
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
 
+    add_dependencies(rooms ${name})
     lm_room_tests(${name})
 endfunction()
 
@@ -40,7 +53,7 @@ function(lm_room_tests name)
         add_executable(${name}-${test} ${source} ${helpers})
         target_link_libraries(${name}-${test} PRIVATE ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
         target_compile_definitions(${name}-${test} PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
-        target_precompile_headers(${name}-${test} REUSE_FROM pch)
+        target_precompile_headers(${name}-${test} REUSE_FROM pch_test)
         set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.
