@@ -20,6 +20,7 @@ const char* const schema = R"(
     create table TRANSLATION(PKID integer primary key, TRANSLATION text not null);
     create table BOOKNAME(PKID integer primary key, BOOKNAME text not null, FULLNAMEID integer not null);
     create table BOOKMAP(TRANSLATIONID integer, BOOKNUMBER integer, BOOKNAMEID integer, BOOKORDER integer);
+    create index NAMES on BOOKNAME(FULLNAMEID);
     create table BCV(PKID integer primary key, BOOKNUMBER integer, CHAPTER integer, VERSE integer);
     create table BCV_ALIASING(BCVID integer, ALIASID integer, NEAR integer not null default 0);
 )";

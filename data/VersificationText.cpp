@@ -54,8 +54,8 @@ std::vector<BookVerses> readNumbering(const std::filesystem::path& data, const s
     readLines(path, [&](const std::string& line) {
         int first = 0, last = 0;
         char other[32];
-        if (std::sscanf(line.c_str(), "%d-%d as %31s", &first, &last, other) == 3
-            || (std::sscanf(line.c_str(), "%d as %31s", &first, other) == 2 && (last = first))) {
+        if (std::sscanf(line.c_str(), "%d-%d as %31s", &first, &last, other) == 3 ||
+            (std::sscanf(line.c_str(), "%d as %31s", &first, other) == 2 && (last = first))) {
             for (const BookVerses& book : readNumbering(data, other)) {
                 if (book.number >= first && book.number <= last)
                     books.push_back(book);
@@ -80,8 +80,7 @@ std::vector<AliasRun> readAliases(const std::filesystem::path& data)
     readLines(data / "versification/aliases.txt", [&](const std::string& line) {
         AliasRun& run = runs.emplace_back();
         return std::sscanf(line.c_str(), "%d %d:%d = %d %d:%d x %d", &run.book, &run.chapter, &run.verse,
-                           &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses)
-            == 7;
+                           &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses) == 7;
     });
     return runs;
 }

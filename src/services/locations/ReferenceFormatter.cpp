@@ -1,0 +1,104 @@
+#include "locations/ReferenceFormatter.h"
+
+#include "locations/BookLookup.h"
+#include "locations/Versification.h"
+
+namespace
+{
+
+std::string translationOf(const BCV& verse)
+{
+    return verse.translation.empty() ? lm::BookLookup::current().defaultTranslation() : verse.translation;
+}
+
+/// The third name is the short one.
+std::string bookName(const std::vector<std::string>& names, bool shortName)
+{
+    if (names.empty())
+        return {};
+    return shortName && names.size() > 2 ? names[2] : names[0];
+}
+
+void startAtOne(BCV& verse)
+{
+    verse.c = std::max(verse.c, 1u);
+    verse.v = std::max(verse.v, 1u);
+}
+
+} // namespace
+
+std::string FormatBCV(const CLMBookMap& map, const BCV& verse)
+{
+    return FormatBCVEx(map, verse, false);
+}
+
+std::string FormatBCVEx(const CLMBookMap& map, const BCV& verse, bool shortNames)
+{
+    if (verse.IsEmpty())
+        return {};
+    const std::vector<std::string> names = map.GetBookNames(translationOf(verse), verse.b);
+    if (names.empty())
+        return {};
+    BCV shown = verse;
+    if (!shortNames)
+        startAtOne(shown);
+    // "Esther" is short enough as it is.
+    return FormatReferenceText(bookName(names, shortNames && names[0] != "Esther"), shown.c, shown.v);
+}
+
+std::string FormatBCVRange(const CLMBookMap& map, const BCVRange& range)
+{
+    return FormatBCVRangeEx(map, range, false);
+}
+
+std::string FormatBCVRangeEx(const CLMBookMap& map, const BCVRange& range, bool shortNames)
+{
+    if (range.start.IsEmpty())
+        return {};
+    const std::string translation = translationOf(range.start);
+    BCV start = range.start;
+    BCV end = range.end;
+    if (!shortNames) {
+        startAtOne(start);
+        startAtOne(end);
+    }
+    const bool sameChapter = start.b == end.b && start.c == end.c;
+    // "John 3-5" would be three chapters.
+    if (sameChapter && start.v == 0 && end.v != 0)
+        start.v = 1;
+
+    std::string text =
+        FormatReferenceText(bookName(map.GetBookNames(translation, start.b), shortNames), start.c, start.v);
+    if (sameChapter) {
+        if (end.v != start.v && end.v != 0)
+            text += '-' + std::to_string(end.v);
+    } else if (start.b == end.b) {
+        if (end.c != 0)
+            text += '-' + FormatChapterVerse(end.c, end.v);
+    } else if (end.b != 0) {
+        text += '-' + FormatReferenceText(bookName(map.GetBookNames(translation, end.b), shortNames), end.c, end.v);
+    }
+    return text;
+}
+
+std::string FormatReadingRange(const CLMBookMap& map, const BCV& verse)
+{
+    return verse.IsEmpty() ? std::string() : bookName(map.GetBookNames(translationOf(verse), verse.b), false);
+}
+
+std::string FormatReferenceText(const std::string& book, std::uint32_t chapter, std::uint32_t verse)
+{
+    std::string text = book;
+    if (chapter != 0 || verse != 0)
+        text += ' ';
+    if (chapter != 0)
+        text += std::to_string(chapter);
+    if (verse != 0)
+        text += ':' + std::to_string(verse);
+    return text;
+}
+
+std::string FormatChapterVerse(std::uint32_t chapter, std::uint32_t verse)
+{
+    return std::to_string(chapter) + (verse != 0 ? ':' + std::to_string(verse) : std::string());
+}

@@ -1,0 +1,237 @@
+#include "locations/ReferenceGrammar.h"
+
+#include "locations/Versification.h"
+
+#include <charconv>
+
+namespace
+{
+
+constexpr std::string_view whiteSpace = " \t\r\n\v\f";
+
+bool isLetter(char c)
+{
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+}
+
+bool isDigit(char c)
+{
+    return c >= '0' && c <= '9';
+}
+
+bool isBlank(char c)
+{
+    return c == ' ' || c == '\t';
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    const std::size_t first = text.find_first_not_of(whiteSpace);
+    if (first == std::string_view::npos)
+        return {};
+    return text.substr(first, text.find_last_not_of(whiteSpace) - first + 1);
+}
+
+/// Ends the whole parse; carries the message.
+struct ReferenceError {
+    const char* message;
+};
+
+/// One parse: a recursive descent over the text. A rule that doesn't match leaves the position where it was.
+class ReferenceReader
+{
+public:
+    ReferenceReader(std::string_view text, const CLMBookMap& map, const std::string& translation,
+                    std::vector<BCVRange>& ranges)
+        : m_text(text)
+        , m_map(map)
+        , m_translation(translation)
+        , m_ranges(ranges)
+    {
+    }
+
+    /// Ranges between ";" and ",", where some may be missing. Returns the position behind what could be read.
+    std::size_t readList()
+    {
+        if (m_text.empty())
+            return 0;
+        range();
+        for (std::size_t end = m_at;; end = m_at) {
+            skipWhiteSpace();
+            if (!separator())
+                return end;
+            skipWhiteSpace();
+            range();
+        }
+    }
+
+private:
+    /// What is known of the place when the next number comes: it decides what that number is.
+    enum class Level { Nothing, Book, Chapter, Verse };
+
+    bool separator()
+    {
+        if (take(','))
+            return true;
+        if (!take(';'))
+            return false;
+        if (m_level == Level::Verse) {
+            m_current.v = 0;
+            m_level = Level::Chapter;
+        }
+        return true;
+    }
+
+    bool range()
+    {
+        if (!reference())
+            return false;
+        BCVRange range{m_current, {}};
+        if (take('-') && reference())
+            range.end = m_current;
+        // What the end leaves open is as in the start: "John 3:16-Rom 8" ends at Romans 8:16.
+        if (range.end.b == 0)
+            range.end.b = range.start.b;
+        if (range.end.c == 0)
+            range.end.c = range.start.c;
+        if (range.end.v == 0)
+            range.end.v = range.start.v;
+        range.start.translation = range.end.translation = m_translation;
+        m_ranges.push_back(std::move(range));
+        return true;
+    }
+
+    bool reference()
+    {
+        if (!book())
+            return chapterAndVerse();
+        if (skipBlanks() && !chapterAndVerse())
+            throw ReferenceError{"Chapter and verse are expected."};
+        return true;
+    }
+
+    /// A name, with or without a full stop.
+    bool book()
+    {
+        const std::string_view name = bookName();
+        if (name.empty()) {
+            if (m_level == Level::Nothing)
+                throw ReferenceError{"Book name is expected."};
+            return false;
+        }
+        const std::uint32_t number = m_map.FindBookNumber(name, m_translation);
+        if (number == 0)
+            throw ReferenceError{"Book name is not valid."};
+        m_current = BCV(number, 0, 0);
+        m_level = Level::Book;
+        take('.');
+        return true;
+    }
+
+    /// Words of letters, perhaps behind one digit: "Song of Solomon", "1 John".
+    std::string_view bookName()
+    {
+        const std::size_t start = m_at;
+        if (m_at < m_text.size() && isDigit(m_text[m_at])) {
+            ++m_at;
+            skipBlanks();
+        }
+        if (!skip(isLetter)) {
+            m_at = start;
+            return {};
+        }
+        std::size_t end = m_at;
+        while (skipBlanks() && skip(isLetter))
+            end = m_at;
+        m_at = end;
+        return m_text.substr(start, end - start);
+    }
+
+    /// "3:16", or a number alone: a verse behind a verse, else a chapter.
+    bool chapterAndVerse()
+    {
+        const std::optional<std::uint32_t> first = number();
+        if (!first)
+            return false;
+        if (take(':')) {
+            const std::optional<std::uint32_t> verse = number();
+            if (!verse)
+                throw ReferenceError{"Verse is expected."};
+            m_current.c = *first;
+            m_current.v = *verse;
+            m_level = Level::Verse;
+        } else if (m_level == Level::Verse) {
+            m_current.v = *first;
+        } else {
+            m_current.c = *first;
+            m_current.v = 0;
+            m_level = Level::Chapter;
+        }
+        return true;
+    }
+
+    /// Nothing when there is none, or one that is too large.
+    std::optional<std::uint32_t> number()
+    {
+        std::uint32_t value = 0;
+        const char* const begin = m_text.data() + m_at;
+        const auto [end, error] = std::from_chars(begin, m_text.data() + m_text.size(), value);
+        if (error != std::errc())
+            return std::nullopt;
+        m_at += end - begin;
+        return value;
+    }
+
+    bool take(char c)
+    {
+        if (m_at == m_text.size() || m_text[m_at] != c)
+            return false;
+        ++m_at;
+        return true;
+    }
+
+    template <typename Kind>
+    bool skip(Kind belongs)
+    {
+        const std::size_t start = m_at;
+        while (m_at < m_text.size() && belongs(m_text[m_at]))
+            ++m_at;
+        return m_at > start;
+    }
+
+    bool skipBlanks() { return skip(isBlank); }
+    void skipWhiteSpace()
+    {
+        skip([](char c) { return whiteSpace.find(c) != std::string_view::npos; });
+    }
+
+    const std::string_view m_text;
+    const CLMBookMap& m_map;
+    const std::string& m_translation;
+    std::vector<BCVRange>& m_ranges;
+    std::size_t m_at = 0;
+    Level m_level = Level::Nothing;
+    BCV m_current;
+};
+
+} // namespace
+
+CLMReferenceParser::CLMReferenceParser(const CLMBookMap& map, std::string translation)
+    : m_map(map)
+    , m_translation(std::move(translation))
+{
+}
+
+bool CLMReferenceParser::Parse(std::string_view text, std::vector<BCVRange>& ranges)
+{
+    text = trimmed(text);
+    m_errorPosition = 0;
+    m_errorText.clear();
+    try {
+        m_errorPosition = ReferenceReader(text, m_map, m_translation, ranges).readList();
+        return m_errorPosition == text.size();
+    } catch (const ReferenceError& error) {
+        m_errorText = error.message;
+        return false;
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "locations/BibleReference.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CLMBookMap;
+
+/// Reads references as people write them: "John 3:16-18, 20; Rom 8". Each continues where the one before left off.
+class CLMReferenceParser
+{
+public:
+    /// The books are called as in this translation, and it is written into every range. The map must outlive the
+    /// parser.
+    CLMReferenceParser(const CLMBookMap& map, std::string translation);
+
+    /// True when the whole text was read; an empty one counts. The ranges are appended. When something is wrong, those
+    /// before it are in the list already.
+    bool Parse(std::string_view text, std::vector<BCVRange>& ranges);
+
+    /// Where reading stopped, counted without the blanks around the text: 0 when there is an error text, else the
+    /// beginning of what can't belong to a reference.
+    std::size_t GetErrorPosition() const { return m_errorPosition; }
+    const std::string& GetErrorText() const { return m_errorText; }
+
+private:
+    const CLMBookMap& m_map;
+    std::string m_translation;
+    std::size_t m_errorPosition = 0;
+    std::string m_errorText;
+};

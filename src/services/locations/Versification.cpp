@@ -1,0 +1,289 @@
+#include "locations/Versification.h"
+
+#include "base/Sqlite.h"
+
+#include <mutex>
+#include <unordered_map>
+
+using namespace sqlite3x;
+
+namespace
+{
+
+/// One verse in any numbering.
+struct Verse {
+    std::uint32_t book;
+    std::uint32_t chapter;
+    std::uint32_t number;
+    auto operator<=>(const Verse&) const = default;
+
+    BCV inTranslation(const std::string& name) const { return BCV(book, chapter, number, name); }
+};
+
+/// The verses of a translation one after the other, kept as runs of verses: as a rule, chapters.
+class VerseOrder
+{
+public:
+    struct Span {
+        std::uint32_t first;
+        std::uint32_t last;
+    };
+
+    explicit VerseOrder(sqlite3_cursor rows)
+    {
+        std::uint32_t place = 0;
+        for (; rows.read(); ++place) {
+            const Verse verse{std::uint32_t(rows.get_int(1)), std::uint32_t(rows.get_int(2)),
+                              std::uint32_t(rows.get_int(3))};
+            if (m_runs.empty() || m_runs.back().at(place) != verse)
+                m_runs.push_back({verse, place, place});
+            m_runs.back().last = place;
+        }
+    }
+
+    std::optional<Span> find(const BCVRange& range) const
+    {
+        const std::optional<Span> start = find(range.start);
+        const std::optional<Span> end = find(range.end);
+        if (!start || !end || end->last < start->first)
+            return std::nullopt;
+        return Span{start->first, end->last};
+    }
+
+    std::vector<BCV> verses(Span span, const std::string& translation = {}) const
+    {
+        std::vector<BCV> result;
+        result.reserve(span.last - span.first + 1);
+        for (const Run& run : m_runs) {
+            const std::uint32_t last = std::min(span.last, run.last);
+            for (std::uint32_t place = std::max(span.first, run.first); place <= last; ++place)
+                result.push_back(run.at(place).inTranslation(translation));
+        }
+        return result;
+    }
+
+private:
+    struct Run {
+        Verse at(std::uint32_t place) const { return {verse.book, verse.chapter, verse.number + place - first}; }
+
+        Verse verse; ///< the first
+        std::uint32_t first;
+        std::uint32_t last;
+    };
+
+    /// Where the verse is, or all verses of the chapter or book lie between.
+    std::optional<Span> find(const BCV& point) const
+    {
+        if (point.b == 0 || (point.c == 0 && point.v != 0))
+            return std::nullopt;
+        std::optional<Span> span;
+        for (const Run& run : m_runs) {
+            if (run.verse.book != point.b || (point.c != 0 && run.verse.chapter != point.c))
+                continue;
+            Span found{run.first, run.last};
+            if (point.v != 0) {
+                if (point.v < run.verse.number || point.v > run.at(run.last).number)
+                    continue;
+                found.first = found.last = run.first + point.v - run.verse.number;
+            }
+            span = span ? Span{std::min(span->first, found.first), std::max(span->last, found.last)} : found;
+        }
+        return span;
+    }
+
+    std::vector<Run> m_runs;
+};
+
+/// Numbers that ZID books share, not a translation that anybody reads.
+const char* const numberingOfZid = "ZID";
+
+/// ASCII only, like SQLite's own: the result must not depend on the user's language.
+std::string upperCased(std::string_view text)
+{
+    std::string result(text);
+    for (char& letter : result) {
+        if (letter >= 'a' && letter <= 'z')
+            letter -= 'a' - 'A';
+    }
+    return result;
+}
+
+} // namespace
+
+struct CLMBookMap::Translation {
+    struct NamedBook {
+        std::uint32_t number;
+        std::vector<std::string> names;
+    };
+
+    /// Read when first needed: most translations are never asked for.
+    const VerseOrder& verses(const QString& path) const
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_verses) {
+            std::string table = "_trans_" + name;
+            for (std::size_t at = 0; (at = table.find('"', at)) != std::string::npos; at += 2)
+                table.insert(at, 1, '"');
+            sqlite3_connection db(path, sqlite3_connection::Access::readOnly);
+            sqlite3_statement statement(db, "select * from \"" + table + "\" order by ORDERID");
+            m_verses = std::make_unique<VerseOrder>(statement.execute_reader());
+        }
+        return *m_verses;
+    }
+
+    bool has(std::uint32_t book) const
+    {
+        return std::any_of(books.begin(), books.end(), [=](const NamedBook& one) { return one.number == book; });
+    }
+
+    std::string name;
+    std::string upperName;
+    std::vector<NamedBook> books;                           ///< in the translation's order
+    std::unordered_map<std::string, std::uint32_t> numbers; ///< of the books, by every name in upper case
+
+private:
+    mutable std::mutex m_mutex;
+    mutable std::unique_ptr<const VerseOrder> m_verses;
+};
+
+struct CLMBookMap::Alias {
+    Verse verse;
+    Verse other;
+};
+
+CLMBookMap::CLMBookMap() = default;
+CLMBookMap::~CLMBookMap() = default;
+
+bool CLMBookMap::Open(const QString& path)
+try {
+    sqlite3_connection db(path, sqlite3_connection::Access::readOnly);
+
+    std::vector<std::unique_ptr<Translation>> translations;
+    sqlite3_statement names(db, "select m.BOOKNUMBER, n.BOOKNAME from BOOKMAP m"
+                                " join BOOKNAME n on n.FULLNAMEID = m.BOOKNAMEID where m.TRANSLATIONID = ?"
+                                " order by m.BOOKORDER, n.PKID <> n.FULLNAMEID, n.PKID");
+    sqlite3_statement all(db, "select PKID, TRANSLATION from TRANSLATION order by PKID");
+    for (sqlite3_cursor row = all.execute_reader(); row.read();) {
+        auto translation = std::make_unique<Translation>();
+        translation->name = row.get_string(1);
+        translation->upperName = upperCased(translation->name);
+        names.bind(1, row.get_int64(0));
+        for (sqlite3_cursor name = names.execute_reader(); name.read();) {
+            const auto number = std::uint32_t(name.get_int(0));
+            if (translation->books.empty() || translation->books.back().number != number)
+                translation->books.push_back({number, {}});
+            translation->books.back().names.push_back(name.get_string(1));
+            translation->numbers.emplace(upperCased(name.get_string(1)), number);
+        }
+        translations.push_back(std::move(translation));
+    }
+
+    std::vector<Alias> aliases;
+    sqlite3_statement pairs(db, "select distinct v.BOOKNUMBER, v.CHAPTER, v.VERSE, o.BOOKNUMBER, o.CHAPTER, o.VERSE"
+                                " from BCV_ALIASING a join BCV v on v.PKID = a.BCVID join BCV o on o.PKID = a.ALIASID"
+                                " where a.NEAR is not 1 order by a.BCVID, a.ALIASID");
+    for (sqlite3_cursor row = pairs.execute_reader(); row.read();) {
+        const auto number = [&](int column) { return std::uint32_t(row.get_int(column)); };
+        aliases.push_back({{number(0), number(1), number(2)}, {number(3), number(4), number(5)}});
+    }
+
+    m_path = path;
+    m_translations = std::move(translations);
+    m_aliases = std::move(aliases);
+    return true;
+} catch (const database_error&) {
+    return false;
+}
+
+const CLMBookMap::Translation* CLMBookMap::find(std::string_view name) const
+{
+    const std::string upperName = upperCased(name);
+    for (const auto& translation : m_translations) {
+        if (translation->upperName == upperName)
+            return translation.get();
+    }
+    return nullptr;
+}
+
+std::vector<std::string> CLMBookMap::GetTranslations() const
+{
+    std::vector<std::string> result;
+    for (const auto& translation : m_translations) {
+        if (translation->name != numberingOfZid)
+            result.push_back(translation->name);
+    }
+    return result;
+}
+
+std::vector<CLMBookMap::Book> CLMBookMap::GetBookList(std::string_view translation) const
+{
+    std::vector<Book> result;
+    if (const Translation* found = find(translation)) {
+        for (const auto& book : found->books)
+            result.push_back({book.number, book.names.front()});
+    }
+    return result;
+}
+
+std::vector<std::string> CLMBookMap::GetBookNames(std::string_view translation, std::uint32_t number) const
+{
+    if (const Translation* found = find(translation)) {
+        for (const auto& book : found->books) {
+            if (book.number == number)
+                return book.names;
+        }
+    }
+    return {};
+}
+
+std::uint32_t CLMBookMap::FindBookNumber(std::string_view name, std::string_view translation) const
+{
+    const Translation* found = find(translation);
+    if (!found)
+        return 0;
+    const auto number = found->numbers.find(upperCased(name));
+    return number == found->numbers.end() ? 0 : number->second;
+}
+
+std::vector<BCV> CLMBookMap::GetVerses(std::string_view translation, const BCVRange& range) const
+try {
+    const Translation* found = find(translation);
+    if (!found)
+        return {};
+    const VerseOrder& order = found->verses(m_path);
+    const auto span = order.find(range);
+    return span ? order.verses(*span) : std::vector<BCV>();
+} catch (const database_error&) {
+    return {};
+}
+
+bool CLMBookMap::ResolveRange(BCVRange& range) const
+try {
+    const Translation* found = find(range.start.translation);
+    if (!found || range.start.translation != range.end.translation)
+        return false;
+    const VerseOrder& order = found->verses(m_path);
+    const auto span = order.find(range);
+    if (!span)
+        return false;
+    const std::string translation = range.start.translation;
+    range.start = order.verses({span->first, span->first}, translation).front();
+    range.end = order.verses({span->last, span->last}, translation).front();
+    return true;
+} catch (const database_error&) {
+    return false;
+}
+
+std::vector<BCV> CLMBookMap::GetAliasedVerses(const BCV& verse) const
+{
+    std::vector<BCV> result;
+    for (const Alias& alias : m_aliases) {
+        if (alias.verse != Verse{verse.b, verse.c, verse.v})
+            continue;
+        for (const auto& translation : m_translations) {
+            if (translation->has(alias.other.book))
+                result.push_back(alias.other.inTranslation(translation->name));
+        }
+    }
+    return result;
+}

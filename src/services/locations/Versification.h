@@ -1,0 +1,58 @@
+#pragma once
+
+#include "locations/BibleReference.h"
+
+#include <QString>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// The versification map: which books and verses a translation has, in which order, and what they are called.
+/// It is read from a database that comes with the program and never changes, so any thread may ask at any time.
+/// Letter case makes no difference, neither in translations nor in names of books. What isn't known is empty, 0 or
+/// false.
+class CLMBookMap
+{
+public:
+    struct Book {
+        std::uint32_t number;
+        std::string name;
+    };
+
+    CLMBookMap();
+    ~CLMBookMap();
+
+    /// Called once, before anybody asks. False when the file is missing or no map; the map then knows nothing.
+    bool Open(const QString& path);
+
+    /// As lists show them.
+    std::vector<std::string> GetTranslations() const;
+    /// The books in the translation's order, with their full names.
+    std::vector<Book> GetBookList(std::string_view translation) const;
+    /// The full name first, the short one for references third (when there are three).
+    std::vector<std::string> GetBookNames(std::string_view translation, std::uint32_t book) const;
+    /// By any of the book's names.
+    std::uint32_t FindBookNumber(std::string_view name, std::string_view translation) const;
+
+    /// Every verse of the range, in order; the verses carry no translation. A book or a chapter alone, at either end,
+    /// covers all its verses.
+    std::vector<BCV> GetVerses(std::string_view translation, const BCVRange& range) const;
+    /// Makes a range of books or chapters one from its first verse to its last. Both ends must name one translation.
+    bool ResolveRange(BCVRange& range) const;
+    /// The same verse where other numberings count it elsewhere, once for each translation that has the book. Verses
+    /// that are counted alike everywhere have none.
+    std::vector<BCV> GetAliasedVerses(const BCV& verse) const;
+
+private:
+    struct Translation;
+    struct Alias;
+
+    const Translation* find(std::string_view translation) const;
+
+    QString m_path;
+    std::vector<std::unique_ptr<Translation>> m_translations;
+    std::vector<Alias> m_aliases;
+};

@@ -1,0 +1,178 @@
+#include "locations/ReferenceGrammar.h"
+
+#include "locations/BookLookup.h"
+#include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
+
+#include "base/ProgramData.h"
+
+#include <QTest>
+
+namespace
+{
+
+/// "43 3:16-43 3:18, 45 8:0-45 8:0"
+QString text(const std::vector<BCVRange>& ranges)
+{
+    QStringList texts;
+    for (const BCVRange& range : ranges) {
+        const auto point = [](const BCV& bcv) { return QStringLiteral("%1 %2:%3").arg(bcv.b).arg(bcv.c).arg(bcv.v); };
+        texts << (range.start == range.end ? point(range.start) : point(range.start) + '-' + point(range.end));
+    }
+    return texts.join(", ");
+}
+
+} // namespace
+
+class ReferenceGrammarTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { QVERIFY(m_map.Open(lm::programDataFile("bookmap.db3"))); }
+
+    void referencesAreRead_data()
+    {
+        QTest::addColumn<QString>("ranges");
+        const auto row = [](const char* reference, const char* ranges) { QTest::newRow(reference) << ranges; };
+        row("", "");
+        row(" \r\n\t", "");
+        row("John 3:16", "43 3:16");
+        row("  John 3:16\n", "43 3:16");
+        row("John 3", "43 3:0");
+        row("John", "43 0:0");
+        row("Gen. 1:1", "1 1:1");
+        row("1 John 2:3", "62 2:3");
+        row("1jn 4:7-8", "62 4:7-62 4:8");
+        row("Song of Solomon 2:4", "22 2:4");
+        row("Song 2:4", "22 2:4");
+        row("Ps 23", "19 23:0");
+        row("Jude 3", "65 3:0");
+        row("John 3:16-18", "43 3:16-43 3:18");
+        row("John 3:16-18, 20", "43 3:16-43 3:18, 43 3:20");
+        row("John 3:16-4:2", "43 3:16-43 4:2");
+        row("John 3-4", "43 3:0-43 4:0");
+        row("Gen 1:1-Exo 2:3", "1 1:1-2 2:3");
+        row("Gen 1:1-Exo", "1 1:1-2 1:1");
+        row("John 3:16-Rom 8", "43 3:16-45 8:16");
+        row("John 3:16-", "43 3:16");
+        row("John 3:16; 18", "43 3:16, 43 18:0");
+        row("John 3, 4", "43 3:0, 43 4:0");
+        row("John 3:16;\n ; ,Rom 8:28;", "43 3:16, 45 8:28");
+        row("Rom 8:28; 9", "45 8:28, 45 9:0");
+        row("Gen. 1:1-3, 2:4; 5-6", "1 1:1-1 1:3, 1 2:4, 1 5:0-1 6:0");
+        row("Rom 8; 1 Cor 13:4; 3 John", "45 8:0, 46 13:4, 64 0:0");
+    }
+    void referencesAreRead()
+    {
+        CLMReferenceParser parser(m_map, "KJV");
+        std::vector<BCVRange> ranges;
+        QVERIFY2(parser.Parse(QTest::currentDataTag(), ranges), parser.GetErrorText().c_str());
+        QTEST(text(ranges), "ranges");
+        for (const BCVRange& range : ranges) {
+            QCOMPARE(range.start.translation, "KJV");
+            QCOMPARE(range.end.translation, "KJV");
+        }
+    }
+
+    void whatIsNoReferenceIsToldApart_data()
+    {
+        QTest::addColumn<QString>("error");
+        QTest::addColumn<int>("position");
+        QTest::addColumn<QString>("ranges");
+        const auto row = [](const char* reference, const char* error, int position, const char* ranges) {
+            QTest::newRow(reference) << error << position << ranges;
+        };
+        row("3:16", "Book name is expected.", 0, "");
+        row("Jhn 3:16", "Book name is not valid.", 0, "");
+        row("John and Mark", "Book name is not valid.", 0, "");
+        row("Rom 8:28; Jhn 3", "Book name is not valid.", 0, "45 8:28");
+        row("John :5", "Chapter and verse are expected.", 0, "");
+        row("John , Mark", "Chapter and verse are expected.", 0, "");
+        row("John 4294967296", "Chapter and verse are expected.", 0, "");
+        row("John 3:", "Verse is expected.", 0, "");
+        row("  John 3:16 - 18", "", 9, "43 3:16");
+        row("John 3:16 Rom 8", "", 9, "43 3:16");
+        row("gen1.1", "", 3, "1 0:0");
+        row("Génesis 1", "Book name is not valid.", 0, "");
+    }
+    void whatIsNoReferenceIsToldApart()
+    {
+        CLMReferenceParser parser(m_map, "KJV");
+        std::vector<BCVRange> ranges;
+        QVERIFY(!parser.Parse(QTest::currentDataTag(), ranges));
+        QTEST(QString::fromStdString(parser.GetErrorText()), "error");
+        QTEST(int(parser.GetErrorPosition()), "position");
+        QTEST(text(ranges), "ranges");
+
+        QVERIFY(parser.Parse("John 3:16", ranges));
+        QVERIFY(parser.GetErrorText().empty());
+    }
+
+    void referencesAreShown_data()
+    {
+        QTest::addColumn<QString>("fullNames");
+        QTest::addColumn<QString>("shortNames");
+        const auto row = [](const char* reference, const char* fullNames, const char* shortNames) {
+            QTest::newRow(reference) << fullNames << shortNames;
+        };
+        row("Jn 3:16", "John 3:16", "Jn 3:16");
+        row("John 3", "John 3:1", "Jn 3");
+        row("John", "John 1:1", "Jn");
+        row("John 3:16-18", "John 3:16-18", "Jn 3:16-18");
+        row("John 3:16-4:2", "John 3:16-4:2", "Jn 3:16-4:2");
+        row("John 3-4", "John 3:1-4:1", "Jn 3-4");
+        row("John 3-3:5", "John 3:1-5", "Jn 3:1-5");
+        row("Gen 1:1-Exo 2:3", "Genesis 1:1-Exodus 2:3", "Gen 1:1-Ex 2:3");
+        row("Est 4:14", "Esther 4:14", "Est 4:14");
+    }
+    void referencesAreShown()
+    {
+        std::vector<BCVRange> ranges;
+        QVERIFY(CLMReferenceParser(m_map, "KJV").Parse(QTest::currentDataTag(), ranges));
+        QTEST(QString::fromStdString(FormatBCVRange(m_map, ranges[0])), "fullNames");
+        QTEST(QString::fromStdString(FormatBCVRangeEx(m_map, ranges[0], true)), "shortNames");
+    }
+
+    void oneVerseIsShown()
+    {
+        QCOMPARE(FormatBCV(m_map, BCV(62, 4, 0, "KJV")), "1 John 4:1");
+        QCOMPARE(FormatBCVEx(m_map, BCV(62, 4, 0, "KJV"), true), "1 Jn 4");
+        QCOMPARE(FormatBCVEx(m_map, BCV(17, 4, 14, "KJV"), true), "Esther 4:14");
+        QCOMPARE(FormatBCVRange(m_map, {BCV(62, 4, 7, "KJV"), {}}), "1 John 4:7");
+        QCOMPARE(FormatReadingRange(m_map, BCV(62, 4, 7, "KJV")), "1 John");
+        QCOMPARE(FormatBCV(m_map, {}), "");
+        QCOMPARE(FormatBCV(m_map, BCV(69, 1, 1, "KJV")), "");
+        QCOMPARE(FormatBCV(m_map, BCV(62, 4, 7)), "");
+    }
+
+    void whatIsShownReadsBackTheSame()
+    {
+        for (const char* translation : {"KJV", "WEB", "RV1909", "ZID"}) {
+            CLMReferenceParser parser(m_map, translation);
+            BCV previous(1, 1, 1, translation);
+            for (const CLMBookMap::Book& book : m_map.GetBookList(translation)) {
+                const BCV verse(book.number, 2, 3, translation);
+                const BCVRange shapes[] = {{verse, verse},
+                                           {verse, BCV(book.number, 2, 5, translation)},
+                                           {verse, BCV(book.number, 4, 1, translation)},
+                                           {previous, verse}};
+                for (const BCVRange& range : shapes) {
+                    for (const bool shortNames : {false, true}) {
+                        const std::string shown = FormatBCVRangeEx(m_map, range, shortNames);
+                        std::vector<BCVRange> read;
+                        QVERIFY2(parser.Parse(shown, read), shown.c_str());
+                        QCOMPARE(read, std::vector<BCVRange>{range});
+                    }
+                }
+                previous = verse;
+            }
+        }
+    }
+
+private:
+    CLMBookMap m_map;
+};
+
+QTEST_GUILESS_MAIN(ReferenceGrammarTest)
+#include "ReferenceGrammarTest.moc"

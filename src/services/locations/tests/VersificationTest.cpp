@@ -1,0 +1,275 @@
+#include "locations/Versification.h"
+#include "locations/VersificationBooks.h"
+
+#include "base/ProgramData.h"
+#include "base/Sqlite.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <atomic>
+#include <set>
+#include <thread>
+
+namespace
+{
+
+/// "43 3:16" in the translation.
+BCV verse(const char* text, const char* translation = "KJV")
+{
+    unsigned b = 0, c = 0, v = 0;
+    std::sscanf(text, "%u %u:%u", &b, &c, &v);
+    return BCV(b, c, v, translation);
+}
+
+QString text(const BCV& verse)
+{
+    return QStringLiteral("%1 %2:%3").arg(verse.b).arg(verse.c).arg(verse.v);
+}
+
+} // namespace
+
+class VersificationTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { QVERIFY(m_map.Open(lm::programDataFile("bookmap.db3"))); }
+
+    void booksAreFoundByAnyOfTheirNames_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("translation");
+        QTest::addColumn<int>("book");
+        QTest::newRow("full") << "Genesis"
+                              << "KJV" << 1;
+        QTest::newRow("short, in any case") << "gEN"
+                                            << "kjv" << 1;
+        QTest::newRow("of several words") << "song of solomon"
+                                          << "KJV" << 22;
+        QTest::newRow("with a digit") << "1 John"
+                                      << "KJV" << 62;
+        QTest::newRow("without the blank") << "1jn"
+                                           << "KJV" << 62;
+        QTest::newRow("part of a name") << "Gene"
+                                        << "KJV" << 0;
+        QTest::newRow("of another translation") << "Tobit"
+                                                << "KJV" << 0;
+        QTest::newRow("in that translation") << "Tobit"
+                                             << "WEB" << 69;
+        QTest::newRow("in ZID books") << "Tobit"
+                                      << "ZID" << 69;
+        QTest::newRow("no translation") << "Genesis"
+                                        << "%" << 0;
+    }
+    void booksAreFoundByAnyOfTheirNames()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, translation);
+        QTEST(int(m_map.FindBookNumber(name.toStdString(), translation.toStdString())), "book");
+    }
+
+    void namesBeginWithTheFullAndHaveTheShortThird()
+    {
+        const std::vector<std::string> names = m_map.GetBookNames("KJV", 17);
+        QVERIFY(names.size() >= 3);
+        QCOMPARE(names[0], "Esther");
+        QCOMPARE(names[2], "Est");
+    }
+
+    void listsShowTranslationsAndTheirBooksInOrder()
+    {
+        QCOMPARE(m_map.GetTranslations(), (std::vector<std::string>{"KJV", "WEB", "RV1909"}));
+        const std::vector<CLMBookMap::Book> books = m_map.GetBookList("WEB");
+        QCOMPARE(books.size(), 80u);
+        QCOMPARE(books[38].name, "Malachi");
+        QCOMPARE(books[39].name, "Tobit");
+        QCOMPARE(books.back().number, 66u);
+    }
+
+    void rangesListTheirVerses_data()
+    {
+        QTest::addColumn<QString>("translation");
+        QTest::addColumn<QString>("start");
+        QTest::addColumn<QString>("end");
+        QTest::addColumn<int>("verses");
+        QTest::addColumn<QString>("first");
+        QTest::addColumn<QString>("last");
+        QTest::newRow("the whole Bible") << "KJV"
+                                         << "1"
+                                         << "66" << 31102 << "1 1:1"
+                                         << "66 22:21";
+        QTest::newRow("a chapter") << "KJV"
+                                   << "19 23"
+                                   << "19 23" << 6 << "19 23:1"
+                                   << "19 23:6";
+        QTest::newRow("a verse") << "KJV"
+                                 << "43 3:16"
+                                 << "43 3:16" << 1 << "43 3:16"
+                                 << "43 3:16";
+        QTest::newRow("over the end of a book") << "KJV"
+                                                << "39 4:6"
+                                                << "40 1:2" << 3 << "39 4:6"
+                                                << "40 1:2";
+        QTest::newRow("the same in another order") << "WEB"
+                                                   << "39 4:6"
+                                                   << "69 1:2" << 3 << "39 4:6"
+                                                   << "69 1:2";
+        QTest::newRow("counted otherwise") << "RV1909"
+                                           << "18 39"
+                                           << "18 40" << 57 << "18 39:1"
+                                           << "18 40:19";
+        QTest::newRow("to a chapter") << "KJV"
+                                      << "43 3:36"
+                                      << "43 4" << 55 << "43 3:36"
+                                      << "43 4:54";
+        QTest::newRow("backward") << "KJV"
+                                  << "43 3:16"
+                                  << "43 3:1" << 0 << ""
+                                  << "";
+        QTest::newRow("a verse that isn't there") << "KJV"
+                                                  << "43 3:37"
+                                                  << "43 3:37" << 0 << ""
+                                                  << "";
+        QTest::newRow("a verse without a chapter") << "KJV"
+                                                   << "43 0:5"
+                                                   << "43 0:5" << 0 << ""
+                                                   << "";
+        QTest::newRow("no end") << "KJV"
+                                << "43 3:16"
+                                << "" << 0 << ""
+                                << "";
+        QTest::newRow("unknown translation") << "XYZ"
+                                             << "1 1:1"
+                                             << "1 1:2" << 0 << ""
+                                             << "";
+    }
+    void rangesListTheirVerses()
+    {
+        QFETCH(QString, translation);
+        QFETCH(QString, start);
+        QFETCH(QString, end);
+        BCVRange range{verse(qPrintable(start), qPrintable(translation)),
+                       verse(qPrintable(end), qPrintable(translation))};
+        const std::vector<BCV> verses = m_map.GetVerses(translation.toStdString(), range);
+        QTEST(int(verses.size()), "verses");
+
+        const BCVRange before = range;
+        QCOMPARE(m_map.ResolveRange(range), !verses.empty());
+        if (verses.empty()) {
+            QCOMPARE(range, before);
+            return;
+        }
+        QTEST(text(verses.front()), "first");
+        QTEST(text(verses.back()), "last");
+        QTEST(text(range.start), "first");
+        QTEST(text(range.end), "last");
+        QCOMPARE(range.end.translation, translation.toStdString());
+    }
+
+    void endsInTwoTranslationsAreNotResolved()
+    {
+        BCVRange range{verse("43 3", "KJV"), verse("43 3", "WEB")};
+        QVERIFY(!m_map.ResolveRange(range));
+        QCOMPARE(text(range.end), "43 3:0");
+    }
+
+    void versesAreFoundWhereOthersCountThem()
+    {
+        const std::vector<BCV> others = m_map.GetAliasedVerses(verse("45 16:26"));
+        QVERIFY(!others.empty());
+        for (const BCV& other : others)
+            QCOMPARE(text(other), "45 14:25");
+        QVERIFY(m_map.GetAliasedVerses(verse("45 16:24")).empty());
+    }
+
+    void anotherMapIsReadAsItStands()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("map.db3");
+        sqlite3x::sqlite3_connection(path).run_script(R"(
+            create table TRANSLATION(PKID, TRANSLATION); insert into TRANSLATION values(1, 'A "B"');
+            create table BOOKNAME(PKID, BOOKNAME, FULLNAMEID);
+            insert into BOOKNAME values(1, 'Jd', 3), (2, 'Jude', 3), (3, 'Judas', 3);
+            create table BOOKMAP(TRANSLATIONID, BOOKNUMBER, BOOKNAMEID, BOOKORDER); insert into BOOKMAP values(1, 65, 3, 1);
+            create table BCV(PKID, BOOKNUMBER, CHAPTER, VERSE); insert into BCV values(1, 65, 1, 1), (2, 65, 2, 1), (3, 65, 3, 1);
+            create table BCV_ALIASING(BCVID, ALIASID, NEAR); insert into BCV_ALIASING values(1, 2, 1), (1, 3, 0);
+            create table "_trans_A ""B"""(ORDERID, BOOKNUMBER, CHAPTER, VERSE);
+            insert into "_trans_A ""B""" values(20, 65, 2, 1), (10, 65, 3, 1);)");
+        CLMBookMap map;
+        QVERIFY(map.Open(path));
+        // The full name comes first, wherever it stands.
+        QCOMPARE(map.GetBookNames("a \"b\"", 65), (std::vector<std::string>{"Judas", "Jd", "Jude"}));
+        // Verses come in the order of the translation, not of their numbers.
+        BCVRange book{BCV(65, 0, 0, "A \"B\""), BCV(65, 0, 0, "A \"B\"")};
+        QVERIFY(map.ResolveRange(book));
+        QCOMPARE(text(book.start), "65 3:1");
+        QCOMPARE(text(book.end), "65 2:1");
+        // A chapter of one verse ends where it begins.
+        BCVRange chapter{BCV(65, 2, 0, "A \"B\""), BCV(65, 2, 0, "A \"B\"")};
+        QVERIFY(map.ResolveRange(chapter));
+        QCOMPARE(text(chapter.end), "65 2:1");
+        // What is only near is no alias.
+        const std::vector<BCV> aliases = map.GetAliasedVerses(verse("65 1:1"));
+        QCOMPARE(aliases.size(), 1u);
+        QCOMPARE(text(aliases[0]), "65 3:1");
+    }
+
+    void withoutAMapNothingIsKnown()
+    {
+        QTemporaryDir folder;
+        CLMBookMap map;
+        QVERIFY(!map.Open(folder.filePath("none.db3")));
+        QVERIFY(!QFile::exists(folder.filePath("none.db3")));
+        QCOMPARE(map.FindBookNumber("Genesis", "KJV"), 0u);
+        QVERIFY(map.GetVerses("KJV", {verse("1 1:1"), verse("1 1:1")}).empty());
+    }
+
+    void booksOfZidAndDodiHaveTheirPlace()
+    {
+        std::set<std::uint32_t> seen;
+        for (std::uint32_t zid = 1; zid <= 84; ++zid) {
+            const std::uint32_t book = lm::bookOfZid(zid);
+            QVERIFY2(!m_map.GetBookNames("ZID", book).empty(), qPrintable(QString::number(zid)));
+            QVERIFY(seen.insert(book).second);
+            QCOMPARE(lm::zidOfBook(book), zid);
+        }
+        QCOMPARE(m_map.GetBookNames("ZID", lm::bookOfZid(61))[0], "John");
+        QCOMPARE(m_map.GetBookNames("ZID", lm::bookOfZid(57))[0], "4 Maccabees");
+        QCOMPARE(lm::bookOfZid(85), 0u);
+        for (std::uint32_t dodi = 1; dodi <= 102; ++dodi)
+            QVERIFY2(lm::zidOfBook(dodi) != 0, qPrintable(QString::number(dodi)));
+        QCOMPARE(lm::zidOfBook(67), lm::zidOfBook(64));
+        QCOMPARE(lm::zidOfBook(103), 0u);
+    }
+
+    void eightThreadsGetTheSameAnswers()
+    {
+        CLMBookMap map;
+        QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
+        const auto ask = [](const CLMBookMap& from) {
+            std::vector<BCV> answers;
+            for (const char* translation : {"WEB", "KJV", "RV1909"}) {
+                answers.push_back(BCV(from.FindBookNumber("Acts", translation), 0, 0));
+                const auto verses = from.GetVerses(translation, {verse("28 11"), verse("44 19")});
+                answers.insert(answers.end(), verses.begin(), verses.end());
+            }
+            return answers;
+        };
+        const std::vector<BCV> expected = ask(m_map);
+        QVERIFY(expected.size() > 10000);
+        std::atomic<int> same = 0;
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 8; ++i)
+            threads.emplace_back([&] { same += ask(map) == expected; });
+        for (std::thread& thread : threads)
+            thread.join();
+        QCOMPARE(same.load(), 8);
+    }
+
+private:
+    CLMBookMap m_map;
+};
+
+QTEST_GUILESS_MAIN(VersificationTest)
+#include "VersificationTest.moc"
