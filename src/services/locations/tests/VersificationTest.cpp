@@ -81,7 +81,7 @@ private slots:
     {
         QCOMPARE(m_map.GetTranslations(), (std::vector<std::string>{"KJV", "WEB", "RV1909"}));
         const std::vector<CLMBookMap::Book> books = m_map.GetBookList("WEB");
-        QCOMPARE(books.size(), 80u);
+        QCOMPARE(books.size(), 83u);
         QCOMPARE(books[38].name, "Malachi");
         QCOMPARE(books[39].name, "Tobit");
         QCOMPARE(books.back().number, 66u);
