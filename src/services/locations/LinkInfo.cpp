@@ -10,72 +10,76 @@ namespace
 
 struct Form {
     ELinkKind kind;
-    QLatin1String word; ///< stands in every link of this form: a quick test before the pattern
+    QLatin1String start; ///< of every link of this form: spares trying most of the patterns
     QRegularExpression pattern;
 };
 
-Form form(ELinkKind kind, const char* word, const char* pattern)
+/// `rest` and `tail` are the pattern of what follows the start. Older browsers put a "/" behind each link.
+Form form(ELinkKind kind, const char* start, const char* rest, const char* tail = "")
 {
-    return {kind, QLatin1String(word),
-            QRegularExpression(QRegularExpression::anchoredPattern(QString::fromUtf8(pattern)),
-                               QRegularExpression::CaseInsensitiveOption)};
+    const QString pattern = QString::fromLatin1(QByteArray(start) + rest + tail + "/?");
+    return {
+        kind, QLatin1String(start),
+        QRegularExpression(QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption)};
 }
 
+constexpr char webSite[] = R"(://[a-z\d_.-]+(?::\d+)?(?:/[a-z\d_.&%?=-]+)*+)";
 constexpr char shownText[] = R"((?<text>[\p{L}\p{M}\p{N}_\s]*))";
+constexpr char zidBook[] = R"(;vhid//-?\d*;)";
 
-/// A link inside a book. Older browsers put a scheme before it and a "/" behind it.
-Form bookForm(ELinkKind kind, const char* word, const char* pattern, const char* tail = "")
-{
-    return form(kind, word,
-                QByteArray(R"((?:about:|lm://)?\s*)").append(pattern).append(tail).append("/?").constData());
-}
-
-/// The first that fits the whole link counts.
+/// Links that lead anywhere. As below, the first form that fits the whole link counts.
 const std::vector<Form>& addressForms()
 {
     static const std::vector<Form> forms = {
         form(ELinkKind::Internal, "lm://",
-             "lm://(?:book|glossary|bcv|word|strong|media|path|date|info|internal|pdf|file|pronounce|parallel|search|"
+             "(?:book|glossary|bcv|word|strong|media|path|date|info|internal|pdf|file|pronounce|parallel|search|"
              "properties|rss|drprange|gospel|morpho|gmap|annotlib|memory|quickdefine)/.*"),
-        form(ELinkKind::Empty, ":", "lm://|about:[a-z]+"),
-        form(ELinkKind::Web, "://", R"((?:ftp|https?)://[a-z\d_.-]+(?::\d+)?(?:/[a-z\d_.&%?=-]+)*+/?)"),
-        form(ELinkKind::Mail, "mailto:", R"(mailto:[a-z\d._-]+@[a-z\d._-]+)"),
+        form(ELinkKind::Empty, "lm://", ""),
+        form(ELinkKind::Empty, "about:", "[a-z]+"),
+        form(ELinkKind::Web, "http", "s?", webSite),
+        form(ELinkKind::Web, "ftp", webSite),
+        form(ELinkKind::Mail, "mailto:", R"([a-z\d._-]+@[a-z\d._-]+)"),
     };
     return forms;
 }
 
+/// Links that mean something in their book only.
 const std::vector<Form>& bookForms()
 {
     static const std::vector<Form> forms = {
-        bookForm(ELinkKind::Verses, "dirilinkto4",
-                 R"(dirilinkto4\s+(?<book>\d+)(?:\s+(?<chapter>\d+):(?<verse>\d+))?)"
-                 R"((?:\s*-\s*(?<toBook>\d+)(?:\s+(?<toChapter>\d+):(?<toVerse>\d+))?)?\s?)",
-                 shownText),
-        bookForm(ELinkKind::Section, "dirilinkto0", R"(dirilinkto0\s*(?<section>\d+))", shownText),
-        bookForm(ELinkKind::SyncVerses, "synclink",
-                 R"(LMB/\d+/?\s*synclink\s*(?<book>\d+),(?<chapter>\d+),(?<verse>\d+))"
-                 R"((?:\s*-\s*(?<toBook>\d+),(?<toChapter>\d+),(?<toVerse>\d+))?\s*)",
-                 shownText),
-        bookForm(ELinkKind::SyncGlossary, "syncglossary", R"(LMB/(?<book>\d+)/?\s*syncglossary/(?<entry>\d+)\s*)",
-                 shownText),
-        bookForm(ELinkKind::SyncWord, "wordsynclink", R"(LMB/\d+/?\s*wordsynclink\s*\w+\s*)", shownText),
-        bookForm(ELinkKind::Glossary, "dirilinkto1", R"(dirilinkto1\s*(?<entry>\d+))", shownText),
-        bookForm(ELinkKind::File, "file://", R"(file://\w+)"),
-        bookForm(ELinkKind::Media, "dirilinkto2",
-                 R"x(dirilinkto2\s*"(?<path>[^"]*)",\s*"(?<caption>[^"]*)"(?:,\s*"(?<more>[^"]*)")?(?:,[^,]*)?)x"),
-        bookForm(ELinkKind::Strong, "dirilinkto3",
-                 R"(dirilinkto3\s*\d+\\\d+\\(?<display>[^\\]*\\[^\\]*\\[^\\]*\\(?<number>[^/]*)))"),
-        bookForm(ELinkKind::SyncBook, "lmd/", R"(lmd/\d+)"),
-        bookForm(ELinkKind::ZidVerse,
-                 "linktosync:", R"(linktosync:data//\[(?<book>\d*),(?<chapter>\d*),(?<verse>\d*)\];vhid//-?\d*;)"),
-        bookForm(ELinkKind::ZidWord, "linktolevel:", R"(linktolevel:data//\[[^\\]*\\(?<word>[^\]]*)\];vhid//-?\d*;)"),
-        bookForm(ELinkKind::ZidGlossary,
-                 "linktoglossary:", R"(linktoglossary:data//\[(?<text>[^[\]]*)\];vhid//-?\d*;)"),
-        bookForm(ELinkKind::ZidStrong, "linktostrongs:", R"(linktostrongs:data//(?<number>[^;]*);vhid//-?\d*;)"),
-        bookForm(ELinkKind::ZidMedia,
-                 "linktomedia:", R"(linktomedia:data//\[(?<path>[^\]]*)\][,\s]+\[(?<caption>[^\]]*)\];vhid//-?\d*;)"),
+        form(ELinkKind::Verses, "dirilinkto4",
+             R"(\s+(?<book>\d+)(?:\s+(?<chapter>\d+):(?<verse>\d+))?)"
+             R"((?:\s*-\s*(?<toBook>\d+)(?:\s+(?<toChapter>\d+):(?<toVerse>\d+))?)?\s?)",
+             shownText),
+        form(ELinkKind::Section, "dirilinkto0", R"(\s*(?<section>\d+))", shownText),
+        form(ELinkKind::SyncVerses, "LMB/",
+             R"(\d+/?\s*synclink\s*(?<book>\d+),(?<chapter>\d+),(?<verse>\d+))"
+             R"((?:\s*-\s*(?<toBook>\d+),(?<toChapter>\d+),(?<toVerse>\d+))?\s*)",
+             shownText),
+        form(ELinkKind::SyncGlossary, "LMB/", R"((?<book>\d+)/?\s*syncglossary/(?<entry>\d+)\s*)", shownText),
+        form(ELinkKind::SyncWord, "LMB/", R"(\d+/?\s*wordsynclink\s*\w+\s*)", shownText),
+        form(ELinkKind::Glossary, "dirilinkto1", R"(\s*(?<entry>\d+))", shownText),
+        form(ELinkKind::File, "file://", R"(\w+)"),
+        form(ELinkKind::Media, "dirilinkto2",
+             R"x(\s*"(?<path>[^"]*)",\s*"(?<caption>[^"]*)"(?:,\s*"(?<more>[^"]*)")?(?:,[^,]*)?)x"),
+        form(ELinkKind::Strong, "dirilinkto3", R"(\s*\d+\\\d+\\(?<display>[^\\]*\\[^\\]*\\[^\\]*\\(?<number>[^/]*)))"),
+        form(ELinkKind::SyncBook, "lmd/", R"(\d+)"),
+        form(ELinkKind::ZidVerse, "linktosync:", R"(data//\[(?<book>\d*),(?<chapter>\d*),(?<verse>\d*)\])", zidBook),
+        form(ELinkKind::ZidWord, "linktolevel:", R"(data//\[[^\\]*\\(?<word>[^\]]*)\])", zidBook),
+        form(ELinkKind::ZidGlossary, "linktoglossary:", R"(data//\[(?<text>[^[\]]*)\])", zidBook),
+        form(ELinkKind::ZidStrong, "linktostrongs:", R"(data//(?<number>[^;]*))", zidBook),
+        form(ELinkKind::ZidMedia, "linktomedia:", R"(data//\[(?<path>[^\]]*)\][,\s]+\[(?<caption>[^\]]*)\])", zidBook),
     };
     return forms;
+}
+
+/// The link without the scheme that older browsers put before links of books.
+QString withoutScheme(const QString& link)
+{
+    for (const QLatin1String scheme : {QLatin1String("about:"), QLatin1String("lm://")})
+        if (link.startsWith(scheme, Qt::CaseInsensitive))
+            return link.mid(scheme.size()).trimmed();
+    return link.trimmed();
 }
 
 BCV startOf(const CLMLinkInfo& link, const std::string& translation)
@@ -99,17 +103,16 @@ BCV zidVerse(const CLMLinkInfo& link)
 
 } // namespace
 
-bool CLMLinkInfo::Parse(std::string_view link)
+bool CLMLinkInfo::Parse(std::string_view text)
 {
     // No book's own link comes near this length, and some patterns take their time to refuse a long text.
-    constexpr std::size_t longestBookLink = 4096;
+    constexpr qsizetype longestBookLink = 4096;
 
-    const QString text = QString::fromUtf8(link.data(), link.size());
-    const auto findIn = [&](const std::vector<Form>& forms) {
+    const auto findIn = [this](const std::vector<Form>& forms, const QString& link) {
         for (const Form& form : forms) {
-            if (!text.contains(form.word, Qt::CaseInsensitive))
+            if (!link.startsWith(form.start, Qt::CaseInsensitive))
                 continue;
-            m_parts = form.pattern.match(text);
+            m_parts = form.pattern.match(link);
             if (m_parts.hasMatch()) {
                 m_kind = form.kind;
                 return true;
@@ -118,7 +121,8 @@ bool CLMLinkInfo::Parse(std::string_view link)
         return false;
     };
     m_kind = ELinkKind::Unknown;
-    return findIn(addressForms()) || (link.size() <= longestBookLink && findIn(bookForms()));
+    const QString link = QString::fromUtf8(text.data(), text.size());
+    return findIn(addressForms(), link) || (link.size() <= longestBookLink && findIn(bookForms(), withoutScheme(link)));
 }
 
 std::optional<std::string> ConvertBookLinkToUrl(std::string_view text, lm::BookId book)

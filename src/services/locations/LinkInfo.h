@@ -38,7 +38,7 @@ class CLMLinkInfo
 {
 public:
     /// False for a form that the program doesn't know.
-    bool Parse(std::string_view link);
+    bool Parse(std::string_view text);
 
     ELinkKind GetKind() const { return m_kind; }
     /// A part by its name in the pattern of the kind; 0 or empty when the link lacks it.
