@@ -1,0 +1,164 @@
+#include "volcore/HtmlStyles.h"
+
+#include "volcore/BookFile.h"
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int verseBook = 1;
+constexpr RFontClut black{0, 0, 0};
+constexpr RFontClut white{255, 255, 255};
+constexpr RFontClut red{255, 0, 0};
+
+QByteArray rgb(const RFontClut& colour)
+{
+    return QString::asprintf("rgb(%d,%d,%d)", colour.red, colour.green, colour.blue).toLatin1();
+}
+
+RFontClut wished(const RLookInfo::Colour& wish, const RFontClut& otherwise)
+{
+    return wish.set ? RFontClut{wish.red, wish.green, wish.blue} : otherwise;
+}
+
+/// What the page names in place of a font's face.
+QByteArray family(const RLookInfo& look, const std::string& face)
+{
+    std::string other;
+    if (face == "Times New Roman")
+        other = look.defaultFace;
+    else if (face == "Wingdings")
+        other = look.wingdingsFace.empty() ? "Times New Roman" : look.wingdingsFace;
+    else if (face.starts_with("Courier"))
+        other = look.fixedFace;
+    else if (face == "Symbol")
+        other = look.symbolFace;
+    return other.empty() ? "Tahoma  ,normal" : htmlText(other) + "  ";
+}
+
+} // namespace
+
+QByteArray htmlText(std::string_view text)
+{
+    QByteArray html;
+    html.reserve(text.size());
+    for (const char letter : text) {
+        switch (letter) {
+        case '&':
+            html += "&amp;";
+            break;
+        case '<':
+            html += "&lt;";
+            break;
+        case '>':
+            html += "&gt;";
+            break;
+        case '\'':
+            html += "&#39;";
+            break;
+        default:
+            html += letter;
+        }
+    }
+    return html;
+}
+
+HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
+    : m_look(look)
+    , m_bookId(book.field(BookFile::VhId))
+    , m_numberSize(static_cast<int>((look.fontScale == 0 ? 1 : look.fontScale) * 10))
+{
+    m_number =
+        "<span style='font-size: " + QByteArray::number(m_numberSize) + "pt; color:" + rgb(wished(look.text, black)) +
+        "; font-family: " + (look.defaultFace.empty() ? "Times New Roman" : htmlText(look.defaultFace)) + "'><sup>";
+
+    for (int i = 0; i < book.fontCount(); ++i)
+        m_fonts.push_back(makeFont(book, book.font(FontIndex{static_cast<std::uint8_t>(i)})));
+
+    const bool plain = look.layout == RLookInfo::WithDividers && book.field(BookFile::Kind) == verseBook;
+    const char* alignment = "";
+    for (int i = 0; i < book.paragraphCount(); ++i) {
+        const RParaInfo paragraph = plain ? RParaInfo() : book.paragraph(ParagraphIndex{static_cast<std::uint8_t>(i)});
+        static constexpr std::array alignments = {"left", "right", "center", "left"};
+        if (paragraph.alignment < static_cast<int>(alignments.size()))
+            alignment = alignments[paragraph.alignment];
+        m_paragraphs.push_back(QString::asprintf("<p style='margin-top: 4; margin-bottom: 4 margin-top: 0; "
+                                                 "margin-bottom: 0; margin-left: %d; margin-right: %d; "
+                                                 "text-indent: %d; text-align: %s; tabstops: %d'>\n",
+                                                 paragraph.leftIndent / 20, paragraph.rightIndent / 20,
+                                                 paragraph.firstLineIndent / 20, alignment,
+                                                 std::abs(paragraph.leftIndent / 20))
+                                   .toLatin1());
+    }
+}
+
+HtmlStyles::Font HtmlStyles::makeFont(const BookFile& book, const RFontInfo& font) const
+{
+    const double scale = m_look.fontScale == 0 ? 1 : m_look.fontScale;
+    const QByteArray start =
+        "<span style='font-size:" + QByteArray::number(static_cast<int>(font.halfPoints * 0.5 * scale)) +
+        "pt; font-family:" + family(m_look, font.face) + "; font-style:" + (font.italic ? "italic" : "normal") +
+        "; font-weight:" + (font.bold ? "bold" : "normal") +
+        "; text-decoration:" + (font.underline ? "underline" : "none") + "; color:";
+
+    const bool isRed = book.colour(font.secondColour) == red;
+    const auto coloured = [&](const RFontClut& own) {
+        return start + rgb(wished(isRed ? m_look.red : m_look.text, own)) + "'>";
+    };
+    const RFontClut own = book.colour(font.textColour);
+    Font styles{.span = coloured(own == white ? black : own), .spanOnColour = coloured(own)};
+    if (font.superscript) {
+        styles.caseSpan = "<sup>";
+        styles.caseEnd = "</sup>";
+    } else if (font.smallCapitals || font.upperCase) {
+        styles.caseSpan =
+            font.smallCapitals ? "<span style='font-variant: small-caps'>" : "<span style='text-transform: uppercase'>";
+        styles.caseEnd = "</span>";
+    }
+    return styles;
+}
+
+const HtmlStyles::Font& HtmlStyles::font(FontIndex index) const
+{
+    static const Font none{.span = "<span>", .spanOnColour = "<span>"};
+    if (m_fonts.empty())
+        return none;
+    return static_cast<std::size_t>(index) < m_fonts.size() ? m_fonts[static_cast<std::size_t>(index)] : m_fonts[0];
+}
+
+const QByteArray& HtmlStyles::paragraph(ParagraphIndex index) const
+{
+    static const QByteArray none = "<p>\n";
+    return static_cast<std::size_t>(index) < m_paragraphs.size() ? m_paragraphs[static_cast<std::size_t>(index)] : none;
+}
+
+QByteArray HtmlStyles::sign(int markId) const
+{
+    return "<span id='M:" + QByteArray::number(markId) + "' style='font-size: " + QByteArray::number(m_numberSize) +
+           "pt; color:" + rgb(wished(m_look.text, black)) + "; font-family: Times New Roman'>\u25BA </span>\n";
+}
+
+QByteArray HtmlStyles::link(const RLinkInfo& link) const
+{
+    struct Kind {
+        const char* target;
+        const RLookInfo::Colour& colour;
+    };
+    const std::array<Kind, 6> kinds = {{{"linkToSync", m_look.syncLinks},
+                                        {"linkToBook", m_look.bookLinks},
+                                        {"linkToGlossary", m_look.glossaryLinks},
+                                        {"linkToLevel", m_look.syncLinks},
+                                        {"linkToMedia", m_look.mediaLinks},
+                                        {"linkToStrongs", m_look.bookLinks}}};
+    const auto type = static_cast<std::size_t>(link.type);
+    if (type < 1 || type > kinds.size())
+        return {};
+    const auto& [target, colour] = kinds[type - 1];
+    return "<a style='color:" + rgb({colour.red, colour.green, colour.blue}) + ";" +
+           (colour.set ? "" : "text-decoration: none;") + "' href='" + target + ":data//" + htmlText(link.text) +
+           ";vhid//" + QByteArray::number(static_cast<std::int32_t>(m_bookId)) + ";/'>";
+}
+
+} // namespace lm
