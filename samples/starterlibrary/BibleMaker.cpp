@@ -37,8 +37,16 @@ public:
     ZidWriter make(const VerseModule& text)
     {
         beginTitlePage();
-        for (const VerseModule::Passage& passage : text.passages())
+        for (const VerseModule::Passage& passage : text.passages()) {
+            if (passage.book == "DanGr") {
+                keepAddition(passage);
+                continue;
+            }
+            if (passage.book == "1Macc" && !m_additions.empty())
+                for (const VerseModule::Passage& addition : std::exchange(m_additions, {}))
+                    addPassage(addition);
             addPassage(passage);
+        }
         addNotes();
         return std::move(m_book);
     }
@@ -52,6 +60,7 @@ private:
     };
 
     void beginTitlePage();
+    void keepAddition(const VerseModule::Passage& passage);
     void addPassage(const VerseModule::Passage& passage);
     void beginBook(const VerseModule::Passage& passage);
     void beginChapter();
@@ -76,6 +85,7 @@ private:
     const BibleEdition& m_edition;
     ZidWriter m_book;
     std::vector<Note> m_notes;
+    std::vector<VerseModule::Passage> m_additions;
 
     // Where the reading stands.
     ZidSync m_place;
@@ -94,6 +104,7 @@ private:
     QByteArray m_numbers; ///< of the word that is being read
     bool m_wordWritten = false;
     QString m_note;
+    bool m_afterNote = false;
 };
 
 void BibleMaker::beginTitlePage()
@@ -103,11 +114,31 @@ void BibleMaker::beginTitlePage()
     addHeading(m_edition.about.copyright, {.halfPoints = 20}, centred);
 }
 
+/// The Greek Daniel has no number of its own. What it adds to the Hebrew one are three books that come before Maccabees;
+/// their verses are not marked.
+void BibleMaker::keepAddition(const VerseModule::Passage& passage)
+{
+    const auto add = [this](const char* book, const char* heading, QByteArrayView text) {
+        m_additions.push_back({.book = book, .text = heading});
+        m_additions.push_back({.book = book, .chapter = 1, .text = text});
+    };
+    if (passage.chapter == 3) {
+        const qsizetype song = passage.text.indexOf("<title>");
+        const qsizetype end = passage.text.indexOf("<title>", song + 1);
+        if (song >= 0 && end >= 0)
+            add("PrAzar", "<milestone n=\"Prayer of Azariah\" type=\"x-usfm-h\"/>", passage.text.first(end).sliced(song));
+    } else if (passage.chapter == 13) {
+        add("Sus", "<milestone n=\"Susanna\" type=\"x-usfm-h\"/>", passage.text);
+    } else if (passage.chapter == 14) {
+        add("Bel", "<milestone n=\"Bel and the Dragon\" type=\"x-usfm-h\"/>", passage.text);
+    }
+}
+
 void BibleMaker::addPassage(const VerseModule::Passage& passage)
 {
     if (passage.chapter == 0)
         return beginBook(passage);
-    if (m_place.book == 0)
+    if (m_place.book == 0 || passage.text.isEmpty())
         return;
     m_place.chapter = static_cast<std::uint8_t>(passage.chapter);
     m_place.verse = static_cast<std::uint8_t>(passage.verse);
@@ -264,6 +295,8 @@ void BibleMaker::addText(const QString& source)
     } else if (m_part == Part::Text) {
         if (m_verseAwaited && !blank)
             beginVerse();
+        if (std::exchange(m_afterNote, false) && text.front().isLetter())
+            m_book.text(" "); // the source has lost the blank there
         const ZidFont font{.italic = m_added, .colour = m_jesus ? wordsOfJesus : 0};
         write(text, font, m_paragraph);
         m_wordWritten |= !blank;
@@ -311,6 +344,7 @@ void BibleMaker::addNote()
     m_book.beginLink(ZidWriter::Link::Glossary, '[' + placeName().toUtf8() + ']');
     write("*", {}, m_paragraph);
     m_book.endLink();
+    m_afterNote = true;
 }
 
 void BibleMaker::addNotes()

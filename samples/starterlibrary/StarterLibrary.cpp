@@ -1,6 +1,10 @@
 #include "starterlibrary/StarterLibrary.h"
 
 #include "starterlibrary/BibleMaker.h"
+#include "starterlibrary/CommentaryMaker.h"
+#include "starterlibrary/EntryModule.h"
+#include "starterlibrary/StrongsMaker.h"
+#include "starterlibrary/TopicsMaker.h"
 #include "starterlibrary/VerseModule.h"
 
 namespace lm
@@ -9,25 +13,90 @@ namespace lm
 namespace
 {
 
+// The program looks for its default books by these numbers.
+constexpr std::int32_t defaultBible = 0x03190114;
+constexpr std::int32_t defaultCommentary = 355;
+constexpr std::int32_t defaultStrongs = 0x01280185;
+constexpr std::int32_t defaultTopics = 0x011900FB;
+
 const QString publicDomain = "Public domain";
 
-QString texts(const char* folder)
+ZidWriter::About aboutBible(std::int32_t id, const QString& title, const QString& abbreviation)
 {
-    return "/usr/share/sword/modules/" + QString(folder);
+    return {.id = id,
+            .edition = id >> 24,
+            .kind = ZidWriter::Kind::Verses,
+            .title = title,
+            .abbreviation = abbreviation,
+            .category = "Bibles",
+            .syncType = "verse",
+            .copyright = publicDomain};
 }
 
-void writeKingJames(const QStringList& texts, const QString& path)
+ZidWriter::About aboutDictionary(std::int32_t id, const QString& title, const QString& abbreviation, const QString& author)
 {
-    const BibleEdition edition{.about = {.id = 0x03190114, // the default Bible of the settings
-                                         .edition = 3,
-                                         .kind = ZidWriter::Kind::Verses,
-                                         .title = "King James Version",
-                                         .abbreviation = "KJV",
-                                         .category = "Bibles",
-                                         .syncType = "verse",
-                                         .copyright = publicDomain},
-                               .fullTitle = "The Holy Bible, King James Version"};
-    makeBible(edition, VerseModule(texts.first())).write(path);
+    return {.id = id,
+            .edition = id >> 24,
+            .title = title,
+            .abbreviation = abbreviation,
+            .category = "Dictionaries",
+            .syncType = "word",
+            .author = author,
+            .copyright = publicDomain};
+}
+
+ZidWriter kingJames(const QStringList& texts)
+{
+    return makeBible({.about = aboutBible(defaultBible, "King James Version", "KJV"),
+                      .fullTitle = "The Holy Bible, King James Version"},
+                     VerseModule(texts.first()));
+}
+
+ZidWriter worldEnglish(const QStringList& texts)
+{
+    return makeBible({.about = aboutBible(0x01190115, "World English Bible", "WEB"),
+                      .fullTitle = "World English Bible with Deuterocanonical Books",
+                      .strongsNumbers = false},
+                     VerseModule(texts.first()));
+}
+
+ZidWriter reinaValera(const QStringList& texts)
+{
+    ZidWriter::About about = aboutBible(0x01190116, "Reina-Valera 1909", "RV1909");
+    about.language = ZidWriter::Language::Spanish;
+    about.copyright = "Dominio público";
+    return makeBible({.about = about, .fullTitle = "Santa Biblia, Reina-Valera 1909", .psalm = "Salmo"},
+                     VerseModule(texts.first()));
+}
+
+ZidWriter matthewHenry(const QStringList& texts)
+{
+    return makeCommentary({.id = defaultCommentary,
+                           .title = "Matthew Henry's Concise Commentary",
+                           .abbreviation = "MHCC",
+                           .category = "Commentaries/Study Bibles",
+                           .syncType = "verse",
+                           .author = "Matthew Henry",
+                           .copyright = publicDomain},
+                          VerseModule(texts.first()));
+}
+
+ZidWriter nave(const QStringList& texts)
+{
+    return makeTopicalBible(aboutDictionary(defaultTopics, "Nave's Topical Bible", "NAVE", "Orville J. Nave"),
+                            EntryModule(texts.first()));
+}
+
+ZidWriter strongs(const QStringList& texts)
+{
+    return makeStrongsDictionary(
+        aboutDictionary(defaultStrongs, "Strong's Hebrew and Greek Dictionaries", "STRONGS", "James Strong"),
+        EntryModule(texts.first()), EntryModule(texts.last()));
+}
+
+QString installed(const char* text)
+{
+    return QString("/usr/share/sword/modules/") + text;
 }
 
 } // namespace
@@ -39,15 +108,15 @@ bool StarterBook::canBeMade() const
     });
 }
 
-void StarterBook::make(const QString& folder) const
-{
-    write(texts, folder + u'/' + name + ".zid");
-}
-
 const std::vector<StarterBook>& starterBooks()
 {
     static const std::vector<StarterBook> books{
-        {"kjv", {texts("texts/ztext/engKJV2006eb")}, writeKingJames},
+        {"kjv", {installed("texts/ztext/engKJV2006eb")}, kingJames},
+        {"web", {installed("texts/ztext/engWEB2015eb")}, worldEnglish},
+        {"rv1909", {installed("texts/ztext/spaRV1909eb")}, reinaValera},
+        {"mhcc", {installed("comments/zcom/mhcc")}, matthewHenry},
+        {"nave", {installed("lexdict/zld/nave/nave")}, nave},
+        {"strongs", {installed("lexdict/zld/strongshebrew/dict"), installed("lexdict/zld/strongsgreek/dict")}, strongs},
     };
     return books;
 }

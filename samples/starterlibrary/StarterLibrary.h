@@ -1,5 +1,7 @@
 #pragma once
 
+#include "zidwriter/ZidWriter.h"
+
 #include <QStringList>
 
 #include <vector>
@@ -11,11 +13,10 @@ namespace lm
 struct StarterBook {
     QString name; ///< of its file, without ending
     QStringList texts;
-    void (*write)(const QStringList& texts, const QString& path);
+    ZidWriter (*make)(const QStringList& texts);
 
     /// Whether its texts are installed.
     bool canBeMade() const;
-    void make(const QString& folder) const;
 };
 
 const std::vector<StarterBook>& starterBooks();

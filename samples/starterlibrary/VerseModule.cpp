@@ -99,7 +99,7 @@ void VerseModule::addPassages(QByteArrayView slot, bool continues)
             ++m_place.verse;
         m_place.text = slot.first(length);
         m_place.continues = continues;
-        if (!m_place.book.isEmpty() && !m_place.text.isEmpty())
+        if (!m_place.book.isEmpty())
             m_passages.push_back(m_place);
         slot = slot.sliced(length);
     } while (!slot.isEmpty());

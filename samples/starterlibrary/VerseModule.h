@@ -24,7 +24,7 @@ public:
     /// Reads the files of a folder; throws FileError when one is missing or damaged.
     explicit VerseModule(const QString& folder);
 
-    /// In the order of the text, without places that it leaves empty. They live as long as the module.
+    /// In the order of the text; where it says nothing the passage is empty. They live as long as the module.
     const std::vector<Passage>& passages() const { return m_passages; }
 
 private:

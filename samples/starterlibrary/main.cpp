@@ -31,8 +31,9 @@ bool makeBook(const lm::StarterBook& book, const QString& folder)
     QElapsedTimer timer;
     timer.start();
     try {
-        book.make(folder);
-        const double megabytes = QFileInfo(folder + u'/' + book.name + ".zid").size() / 1e6;
+        const QString path = folder + '/' + book.name + ".zid";
+        book.make(book.texts).write(path);
+        const double megabytes = QFileInfo(path).size() / 1e6;
         say(QString("%1: %2 MB in %3 s").arg(book.name).arg(megabytes, 0, 'f', 1).arg(timer.elapsed() / 1e3, 0, 'f', 1));
         return true;
     } catch (const std::exception& error) {

@@ -4,7 +4,6 @@
 #include "zidwriter/tests/ZidText.h"
 
 #include <QRegularExpression>
-#include <QTemporaryDir>
 #include <QtTest>
 
 /// The Bible that everybody starts with, made once and looked through.
@@ -30,9 +29,7 @@ void KingJamesTest::initTestCase()
     const lm::StarterBook& book = lm::starterBooks().front();
     if (!book.canBeMade())
         QSKIP("its text is not installed");
-    const QTemporaryDir folder;
-    book.make(folder.path());
-    const ZidText file(lm::readFile(folder.filePath("kjv.zid")));
+    const ZidText file(book.make(book.texts).bytes());
     for (const ZidText::Node& node : file.nodes())
         if (node.verse > 0) {
             QVERIFY(m_verses.emplace(Verse{node.book, node.chapter, node.verse}, node.text).second);

@@ -1,0 +1,137 @@
+#include "starterlibrary/TopicsMaker.h"
+
+#include "starterlibrary/BibleBooks.h"
+#include "starterlibrary/EntryModule.h"
+#include "starterlibrary/TagReader.h"
+
+namespace lm
+{
+
+namespace
+{
+
+/// "OLIVES, MOUNT OF" becomes "Olives, Mount of"; names keep a small letter behind the hyphen, as in "Beth-el".
+QString topicTitle(const QString& key)
+{
+    static const QStringList small{"a", "and", "for", "from", "in", "of", "on", "or", "the", "to"};
+    QStringList words = key.toLower().split(' ');
+    for (QString& word : words) {
+        const auto letter = std::find_if(word.begin(), word.end(), [](QChar c) { return c.isLetter(); });
+        if (letter != word.end() && (&word == &words.front() || !small.contains(word)))
+            *letter = letter->toUpper();
+    }
+    return words.join(' ').replace(".v.)", ".V.)");
+}
+
+class TopicsMaker
+{
+public:
+    TopicsMaker(const ZidWriter::About& about, const EntryModule& topics);
+
+    ZidWriter make();
+
+private:
+    void beginLetter(QChar letter);
+    void addTopic(const QString& key, QByteArrayView text);
+    void readMark(const TagReader& mark);
+    void beginTopicLink(const QString& target);
+
+    const EntryModule& m_topics;
+    QStringList m_keys; ///< sorted
+    ZidWriter m_book;
+    std::uint8_t m_title, m_heading, m_text, m_detail;
+    bool m_startsPage = false; ///< of the next topic: the first one shares the page of its letter
+    bool m_linked = false;
+};
+
+TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topics) : m_topics(topics), m_book(about)
+{
+    const ZidParagraph plain;
+    m_title = m_book.style({.halfPoints = 40, .bold = true}, plain);
+    m_heading = m_book.style({.halfPoints = 32, .bold = true}, plain);
+    m_text = m_book.style({}, {.leftIndent = 320, .firstLineIndent = -320});
+    m_detail = m_book.style({}, {.leftIndent = 800, .firstLineIndent = -320});
+    m_book.beginNode({.level = 0, .title = about.title, .startsPage = true});
+    m_book.setStyle(m_title);
+    m_book.text(about.title);
+    for (const EntryModule::Entry& topic : topics.entries())
+        m_keys += topic.key;
+    m_keys.sort();
+}
+
+ZidWriter TopicsMaker::make()
+{
+    QChar letter;
+    for (const EntryModule::Entry& topic : m_topics.entries()) {
+        if (topic.key.isEmpty())
+            continue;
+        if (topic.key.front() != letter)
+            beginLetter(letter = topic.key.front());
+        addTopic(topic.key, topic.text);
+    }
+    return std::move(m_book);
+}
+
+void TopicsMaker::beginLetter(QChar letter)
+{
+    m_book.beginNode({.level = 1, .title = letter, .startsPage = true});
+    m_book.setStyle(m_title);
+    m_book.text(letter);
+    m_startsPage = false;
+}
+
+void TopicsMaker::addTopic(const QString& key, QByteArrayView text)
+{
+    const QString title = topicTitle(key);
+    m_book.beginNode({.level = 2, .title = title, .startsPage = m_startsPage});
+    m_startsPage = true;
+    m_book.setStyle(m_heading);
+    m_book.text(title);
+    m_book.newParagraph();
+    m_book.setStyle(m_text);
+    TagReader reader(text);
+    while (reader.next()) {
+        if (reader.isText())
+            m_book.text(reader.text().remove("→ "));
+        else
+            readMark(reader);
+    }
+}
+
+void TopicsMaker::readMark(const TagReader& mark)
+{
+    const QByteArrayView name = mark.name();
+    if (name == "lb" || name == "item") {
+        m_book.newParagraph();
+        m_book.setStyle(name == "lb" ? m_text : m_detail);
+    } else if (name == "ref") {
+        if (const auto verse = firstVerse(mark.attribute("osisRef"))) {
+            m_book.beginLink(ZidWriter::Link::Verse, verseTarget(*verse));
+            m_linked = true;
+        } else {
+            beginTopicLink(QString::fromUtf8(mark.attribute("target")).section(':', 1));
+        }
+    } else if (name == "/ref" && std::exchange(m_linked, false)) {
+        m_book.endLink();
+    }
+}
+
+/// Other topics are named in short: "JESUS" means "JESUS, THE CHRIST". A few don't exist and stay plain text.
+void TopicsMaker::beginTopicLink(const QString& target)
+{
+    const auto found = std::lower_bound(m_keys.begin(), m_keys.end(), target);
+    if (found == m_keys.end() ||
+        (*found != target && !found->startsWith(target + ", ") && !found->startsWith(target + " (")))
+        return;
+    m_book.beginLink(ZidWriter::Link::Level, QString("[%1\\%2]").arg(found->front()).arg(topicTitle(*found)).toUtf8());
+    m_linked = true;
+}
+
+} // namespace
+
+ZidWriter makeTopicalBible(const ZidWriter::About& about, const EntryModule& topics)
+{
+    return TopicsMaker(about, topics).make();
+}
+
+} // namespace lm

@@ -1,0 +1,123 @@
+#include "starterlibrary/StarterLibrary.h"
+
+#include "zidwriter/tests/ZidText.h"
+
+#include <QRegularExpression>
+#include <QSet>
+#include <QtTest>
+
+/// The books that stand beside the King James Version, and the links from one to another.
+class OtherBooksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void strongsNumbersHaveEntries();
+    void topicsHaveTheirPages();
+    void everyVerseFindsItsComment();
+    void saysWhatItsSourceSays_data();
+    void saysWhatItsSourceSays();
+
+private:
+    /// Makes each book once; skips the test when its text is not installed.
+    const std::vector<ZidText::Node>& nodes(const QString& name);
+
+    static QStringList targets(const std::vector<ZidText::Node>& nodes, const char* pattern)
+    {
+        QStringList found;
+        for (const ZidText::Node& node : nodes)
+            for (const auto& match : QRegularExpression(pattern).globalMatch(node.text))
+                found += match.captured(1);
+        return found;
+    }
+
+    std::map<QString, std::vector<ZidText::Node>> m_books;
+};
+
+#define REQUIRE_TEXTS(name)                                                                                            \
+    if (nodes(name).empty())                                                                                           \
+    QSKIP("its text is not installed")
+
+const std::vector<ZidText::Node>& OtherBooksTest::nodes(const QString& name)
+{
+    if (!m_books.contains(name)) {
+        const auto& all = lm::starterBooks();
+        const auto book = std::find_if(all.begin(), all.end(), [&](const auto& b) { return b.name == name; });
+        m_books[name] = book->canBeMade() ? ZidText(book->make(book->texts).bytes()).nodes() : std::vector<ZidText::Node>();
+    }
+    return m_books[name];
+}
+
+void OtherBooksTest::strongsNumbersHaveEntries()
+{
+    REQUIRE_TEXTS("strongs");
+    REQUIRE_TEXTS("kjv");
+    QSet<QString> entries;
+    for (const ZidText::Node& node : nodes("strongs"))
+        entries += node.title;
+    QStringList numbers = targets(nodes("kjv"), "\\{(\\w+)\\}") + targets(nodes("strongs"), "\\[(\\w+)\\|");
+    QVERIFY(numbers.size() > 360'000);
+    for (const QString& number : numbers)
+        QVERIFY2(entries.contains(number), qPrintable(number));
+}
+
+void OtherBooksTest::topicsHaveTheirPages()
+{
+    REQUIRE_TEXTS("nave");
+    QSet<QString> topics;
+    QString letter;
+    for (const ZidText::Node& node : nodes("nave")) {
+        letter = node.level == 1 ? node.title : letter;
+        topics += letter + '\\' + node.title;
+    }
+    const QStringList links = targets(nodes("nave"), "\\[\\[(\\w\\\\[^\\]]+)\\]\\|");
+    QVERIFY(links.size() > 3'800);
+    for (const QString& link : links)
+        QVERIFY2(topics.contains(link), qPrintable(link));
+}
+
+void OtherBooksTest::everyVerseFindsItsComment()
+{
+    REQUIRE_TEXTS("mhcc");
+    std::map<std::array<int, 3>, QString> comments;
+    QString section;
+    for (const ZidText::Node& node : nodes("mhcc")) {
+        section = node.text.isEmpty() ? section : node.text;
+        if (node.verse > 0)
+            comments.emplace(std::array{node.book, node.chapter, node.verse}, section);
+    }
+    QVERIFY(comments.size() > 31'000);
+    QVERIFY((comments[{1, 1, 3}].contains("Let there be light")));
+    QVERIFY((comments[{1, 1, 5}].contains("Let there be light")));
+    QVERIFY((comments[{1, 1, 6}].contains("The earth was emptiness")));
+}
+
+void OtherBooksTest::saysWhatItsSourceSays_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("place"); ///< a title, or book, chapter and verse
+    QTest::addColumn<QString>("text");
+    QTest::newRow("Hebrew entry") << "strongs" << "H3777" << "כּשׂד \n<3>keśed <4>keh'-sed \n<2>From an unused root of uncertain meaning; <4>Kesed, <2>a relative of Abraham: — Chesed.";
+    QTest::newRow("Greek entry") << "strongs" << "G2316" << "θεός \n<3>theós <4>theh'-os \n<2>of uncertain affinity; a deity, especially (with [G3588|G3588 ])";
+    QTest::newRow("topic") << "nave" << "Abaddon" << "<1>Abaddon \n<2>The angel of the bottomless pit [[84,9,11]|Re 9:11 ]";
+    QTest::newRow("poetry in lines") << "web" << "19:3:1" << "have increased! \n<7>Many are those";
+    QTest::newRow("a word behind a footnote") << "web" << "1:1:1" << "God[[Genesis 1:1]|* ] created";
+    QTest::newRow("a book hidden in another's heading") << "web" << "48:1:0" << "A man lived in Babylon, and his name was Joakim.";
+    QTest::newRow("Spanish") << "rv1909" << "Génesis 1:1" << "EN el principio{H7225} crió{H1254} Dios{H430}";
+}
+
+void OtherBooksTest::saysWhatItsSourceSays()
+{
+    QFETCH(QString, name);
+    QFETCH(QString, place);
+    QFETCH(QString, text);
+    REQUIRE_TEXTS(name);
+    const auto node = std::find_if(nodes(name).begin(), nodes(name).end(), [&](const ZidText::Node& n) {
+        return n.title == place || QString("%1:%2:%3").arg(n.book).arg(n.chapter).arg(n.verse) == place;
+    });
+    QVERIFY(node != nodes(name).end());
+    QVERIFY2(node->text.contains(text), qPrintable(node->text));
+}
+
+QTEST_GUILESS_MAIN(OtherBooksTest)
+#include "OtherBooksTest.moc"
