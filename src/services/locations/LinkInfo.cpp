@@ -2,6 +2,7 @@
 
 #include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
+#include "locations/VersificationBooks.h"
 
 #include <QRegularExpression>
 
@@ -96,8 +97,7 @@ BCV endOf(const CLMLinkInfo& link, const std::string& translation)
 BCV zidVerse(const CLMLinkInfo& link)
 {
     BCV verse = startOf(link, "ZID");
-    if (verse.b > 57)
-        verse.b -= 18;
+    verse.b = lm::bookOfZid(verse.b);
     return verse;
 }
 

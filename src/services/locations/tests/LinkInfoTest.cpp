@@ -45,6 +45,7 @@ private slots:
         row("linkToSync:data//[61,3,16];vhid//7;/", 13, "lm://bcv/default/7/43/3/16/43/3/16/ZID/");
         row("linktosync:data//[58,1,1];vhid//7;/", 13, "lm://bcv/default/7/40/1/1/40/1/1/ZID/");
         row("linktosync:data//[39,1,1];vhid//7;/", 13, "lm://bcv/default/7/39/1/1/39/1/1/ZID/");
+        row("linktosync:data//[40,1,1];vhid//7;/", 13, "lm://bcv/default/7/69/1/1/69/1/1/ZID/");
         row(R"(linkToLevel:data//[Top\Grace];vhid//7;/)", 14, "lm://word/default/7/Grace/");
         row("linkToStrongs:data//H1254;vhid//7;/", 16, "lm://strong/default/7/H1254/");
         row("linkToMedia:data//[a b.mp3], [A sound];vhid//7;/", 17, "lm://media/default/7/a+b.mp3/A+sound/");
