@@ -1,0 +1,154 @@
+#include "words/HtmlWords.h"
+
+#include "words/LinkText.h"
+#include "words/Matching.h"
+#include "words/Words.h"
+
+#include <array>
+
+namespace
+{
+
+/// Length of the tag that starts the text; one without an end goes on to the end of the text.
+qsizetype tagLength(QStringView text)
+{
+    const qsizetype end = text.indexOf(u'>');
+    return end < 0 ? text.size() : end + 1;
+}
+
+/// What follows "<" or "</".
+QStringView tagName(QStringView tag)
+{
+    return tag.sliced(tag.startsWith(u"</") ? 2 : 1);
+}
+
+/// The name of the element when the tag begins one that shows nothing of its text, else an empty text.
+QStringView hiddenElement(QStringView tag)
+{
+    const QStringView name = tagName(tag);
+    for (const QStringView hidden : {u"style", u"script", u"sup"}) {
+        if (name.startsWith(hidden, Qt::CaseInsensitive))
+            return hidden;
+    }
+    const bool isHidden = name.startsWith(u"span", Qt::CaseInsensitive)
+        && (tag.contains(u"id=\"morphology\"") || tag.contains(u"id=\"lemma\"") || tag.contains(u"display: none")
+            || tag.contains(u"visibility: hidden"));
+    return isHidden ? QStringView(u"span") : QStringView();
+}
+
+/// Length of the element that starts the text and shows nothing, up to behind its end tag; 0 when it shows something.
+qsizetype hiddenLength(QStringView text)
+{
+    const QStringView tag = text.first(tagLength(text));
+    const QStringView name = hiddenElement(tag);
+    if (name.isEmpty() || tag.startsWith(u"</") || tag.endsWith(u"/>"))
+        return 0;
+    int open = 0;
+    for (qsizetype at = 0; at >= 0; at = text.indexOf(u'<', at + 1)) {
+        const QStringView other = text.sliced(at);
+        if (!tagName(other).startsWith(name, Qt::CaseInsensitive))
+            continue;
+        open += other.startsWith(u"</") ? -1 : 1;
+        if (open == 0)
+            return at + tagLength(other);
+    }
+    return text.size();
+}
+
+} // namespace
+
+bool IsInlineMarkupTag(QStringView tag)
+{
+    static constexpr std::array<QStringView, 7> starts = {u"font", u"strong", u"b", u"em", u"i", u"u", u"a"};
+    return std::any_of(starts.begin(), starts.end(),
+        [tag](QStringView start) { return tag.startsWith(start, Qt::CaseInsensitive); });
+}
+
+namespace lm
+{
+
+HtmlWords::HtmlWords(QStringView html)
+    : m_plain(html.size(), Qt::Uninitialized)
+{
+    QChar* const plain = m_plain.data();
+    qsizetype length = 0;
+    for (qsizetype at = 0; at < html.size();) {
+        const QChar c = html[at];
+        plain[length++] = c;
+        const QStringView rest = html.sliced(at);
+        const qsizetype skipped = c == u'<' ? tagLength(rest) : c == u'&' ? entityAt(rest).length : 0;
+        if (skipped) {
+            if (c == u'<' && IsInlineMarkupTag(tagName(rest)))
+                --length;
+            else
+                plain[length - 1] = u' ';
+            m_gaps.push_back({length, at + skipped - length});
+        }
+        at += std::max<qsizetype>(skipped, 1);
+    }
+    m_plain.truncate(length);
+}
+
+bool HtmlWords::next()
+{
+    m_word = NextTextWord(m_plain, m_at);
+    ++m_number;
+    return !m_word.isEmpty();
+}
+
+qsizetype HtmlWords::htmlPosition(qsizetype plain) const
+{
+    const auto gap = std::upper_bound(
+        m_gaps.begin(), m_gaps.end(), plain, [](qsizetype at, const Gap& gap) { return at < gap.plain; });
+    return gap == m_gaps.begin() ? plain : plain + std::prev(gap)->shift;
+}
+
+} // namespace lm
+
+std::vector<LMUserBook::_sWordEntry> TokenizeHtmlWords(QStringView html, bool lowerCase)
+{
+    std::vector<LMUserBook::_sWordEntry> entries;
+    lm::HtmlWords words(html);
+    while (words.next()) {
+        const QString word = lm::plainWord(words.word());
+        entries.push_back({lowerCase ? ToLowerMultilingual(word) : word, words.number()});
+    }
+    return entries;
+}
+
+std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers)
+{
+    const QString pattern = lm::plainWord(word);
+    std::vector<std::int32_t> found;
+    lm::HtmlWords words(html);
+    auto number = numbers.begin();
+    while (number != numbers.end() && words.next()) {
+        if (words.number() < *number)
+            continue;
+        if (words.number() == *number && MatchWildcard(pattern, lm::plainWord(words.word()), true))
+            found.push_back(*number);
+        number = std::upper_bound(number, numbers.end(), words.number());
+    }
+    return found;
+}
+
+QString HtmlToPlainText(QStringView html)
+{
+    QString text;
+    for (qsizetype at = 0; at < html.size();) {
+        const QStringView rest = html.sliced(at);
+        if (rest[0] == u'<') {
+            const qsizetype skipped = hiddenLength(rest);
+            if (!skipped && !IsInlineMarkupTag(tagName(rest)))
+                text += u' ';
+            at += skipped ? skipped : tagLength(rest);
+        } else if (const lm::Entity entity = lm::entityAt(rest); entity.length) {
+            text += entity.character ? QString::fromUcs4(&entity.character, 1) : QStringLiteral(" ");
+            at += entity.length;
+        } else {
+            text += rest[0];
+            ++at;
+        }
+    }
+    return text.simplified();
+}

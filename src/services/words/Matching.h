@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QString>
+
+/// How words are compared.
+
+/// Drops what a reader may leave out: the accents of Greek, the points of Hebrew, and the stress accents of other
+/// letters. Marks that make another letter stay: "é" becomes "e", but "ö" and "ñ" don't change.
+QString FoldDiacritics(const QString& text);
+
+/// Small letters; a capital sigma at the end of a word becomes a final one.
+QString ToLowerMultilingual(const QString& text);
+
+/// Below, at or above 0 as `a` comes before, is equal to or comes after `b`, letter by letter.
+int CompareFolded(QStringView a, QStringView b, bool caseSensitive);
+
+/// True when the word fits the pattern, in which "*" stands for any characters and "?" for one.
+bool MatchWildcard(QStringView pattern, QStringView word, bool caseSensitive);
+/// The same for 8-bit text, where only a to z have capitals.
+bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSensitive);
+
+/// A morphology tag filled up with "?" to the width of its kind; empty when no kind begins with its letter. A tag that
+/// begins with a sign stays as it is.
+QString PadMorphTag(const QString& tag);
+
+namespace lm
+{
+
+/// What has to be the same for two words to be the same. By default a reader need not care.
+struct WordMatching {
+    bool caseSensitive = false;
+    bool diacritics = false;
+};
+
+/// Equal for words that are the same word. Keys of patterns and words fit each other with MatchWildcard().
+QString wordKey(QStringView word, WordMatching matching);
+
+} // namespace lm
+
+/// Is the word one of the text's words?
+bool ContainsWord(QStringView text, QStringView word, lm::WordMatching matching);

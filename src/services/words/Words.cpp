@@ -1,0 +1,146 @@
+#include "words/Words.h"
+
+#include "words/Diacritics.h"
+
+namespace
+{
+
+constexpr qsizetype longestWord = 255;
+
+bool isBetween(char16_t c, char16_t first, char16_t last)
+{
+    return c >= first && c <= last;
+}
+
+bool isDigit(char16_t c)
+{
+    return isBetween(c, u'0', u'9');
+}
+
+/// What may stand inside a word of letters, and then belongs to it at its end, too.
+bool isJoiner(char16_t c)
+{
+    return isDigit(c) || c == u'\'' || c == u'-' || c == u'/' || c == u'\u00B4' || c == u'\u2013'
+        || isBetween(c, u'\u2018', u'\u201B') || c == u'\u2026';
+}
+
+bool isWildcard(char16_t c)
+{
+    return c == u'*' || c == u'?';
+}
+
+/// The one spelling of signs that fonts and keyboards write differently.
+char16_t plainSign(char16_t c)
+{
+    switch (c) {
+    case u'\u00B4':
+    case u'\u02BC':
+    case u'\u1FBD': // the Greek signs of a dropped vowel
+    case u'\u1FBF':
+    case u'\u2018':
+    case u'\u2019':
+    case u'\u201A':
+    case u'\u201B':
+        return u'\'';
+    case u'\u2010':
+    case u'\u2011':
+    case u'\u2013':
+        return u'-';
+    default:
+        return c;
+    }
+}
+
+constexpr char16_t maqaf = u'\u05BE'; // the Hebrew hyphen
+
+bool isHebrew(char16_t c)
+{
+    return isBetween(c, u'\u0591', u'\u05F4');
+}
+
+/// Punctuation that a word reader takes along, but that says nothing about the word.
+bool isEdge(char16_t c)
+{
+    return c == u'\'' || c == u'-' || c == u'/' || c == u'\u2026' || c == maqaf || c == u'\u05C0' || c == u'\u05C3';
+}
+
+} // namespace
+
+bool IsWordLetter(char16_t c)
+{
+    if (c < 0x80)
+        return isBetween(c | 0x20, u'a', u'z');
+    return isBetween(c, 0xC0, 0x1BF) || isBetween(c, 0x1C4, 0x236) || isBetween(c, 0x2B0, 0x2B8)
+        || isBetween(c, 0x300, 0x36F) || c == 0x386 || isBetween(c, 0x388, 0x3FB) || isBetween(c, 0x410, 0x44F)
+        || isBetween(c, 0x591, 0x5F4) || isBetween(c, 0x1F00, 0x1FFE) || isBetween(c, 0xFB00, 0xFB4F);
+}
+
+QStringView ExtractLetterWord(QStringView text, Wildcards wildcards)
+{
+    const bool wild = wildcards == Wildcards::Allowed;
+    const qsizetype limit = std::min(text.size(), longestWord);
+    qsizetype end = 0;
+    while (end < limit) {
+        const char16_t c = text[end].unicode();
+        if (!IsWordLetter(c) && !isJoiner(c) && !(wild && isWildcard(c)))
+            break;
+        ++end;
+    }
+    return text.first(end);
+}
+
+QStringView ExtractNumberWord(QStringView text, Wildcards wildcards)
+{
+    const bool wild = wildcards == Wildcards::Allowed;
+    const auto isDigitLike = [wild](char16_t c) { return isDigit(c) || (wild && isWildcard(c)); };
+    const qsizetype limit = std::min(text.size(), longestWord);
+    qsizetype end = 0;
+    for (; end < limit; ++end) {
+        const char16_t c = text[end].unicode();
+        const char16_t next = end + 1 < text.size() ? text[end + 1].unicode() : u'\0';
+        const bool splitsNumbers = c == u':' || c == u',' || c == u'.' || c == u'/';
+        const bool isHyphen = c == u'-' || c == u'\u2013';
+        if (!isDigitLike(c) && !IsWordLetter(c) && !(splitsNumbers && isDigitLike(next))
+            && !(isHyphen && IsWordLetter(next)))
+            break;
+    }
+    return text.first(end);
+}
+
+QStringView NextTextWord(QStringView text, qsizetype& at)
+{
+    for (; at < text.size(); ++at) {
+        const char16_t c = text[at].unicode();
+        const bool letter = IsWordLetter(c);
+        if (!letter && !isDigit(c))
+            continue;
+        const QStringView rest = text.sliced(at);
+        const QStringView word = letter ? ExtractLetterWord(rest) : ExtractNumberWord(rest);
+        at += word.size();
+        return word;
+    }
+    return {};
+}
+
+QString lm::plainWord(QStringView word)
+{
+    QString plain = word.toString();
+    if (std::any_of(plain.cbegin(), plain.cend(), [](QChar c) { return c.unicode() >= 0x300; }))
+        plain = AdjustDiacriticalSymbols(plain).normalized(QString::NormalizationForm_C);
+
+    char16_t previous = 0;
+    for (QChar& c : plain) {
+        c = plainSign(c.unicode());
+        if (c == u'-' && isHebrew(previous))
+            c = maqaf;
+        previous = c.unicode();
+    }
+
+    qsizetype first = 0;
+    qsizetype end = plain.size();
+    while (end > 0 && isEdge(plain[end - 1].unicode()))
+        --end;
+    while (first < end && isEdge(plain[first].unicode()))
+        ++first;
+    return end - first == plain.size() ? plain : plain.sliced(first, end - first);
+}
