@@ -1,8 +1,30 @@
 #include "locations/BibleReference.h"
 
+namespace
+{
+
+/// A whole chapter or book is before none of its verses.
+bool isBefore(const BCV& verse, const BCV& other)
+{
+    if (verse.b != other.b)
+        return verse.b < other.b;
+    if (verse.c != other.c)
+        return verse.c != 0 && other.c != 0 && verse.c < other.c;
+    return verse.v != 0 && other.v != 0 && verse.v < other.v;
+}
+
+} // namespace
+
 std::string BCV::ToString() const
 {
     return std::to_string(b) + ',' + std::to_string(c) + ',' + std::to_string(v);
+}
+
+bool BCVRange::Overlaps(const BCVRange& other) const
+{
+    const BCV& last = end.IsEmpty() ? start : end;
+    const BCV& otherLast = other.end.IsEmpty() ? other.start : other.end;
+    return !isBefore(last, other.start) && !isBefore(otherLast, start);
 }
 
 CLMBookReference::CLMBookReference(const BCV& verse)

@@ -31,6 +31,8 @@ struct BCV {
 /// From one verse to another, both included. An empty end stands for the start alone.
 struct BCVRange {
     bool IsEmpty() const { return start.IsEmpty() && end.IsEmpty(); }
+    /// Do the two have a verse in common? Translations are not looked at.
+    bool Overlaps(const BCVRange& other) const;
     friend bool operator==(const BCVRange&, const BCVRange&) = default;
 
     BCV start;

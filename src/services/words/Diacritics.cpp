@@ -27,8 +27,7 @@ Compositions makeCompositions()
         add(compositions, QString(QChar(letter)).normalized(QString::NormalizationForm_D).toStdU16String(), letter);
 
     for (char16_t letter = 0x1F00; letter < 0x1FFF; ++letter) {
-        std::u16string parts =
-            QString(QChar(letter)).normalized(QString::NormalizationForm_KD).toStdU16String();
+        std::u16string parts = QString(QChar(letter)).normalized(QString::NormalizationForm_KD).toStdU16String();
         const bool isTwin = letter == 0x1FBF || letter == 0x1FFD; // written like another sign
         if (parts.size() < 2 || isTwin)
             continue;
@@ -91,14 +90,14 @@ QString AdjustDiacriticalSymbols(const QString& text)
                 ++length;
             result += source.substr(at, length);
             std::sort(result.end() - length, result.end(),
-                [](char16_t a, char16_t b) { return pointOrder(a) < pointOrder(b); });
+                      [](char16_t a, char16_t b) { return pointOrder(a) < pointOrder(b); });
         } else if (isComposable(c) || (at + 1 < source.size() && isGreekMark(source[at + 1]))) {
             char16_t letter = 0;
             for (auto found = compositions.find(source.substr(at, 1)); found != compositions.end();) {
                 letter = found->second;
                 length = found->first.size();
-                found = at + length < source.size() ? compositions.find(source.substr(at, length + 1))
-                                                    : compositions.end();
+                found =
+                    at + length < source.size() ? compositions.find(source.substr(at, length + 1)) : compositions.end();
             }
             if (letter)
                 result += letter;

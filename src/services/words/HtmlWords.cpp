@@ -30,9 +30,9 @@ QStringView hiddenElement(QStringView tag)
         if (name.startsWith(hidden, Qt::CaseInsensitive))
             return hidden;
     }
-    const bool isHidden = name.startsWith(u"span", Qt::CaseInsensitive)
-        && (tag.contains(u"id=\"morphology\"") || tag.contains(u"id=\"lemma\"") || tag.contains(u"display: none")
-            || tag.contains(u"visibility: hidden"));
+    const bool isHidden = name.startsWith(u"span", Qt::CaseInsensitive) &&
+                          (tag.contains(u"id=\"morphology\"") || tag.contains(u"id=\"lemma\"") ||
+                           tag.contains(u"display: none") || tag.contains(u"visibility: hidden"));
     return isHidden ? QStringView(u"span") : QStringView();
 }
 
@@ -61,7 +61,7 @@ bool IsInlineMarkupTag(QStringView tag)
 {
     static constexpr std::array<QStringView, 7> starts = {u"font", u"strong", u"b", u"em", u"i", u"u", u"a"};
     return std::any_of(starts.begin(), starts.end(),
-        [tag](QStringView start) { return tag.startsWith(start, Qt::CaseInsensitive); });
+                       [tag](QStringView start) { return tag.startsWith(start, Qt::CaseInsensitive); });
 }
 
 namespace lm
@@ -98,8 +98,8 @@ bool HtmlWords::next()
 
 qsizetype HtmlWords::htmlPosition(qsizetype plain) const
 {
-    const auto gap = std::upper_bound(
-        m_gaps.begin(), m_gaps.end(), plain, [](qsizetype at, const Gap& gap) { return at < gap.plain; });
+    const auto gap = std::upper_bound(m_gaps.begin(), m_gaps.end(), plain,
+                                      [](qsizetype at, const Gap& gap) { return at < gap.plain; });
     return gap == m_gaps.begin() ? plain : plain + std::prev(gap)->shift;
 }
 
@@ -110,8 +110,8 @@ std::vector<LMUserBook::_sWordEntry> TokenizeHtmlWords(QStringView html, bool lo
     std::vector<LMUserBook::_sWordEntry> entries;
     lm::HtmlWords words(html);
     while (words.next()) {
-        const QString word = lm::plainWord(words.word());
-        entries.push_back({lowerCase ? ToLowerMultilingual(word) : word, words.number()});
+        QString word = lm::plainWord(words.word());
+        entries.push_back({lowerCase ? ToLowerMultilingual(std::move(word)) : std::move(word), words.number()});
     }
     return entries;
 }

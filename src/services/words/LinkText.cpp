@@ -13,9 +13,9 @@ int hexValue(char digit)
 
 char32_t namedCharacter(QStringView name)
 {
-    static const QHash<QString, char32_t> characters = {{QStringLiteral("quot"), U'"'}, {QStringLiteral("amp"), U'&'},
-        {QStringLiteral("lt"), U'<'}, {QStringLiteral("gt"), U'>'}, {QStringLiteral("circ"), U'^'},
-        {QStringLiteral("tilde"), U'~'}};
+    static const QHash<QString, char32_t> characters = {
+        {QStringLiteral("quot"), U'"'}, {QStringLiteral("amp"), U'&'},  {QStringLiteral("lt"), U'<'},
+        {QStringLiteral("gt"), U'>'},   {QStringLiteral("circ"), U'^'}, {QStringLiteral("tilde"), U'~'}};
     return characters.value(name.toString().toLower());
 }
 

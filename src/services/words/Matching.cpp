@@ -44,9 +44,7 @@ char16_t withoutMarks(char16_t c)
     if (parts.size() < 2 || !parts[0].isLetter())
         return c;
     const bool isGreek = parts[0].script() == QChar::Script_Greek;
-    parts.removeIf([isGreek](QChar part) {
-        return isGreek ? isMark(part.unicode()) : isStressAccent(part.unicode());
-    });
+    parts.removeIf([isGreek](QChar part) { return isGreek ? isMark(part.unicode()) : isStressAccent(part.unicode()); });
     const QString letter = parts.normalized(QString::NormalizationForm_C);
     return letter.size() == 1 ? letter[0].unicode() : c;
 }
@@ -122,38 +120,35 @@ std::u16string_view units(QStringView text)
 
 } // namespace
 
-QString FoldDiacritics(const QString& text)
+QString FoldDiacritics(QString text)
 {
-    const bool isComposed = std::none_of(text.cbegin(), text.cend(),
-        [](QChar c) { return isMark(c.unicode()) || isPointedHebrew(c.unicode()); });
-    const QString source = isComposed ? text : text.normalized(QString::NormalizationForm_C);
+    const auto isPart = [](QChar c) { return isMark(c.unicode()) || isPointedHebrew(c.unicode()); };
+    if (std::any_of(text.cbegin(), text.cend(), isPart))
+        text = text.normalized(QString::NormalizationForm_C);
 
     const LetterTable& letters = plainLetters();
-    QString folded(source.size(), Qt::Uninitialized);
-    QChar* out = folded.data();
-    for (const QChar c : source) {
+    QChar* out = text.data();
+    for (const QChar c : std::as_const(text)) {
         const char16_t letter = c.unicode() < tableSize ? letters[c.unicode()] : c.unicode();
         *out = letter;
         out += letter != 0;
     }
-    folded.truncate(out - folded.constData());
-    return folded;
+    text.truncate(out - text.constData());
+    return text;
 }
 
-QString ToLowerMultilingual(const QString& text)
+QString ToLowerMultilingual(QString text)
 {
     const LetterTable& letters = smallLetters();
-    QString lower(text.size(), Qt::Uninitialized);
-    QChar* out = lower.data();
-    for (qsizetype i = 0; i < text.size(); ++i) {
-        const char16_t c = text[i].unicode();
-        out[i] = c < tableSize ? letters[c] : c;
-        const bool endsWord = c == u'\u03A3' && i > 0 && text[i - 1].isLetter()
-            && (i + 1 == text.size() || !IsWordLetter(text[i + 1].unicode()));
-        if (endsWord)
-            out[i] = finalSigma;
+    bool followsLetter = false;
+    QChar* const end = text.end();
+    for (QChar* at = text.begin(); at != end; ++at) {
+        const char16_t c = at->unicode();
+        const bool endsWord = c == u'\u03A3' && followsLetter && (at + 1 == end || !IsWordLetter(at[1].unicode()));
+        *at = endsWord ? finalSigma : c < tableSize ? letters[c] : c;
+        followsLetter = IsWordLetter(c);
     }
-    return lower;
+    return text;
 }
 
 int CompareFolded(QStringView a, QStringView b, bool caseSensitive)
@@ -183,8 +178,8 @@ bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSen
 
 QString PadMorphTag(const QString& tag)
 {
-    static const std::map<char16_t, int> widths = {
-        {u'N', 6}, {u'D', 4}, {u'C', 2}, {u'A', 7}, {u'P', 2}, {u'Q', 2}, {u'V', 8}};
+    static const std::map<char16_t, int> widths = {{u'N', 6}, {u'D', 4}, {u'C', 2}, {u'A', 7},
+                                                   {u'P', 2}, {u'Q', 2}, {u'V', 8}};
 
     if (tag.isEmpty() || QStringView(u"*?+^!/").contains(tag[0]))
         return tag;
@@ -196,7 +191,7 @@ QString lm::wordKey(QStringView word, WordMatching matching)
 {
     QString key = plainWord(word);
     if (!matching.diacritics)
-        key = FoldDiacritics(key);
+        key = FoldDiacritics(std::move(key));
     if (!matching.caseSensitive) {
         const CaseFolding fold;
         for (QChar& c : key)

@@ -6,10 +6,10 @@
 
 /// Drops what a reader may leave out: the accents of Greek, the points of Hebrew, and the stress accents of other
 /// letters. Marks that make another letter stay: "é" becomes "e", but "ö" and "ñ" don't change.
-QString FoldDiacritics(const QString& text);
+QString FoldDiacritics(QString text);
 
 /// Small letters; a capital sigma at the end of a word becomes a final one.
-QString ToLowerMultilingual(const QString& text);
+QString ToLowerMultilingual(QString text);
 
 /// Below, at or above 0 as `a` comes before, is equal to or comes after `b`, letter by letter.
 int CompareFolded(QStringView a, QStringView b, bool caseSensitive);

@@ -37,8 +37,9 @@ bool isForeignLetter(QChar c)
 std::optional<Operator> operatorNamed(QStringView word)
 {
     static const QHash<QString, Operator> operators = {{QStringLiteral("OR"), Operator::Or},
-        {QStringLiteral("AND"), Operator::And}, {QStringLiteral("NOT"), Operator::Not},
-        {QStringLiteral("XOR"), Operator::Xor}};
+                                                       {QStringLiteral("AND"), Operator::And},
+                                                       {QStringLiteral("NOT"), Operator::Not},
+                                                       {QStringLiteral("XOR"), Operator::Xor}};
     const auto found = operators.find(word.toString());
     return found == operators.end() ? std::nullopt : std::optional(*found);
 }
@@ -67,9 +68,9 @@ std::optional<Kind> kindByScript(QStringView word)
         if (!c.isLetter())
             continue;
         const QChar::Script script = c.script();
-        const Kind letterKind = script == QChar::Script_Greek ? Kind::GreekWord
-            : script == QChar::Script_Hebrew                  ? Kind::HebrewWord
-                                                              : Kind::Word;
+        const Kind letterKind = script == QChar::Script_Greek    ? Kind::GreekWord
+                                : script == QChar::Script_Hebrew ? Kind::HebrewWord
+                                                                 : Kind::Word;
         if (kind && *kind != letterKind)
             return std::nullopt;
         kind = letterKind;
@@ -178,8 +179,8 @@ private:
     QString readWord(bool isNumber)
     {
         const QStringView rest = m_query.sliced(m_at);
-        const QStringView word = isNumber ? ExtractNumberWord(rest, Wildcards::Allowed)
-                                          : ExtractLetterWord(rest, Wildcards::Allowed);
+        const QStringView word =
+            isNumber ? ExtractNumberWord(rest, Wildcards::Allowed) : ExtractLetterWord(rest, Wildcards::Allowed);
         m_at += word.size();
         if (operatorSign(peek()))
             ++m_at;

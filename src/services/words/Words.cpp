@@ -20,8 +20,8 @@ bool isDigit(char16_t c)
 /// What may stand inside a word of letters, and then belongs to it at its end, too.
 bool isJoiner(char16_t c)
 {
-    return isDigit(c) || c == u'\'' || c == u'-' || c == u'/' || c == u'\u00B4' || c == u'\u2013'
-        || isBetween(c, u'\u2018', u'\u201B') || c == u'\u2026';
+    return isDigit(c) || c == u'\'' || c == u'-' || c == u'/' || c == u'\u00B4' || c == u'\u2013' ||
+           isBetween(c, u'\u2018', u'\u201B') || c == u'\u2026';
 }
 
 bool isWildcard(char16_t c)
@@ -58,6 +58,12 @@ bool isHebrew(char16_t c)
     return isBetween(c, u'\u0591', u'\u05F4');
 }
 
+/// Is there another way to write the letter that this belongs to?
+bool isPartOrTwin(char16_t c)
+{
+    return isBetween(c, 0x300, 0x36F) || isBetween(c, 0x5B0, 0x5C7) || isBetween(c, 0x1F70, 0x1FFF) || c >= 0xFB00;
+}
+
 /// Punctuation that a word reader takes along, but that says nothing about the word.
 bool isEdge(char16_t c)
 {
@@ -70,9 +76,9 @@ bool IsWordLetter(char16_t c)
 {
     if (c < 0x80)
         return isBetween(c | 0x20, u'a', u'z');
-    return isBetween(c, 0xC0, 0x1BF) || isBetween(c, 0x1C4, 0x236) || isBetween(c, 0x2B0, 0x2B8)
-        || isBetween(c, 0x300, 0x36F) || c == 0x386 || isBetween(c, 0x388, 0x3FB) || isBetween(c, 0x410, 0x44F)
-        || isBetween(c, 0x591, 0x5F4) || isBetween(c, 0x1F00, 0x1FFE) || isBetween(c, 0xFB00, 0xFB4F);
+    return isBetween(c, 0xC0, 0x1BF) || isBetween(c, 0x1C4, 0x236) || isBetween(c, 0x2B0, 0x2B8) ||
+           isBetween(c, 0x300, 0x36F) || c == 0x386 || isBetween(c, 0x388, 0x3FB) || isBetween(c, 0x410, 0x44F) ||
+           isBetween(c, 0x591, 0x5F4) || isBetween(c, 0x1F00, 0x1FFE) || isBetween(c, 0xFB00, 0xFB4F);
 }
 
 QStringView ExtractLetterWord(QStringView text, Wildcards wildcards)
@@ -100,8 +106,8 @@ QStringView ExtractNumberWord(QStringView text, Wildcards wildcards)
         const char16_t next = end + 1 < text.size() ? text[end + 1].unicode() : u'\0';
         const bool splitsNumbers = c == u':' || c == u',' || c == u'.' || c == u'/';
         const bool isHyphen = c == u'-' || c == u'\u2013';
-        if (!isDigitLike(c) && !IsWordLetter(c) && !(splitsNumbers && isDigitLike(next))
-            && !(isHyphen && IsWordLetter(next)))
+        if (!isDigitLike(c) && !IsWordLetter(c) && !(splitsNumbers && isDigitLike(next)) &&
+            !(isHyphen && IsWordLetter(next)))
             break;
     }
     return text.first(end);
@@ -125,7 +131,7 @@ QStringView NextTextWord(QStringView text, qsizetype& at)
 QString lm::plainWord(QStringView word)
 {
     QString plain = word.toString();
-    if (std::any_of(plain.cbegin(), plain.cend(), [](QChar c) { return c.unicode() >= 0x300; }))
+    if (std::any_of(plain.cbegin(), plain.cend(), [](QChar c) { return isPartOrTwin(c.unicode()); }))
         plain = AdjustDiacriticalSymbols(plain).normalized(QString::NormalizationForm_C);
 
     char16_t previous = 0;
@@ -136,11 +142,9 @@ QString lm::plainWord(QStringView word)
         previous = c.unicode();
     }
 
-    qsizetype first = 0;
-    qsizetype end = plain.size();
-    while (end > 0 && isEdge(plain[end - 1].unicode()))
-        --end;
-    while (first < end && isEdge(plain[first].unicode()))
-        ++first;
-    return end - first == plain.size() ? plain : plain.sliced(first, end - first);
+    while (!plain.isEmpty() && isEdge(plain.back().unicode()))
+        plain.chop(1);
+    while (!plain.isEmpty() && isEdge(plain.front().unicode()))
+        plain.remove(0, 1);
+    return plain;
 }

@@ -1,5 +1,5 @@
-#include "words/Diacritics.h"
 #include "words/Matching.h"
+#include "words/Diacritics.h"
 
 #include <QTest>
 
@@ -125,19 +125,32 @@ private slots:
     {
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("adjusted");
-        QTest::newRow("breathing, accent") << "\u03B1\u0313\u0301" << "\u1F04";
-        QTest::newRow("accent, breathing") << "\u03B1\u0301\u0313" << "\u1F04";
-        QTest::newRow("half composed") << "\u03AC\u0345" << "\u1FB4";
-        QTest::newRow("acute") << "\u03B1\u0301" << "\u1F71";
-        QTest::newRow("acute of today's Greek") << "\u03AC" << "\u1F71";
-        QTest::newRow("one mark too many") << "\u03B1\u0304\u0301" << "\u1FB1\u0301";
-        QTest::newRow("no such letter") << "\u03B2\u0301" << "\u03B2\u0301";
-        QTest::newRow("iota below, then circumflex") << "\u03C9\u0345\u0342." << "\u1FF7.";
-        QTest::newRow("plain iota") << "\u03B9 a" << "\u03B9 a";
-        QTest::newRow("dropped vowel") << "\u03B4\u03B9 \u0313 \u02BC" << "\u03B4\u03B9\u1FBD \u2019";
-        QTest::newRow("dagesh") << "\u05D1\u05B8\u05BC" << "\u05D1\u05BC\u05B8";
-        QTest::newRow("shin") << "\u05E9\u05B4\u05C1\u05BC" << "\u05E9\u05BC\u05C1\u05B4";
-        QTest::newRow("nothing to do") << "e\u0301 caf\u00E9 \u05D0" << "e\u0301 caf\u00E9 \u05D0";
+        QTest::newRow("breathing, accent") << "\u03B1\u0313\u0301"
+                                           << "\u1F04";
+        QTest::newRow("accent, breathing") << "\u03B1\u0301\u0313"
+                                           << "\u1F04";
+        QTest::newRow("half composed") << "\u03AC\u0345"
+                                       << "\u1FB4";
+        QTest::newRow("acute") << "\u03B1\u0301"
+                               << "\u1F71";
+        QTest::newRow("acute of today's Greek") << "\u03AC"
+                                                << "\u1F71";
+        QTest::newRow("one mark too many") << "\u03B1\u0304\u0301"
+                                           << "\u1FB1\u0301";
+        QTest::newRow("no such letter") << "\u03B2\u0301"
+                                        << "\u03B2\u0301";
+        QTest::newRow("iota below, then circumflex") << "\u03C9\u0345\u0342."
+                                                     << "\u1FF7.";
+        QTest::newRow("plain iota") << "\u03B9 a"
+                                    << "\u03B9 a";
+        QTest::newRow("dropped vowel") << "\u03B4\u03B9 \u0313 \u02BC"
+                                       << "\u03B4\u03B9\u1FBD \u2019";
+        QTest::newRow("dagesh") << "\u05D1\u05B8\u05BC"
+                                << "\u05D1\u05BC\u05B8";
+        QTest::newRow("shin") << "\u05E9\u05B4\u05C1\u05BC"
+                              << "\u05E9\u05BC\u05C1\u05B4";
+        QTest::newRow("nothing to do") << "e\u0301 caf\u00E9 \u05D0"
+                                       << "e\u0301 caf\u00E9 \u05D0";
     }
 
     void marksJoinTheirLetter()

@@ -16,8 +16,8 @@ QString describe(const CLMSearchExpression& expression)
         else if (term.kind == CLMSearchTerm::Kind::Operator)
             terms += operators[int(term.op)];
         else
-            terms += QString::number(int(term.kind)) + (term.isPattern ? u'~' : u':') + term.text
-                + (term.tag.isEmpty() ? QString() : u'|' + term.tag);
+            terms += QString::number(int(term.kind)) + (term.isPattern ? u'~' : u':') + term.text +
+                     (term.tag.isEmpty() ? QString() : u'|' + term.tag);
     }
     return terms.join(u' ');
 }

@@ -1,5 +1,5 @@
-#include "words/HtmlWords.h"
 #include "words/Words.h"
+#include "words/HtmlWords.h"
 
 #include <QTest>
 
@@ -94,7 +94,8 @@ private slots:
     {
         QTest::addColumn<QString>("html");
         QTest::addColumn<QString>("text");
-        QTest::newRow("verse number") << "<sup>16</sup>For God<sup class=\"note\">a</sup> so loved" << "For God so loved";
+        QTest::newRow("verse number") << "<sup>16</sup>For God<sup class=\"note\">a</sup> so loved"
+                                      << "For God so loved";
         QTest::newRow("hidden words") << "<span style=\"display: none\">x<span>y</span>z</span>God <span>is</span> love"
                                       << "God is love";
         QTest::newRow("lemma") << "λόγος<span id=\"lemma\">λόγος</span>, <span id=\"morphology\">N-NSM</span>θεός"
@@ -102,9 +103,12 @@ private slots:
         QTest::newRow("style and script")
             << "<style type=\"text/css\">p { }</style><script>if (a < b) c();</script><p>One</p>\r\n<p>t<i>w</i>o"
             << "One two";
-        QTest::newRow("entities") << "Law &amp; &#39;grace&#39;&nbsp;&mdash; &lt;ever&gt; & more" << "Law & 'grace' <ever> & more";
-        QTest::newRow("capital with a mark") << "\u00C2ge" << "\u00C2ge";
-        QTest::newRow("no end") << "one <sup>2" << "one";
+        QTest::newRow("entities") << "Law &amp; &#39;grace&#39;&nbsp;&mdash; &lt;ever&gt; & more"
+                                  << "Law & 'grace' <ever> & more";
+        QTest::newRow("capital with a mark") << "\u00C2ge"
+                                             << "\u00C2ge";
+        QTest::newRow("no end") << "one <sup>2"
+                                << "one";
     }
 
     void previewsShowWhatAReaderSees()

@@ -1,0 +1,94 @@
+#include "words/PageSections.h"
+
+#include <QRegularExpression>
+#include <QStringBuilder>
+
+namespace
+{
+
+const QString anchorStart = QStringLiteral("<a name=\"");
+const QString links[] = {QStringLiteral("<a href=\"lmb://0/anchor/"), QStringLiteral("<A href=\"lmb://0/anchor/")};
+
+BCV verseFrom(const QRegularExpressionMatch& match, int firstGroup)
+{
+    const auto number = [&](int group) { return match.capturedView(firstGroup + group).toUInt(); };
+    return {number(0), number(1), number(2)};
+}
+
+} // namespace
+
+qsizetype FindBodyStart(QStringView html)
+{
+    for (const QStringView tag : {u"<BODY>", u"<body>"}) {
+        if (const qsizetype at = html.indexOf(tag); at >= 0)
+            return at;
+    }
+    return 0;
+}
+
+qsizetype FindSectionStart(QStringView html, QStringView anchor)
+{
+    if (anchor.isNull())
+        return FindBodyStart(html);
+    if (const qsizetype at = html.indexOf(QString(anchorStart % anchor % u"\">")); at >= 0)
+        return at;
+    for (const QString& link : links) {
+        if (const qsizetype at = html.indexOf(QString(link % anchor)); at >= 0)
+            return at;
+    }
+    return 0;
+}
+
+qsizetype FindSectionEnd(QStringView html, qsizetype start)
+{
+    if (const qsizetype at = html.indexOf(anchorStart, start + 1); at >= 0)
+        return at;
+    for (const QString& link : links) {
+        if (const qsizetype at = html.indexOf(link, start + 1); at >= 0)
+            return at;
+    }
+    return html.size();
+}
+
+QString ExtractSection(QStringView html, QStringView anchor)
+{
+    const qsizetype start = FindSectionStart(html, anchor);
+    const qsizetype end = FindSectionEnd(html, start);
+    QString page = html.first(FindBodyStart(html)) % html.sliced(start, end - start);
+    if (end < html.size())
+        page += u"</BODY></html>";
+    return page;
+}
+
+std::optional<lm::ReferenceLink> lm::nextReferenceLink(QStringView html, qsizetype start)
+{
+    // A converter may have written the blanks of the address as %20.
+    static const QRegularExpression address(
+        QStringLiteral("dirilinkto4~+(\\d+)~+(\\d+):(\\d+)(?:~*-~*(\\d+)~+(\\d+):(\\d+))?")
+            .replace(u'~', QStringLiteral("(?:\\s|%20)")));
+    constexpr qsizetype longestAddress = 200;
+
+    for (qsizetype at = html.indexOf(u"dirilinkto4", start); at >= 0; at = html.indexOf(u"dirilinkto4", at + 1)) {
+        const QStringView link = html.sliced(at, std::min(longestAddress, html.size() - at));
+        const QRegularExpressionMatch match =
+            address.match(link, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
+        if (!match.hasMatch())
+            continue;
+        const BCV first = verseFrom(match, 1);
+        const BCV last = verseFrom(match, 4);
+        return ReferenceLink{{first, last.IsEmpty() ? first : last}, at + match.capturedEnd()};
+    }
+    return std::nullopt;
+}
+
+bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges)
+{
+    const QStringView section = html.first(FindSectionEnd(html, FindBodyStart(html)));
+    for (auto link = lm::nextReferenceLink(section, FindBodyStart(html)); link;
+         link = lm::nextReferenceLink(section, link->end)) {
+        const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link->range); };
+        if (!link->range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps))
+            return true;
+    }
+    return false;
+}
