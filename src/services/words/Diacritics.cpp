@@ -1,6 +1,5 @@
 #include "words/Diacritics.h"
 
-#include <array>
 #include <map>
 #include <string>
 #include <string_view>

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <string_view>
+
 /// How words are compared.
 
 /// Drops what a reader may leave out: the accents of Greek, the points of Hebrew, and the stress accents of other

@@ -83,8 +83,9 @@ std::optional<lm::ReferenceLink> lm::nextReferenceLink(QStringView html, qsizety
 
 bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges)
 {
-    const QStringView section = html.first(FindSectionEnd(html, FindBodyStart(html)));
-    for (auto link = lm::nextReferenceLink(section, FindBodyStart(html)); link;
+    const qsizetype start = FindBodyStart(html);
+    const QStringView section = html.first(FindSectionEnd(html, start));
+    for (auto link = lm::nextReferenceLink(section, start); link;
          link = lm::nextReferenceLink(section, link->end)) {
         const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link->range); };
         if (!link->range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps))

@@ -1,0 +1,61 @@
+#include "words/SearchParams.h"
+
+#include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
+#include "words/Diacritics.h"
+
+#include <tuple>
+
+void CLMSearchParams::AdjustDiacritics(const QString& query)
+{
+    m_query = AdjustDiacriticalSymbols(query);
+}
+
+SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
+{
+    m_expression.clear();
+    m_references.clear();
+    m_scope.clear();
+
+    if (kind == SearchKind::References) {
+        auto references = ParseReferenceRanges(m_query, map);
+        if (!references)
+            return SearchError::ReferenceRange;
+        if (references->empty())
+            return SearchError::EmptyQuery;
+        m_references = std::move(*references);
+    } else {
+        const QueryModes modes{.greek = kind == SearchKind::Greek || kind == SearchKind::GreekPhrase,
+                               .lemma = lemma,
+                               .phrase = kind == SearchKind::Phrase || kind == SearchKind::GreekPhrase,
+                               .titles = kind == SearchKind::Titles || kind == SearchKind::Subject};
+        if (const SearchError error = ParseSearchExpression(m_query, modes, m_expression); error != SearchError::None)
+            return error;
+    }
+
+    auto scope = ParseReferenceRanges(range, map);
+    if (!scope)
+        return SearchError::ReferenceRange;
+    m_scope = std::move(*scope);
+    return SearchError::None;
+}
+
+bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
+{
+    const auto wish = [](const CLMSearchParams& params) {
+        return std::tie(params.kind, params.m_query, params.books, params.caseSensitive, params.wordForms,
+                        params.synonyms, params.diacritics, params.lemma, params.jesusWords, params.range,
+                        params.proximity);
+    };
+    return wish(a) == wish(b);
+}
+
+std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map)
+{
+    std::vector<BCVRange> ranges;
+    if (!CLMReferenceParser(map, "KJV").Parse(text.toStdString(), ranges))
+        return std::nullopt;
+    for (BCVRange& range : ranges)
+        map.ResolveRange(range);
+    return ranges;
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "locations/BibleReference.h"
+#include "locations/Ids.h"
+#include "words/SearchExpression.h"
+
+#include <QString>
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class CLMBookMap;
+
+enum class SearchKind {
+    Text = 0,
+    Phrase = 1,
+    References = 2,
+    Titles = 3,
+    Greek = 4, ///< Latin letters are morphology tags
+    GreekPhrase = 5,
+    Subject = 6,   ///< as Text, in a book about subjects
+    BookPhrase = 7 ///< a phrase where the book itself can look for one, else as Text
+};
+
+/// Where the words of a search in a Bible have to meet.
+enum class SearchProximity { Section = 0, Chapter = 1, Book = 2 };
+
+/// Who asked.
+enum class SearchOrigin {
+    ReadingView = 0,
+    Dialog = 1,
+    GreekDialog = 2,
+    Ribbon = 3,
+    TaskPanel = 4,
+    PreviewDialog = 5,
+    NoteDialog = 6,
+    SubjectDialog = 7,
+    None = 8
+};
+
+/// What to search for, where and how. A plain value: fill it, set the query with AdjustDiacritics(), call Prepare(),
+/// and search when that finds no error.
+class CLMSearchParams
+{
+public:
+    CLMSearchParams() = default;
+    explicit CLMSearchParams(QString range)
+        : range(std::move(range))
+    {
+    }
+
+    /// Sets the query.
+    void AdjustDiacritics(const QString& query);
+    const QString& GetSearchString() const { return m_query; }
+
+    /// Reads the query and the range.
+    SearchError Prepare(const CLMBookMap& map);
+    /// What Prepare() found: an expression, or for a search for references the passages.
+    const CLMSearchExpression& GetExpression() const { return m_expression; }
+    const std::vector<BCVRange>& GetReferences() const { return m_references; }
+    /// The passages to search in; none is the whole book.
+    const std::vector<BCVRange>& GetScope() const { return m_scope; }
+
+    /// Do they ask for the same? Who asked and when doesn't count, nor do the Bibles that show the references found.
+    friend bool operator==(const CLMSearchParams& a, const CLMSearchParams& b);
+
+    SearchKind kind = SearchKind::Text;
+    std::vector<lm::BookId> books;
+    bool caseSensitive = false;
+    bool wordForms = false; ///< other forms of a word count, too
+    bool synonyms = false;
+    bool diacritics = false; ///< accents and points have to be the same
+    bool lemma = false;      ///< Greek words of the query are lemmas
+    bool jesusWords = false; ///< only words of Jesus
+    QString range;           ///< as typed, such as "Genesis 1:1-Revelation 22:21"
+    SearchProximity proximity = SearchProximity::Section;
+    std::vector<lm::BookId> bibles; ///< they show the references found
+
+    /// Seconds since 1970, -1 while unset: when the request was made, which names it, and when it ran last.
+    std::int32_t id = -1;
+    std::int32_t lastTime = -1;
+    SearchOrigin origin = SearchOrigin::None;
+
+private:
+    QString m_query;
+    CLMSearchExpression m_expression;
+    std::vector<BCVRange> m_references;
+    std::vector<BCVRange> m_scope;
+};
+
+/// The passages that a text such as "John 3:16; Rom 8" names, from first verse to last, with the book names and verses
+/// of the King James Version. Nothing when it can't be read.
+std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map);
