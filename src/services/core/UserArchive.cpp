@@ -120,7 +120,6 @@ std::optional<UserArchiveEntryInfo> GetUserArchiveEntryInfo(const std::string& n
 namespace lm
 {
 
-// The archive is changed in memory and written as a whole: it is small, and so the disk never holds half of a change.
 UserArchive::UserArchive()
     : m_lock(archiveLock)
 {
@@ -128,30 +127,64 @@ UserArchive::UserArchive()
     m_path = paths.GetUserArchiveFile();
     if (m_path.isEmpty())
         throw FileError(QStringLiteral("user.db"), paths.GetProblem());
-    if (QFileInfo::exists(m_path))
-        m_stored = readFile(m_path);
+    if (!QFileInfo::exists(m_path))
+        return;
 
-    const auto open = [this](const QByteArray& bytes) {
-        m_source = zip_source_buffer_create(bytes.constData(), bytes.size(), 0, nullptr);
-        m_zip = m_source ? zip_open_from_source(m_source, ZIP_CREATE, nullptr) : nullptr;
-        if (m_zip)
-            zip_source_keep(m_source);
-        else
-            zip_source_free(m_source);
-        return m_zip != nullptr;
-    };
-    m_isDamaged = !open(m_stored);
-    if (m_isDamaged && !open({})) {
-        m_source = nullptr;
-        fail("out of memory");
-    }
+    zip_error_t error;
+    zip_error_init(&error);
+    m_isDamaged = !open(zip_source_file_create(QFile::encodeName(m_path), 0, -1, &error), &error);
+    const bool isUnreadable = m_isDamaged && zip_error_system_type(&error) == ZIP_ET_SYS;
+    const QString reason = QString::fromLocal8Bit(zip_error_strerror(&error));
+    zip_error_fini(&error);
+    if (isUnreadable)
+        throw FileError(m_path, reason);
 }
 
 UserArchive::~UserArchive()
 {
+    close();
+}
+
+bool UserArchive::open(zip_source_t* source, zip_error_t* error)
+{
+    m_zip = source ? zip_open_from_source(source, 0, error) : nullptr;
+    if (m_zip)
+        zip_source_keep(source);
+    else
+        zip_source_free(source);
+    m_source = m_zip ? source : nullptr;
+    return m_zip != nullptr;
+}
+
+void UserArchive::close()
+{
     if (m_zip)
         zip_discard(m_zip);
     zip_source_free(m_source);
+    m_zip = nullptr;
+    m_source = nullptr;
+}
+
+// A changed archive is made in memory and written as a whole: it is small, and so the disk never holds half of a
+// change.
+void UserArchive::beginChange()
+{
+    if (m_isChanging)
+        return;
+    close();
+    if (QFileInfo::exists(m_path))
+        m_stored = readFile(m_path);
+
+    const auto openCopy = [this](const QByteArray& bytes) {
+        // libzip frees part of the bytes whether they are its own or not, so it gets a copy.
+        void* const copy = bytes.isEmpty() ? nullptr : malloc(bytes.size());
+        if (copy)
+            memcpy(copy, bytes.constData(), bytes.size());
+        return open(zip_source_buffer_create(copy, bytes.size(), 1, nullptr), nullptr);
+    };
+    if (!openCopy(m_isDamaged ? QByteArray() : m_stored))
+        fail("It can't be opened");
+    m_isChanging = true;
 }
 
 void UserArchive::fail(const char* reason) const
@@ -208,6 +241,7 @@ std::optional<UserArchive::Entry> UserArchive::read(const std::string& name) con
 
 void UserArchive::write(const std::string& name, const QByteArray& bytes)
 {
+    beginChange();
     m_written.push_back(bytes);
     zip_source_t* const source = zip_source_buffer(m_zip, m_written.back().constData(), bytes.size(), 0);
     const std::int64_t index = find(name);
@@ -221,12 +255,15 @@ void UserArchive::write(const std::string& name, const QByteArray& bytes)
 
 void UserArchive::remove(const std::string& name)
 {
+    beginChange();
     if (const std::int64_t index = find(name); index >= 0 && zip_delete(m_zip, index) != 0)
         fail(zip_strerror(m_zip));
 }
 
 void UserArchive::save()
 {
+    if (!m_isChanging)
+        return;
     if (zip_close(m_zip) != 0)
         fail(zip_strerror(m_zip));
     m_zip = nullptr;
@@ -236,7 +273,7 @@ void UserArchive::save()
     if (zip_source_stat(m_source, &stat) == 0 && zip_source_open(m_source) == 0) {
         bytes.resize(stat.size);
         if (zip_source_read(m_source, bytes.data(), stat.size) != std::int64_t(stat.size))
-            fail("out of memory");
+            fail("It can't be made");
         zip_source_close(m_source);
     }
     if (m_isDamaged)

@@ -9,6 +9,7 @@
 #include <vector>
 
 typedef struct zip zip_t;
+typedef struct zip_error zip_error_t;
 typedef struct zip_source zip_source_t;
 
 /// The user's small files (preferences, window places, study views) are entries of one ZIP archive, "user.db". Their
@@ -69,15 +70,19 @@ public:
     void save();
 
 private:
+    bool open(zip_source_t* source, zip_error_t* error);
+    void close();
+    void beginChange();
     [[noreturn]] void fail(const char* reason) const;
     std::int64_t find(const std::string& name) const;
 
     std::unique_lock<std::recursive_mutex> m_lock;
     QString m_path;
-    // Both are read from until the archive is saved.
     QByteArray m_stored;
+    /// Read from when the archive is saved.
     std::vector<QByteArray> m_written;
     bool m_isDamaged = false;
+    bool m_isChanging = false;
     zip_source_t* m_source = nullptr;
     zip_t* m_zip = nullptr;
 };

@@ -20,6 +20,14 @@ class UserArchiveTest : public QObject
     std::unique_ptr<QTemporaryDir> m_folder;
     QString m_file;
 
+    static std::string incompressible(std::size_t size)
+    {
+        QRandomGenerator random(1);
+        std::string text(size, ' ');
+        std::generate(text.begin(), text.end(), [&] { return char(random.bounded(1, 256)); });
+        return text;
+    }
+
 private slots:
     void init()
     {
@@ -55,6 +63,16 @@ private slots:
         QVERIFY(FindUserArchiveEntry("settings\\b"));
         QVERIFY(RemoveUserArchiveEntry("settings\\b"));
         QVERIFY(WriteUserArchiveEntry("settings\\b", std::string("back")));
+    }
+
+    void aSmallChangeLeavesLargeEntriesAlone()
+    {
+        const std::string large = incompressible(100'000);
+        QVERIFY(WriteUserArchiveEntry("large", large));
+        for (const char* text : {"1", "2", "3"})
+            QVERIFY(WriteUserArchiveEntry("small", std::string(text)));
+        QVERIFY(ReadUserArchiveText("large") == large);
+        QCOMPARE(ReadUserArchiveText("small"), "3");
     }
 
     void entriesAreFoundByPattern_data()
@@ -96,19 +114,25 @@ private slots:
         QCOMPARE(lm::readFile(m_file + ".damaged"), "not an archive");
     }
 
+    void aFullDiskKeepsWhatWasThere_data()
+    {
+        QTest::addColumn<int>("room");
+        QTest::newRow("none") << 0;
+        QTest::newRow("too little") << 50'000;
+    }
+
     void aFullDiskKeepsWhatWasThere()
     {
+        QFETCH(int, room);
         QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("old")));
-        std::string large(100'000, '\0');
-        QRandomGenerator random(1);
-        std::generate(large.begin(), large.end(), [&] { return char(random.bounded(256)); });
+        const std::string text = incompressible(room + 1000);
 
         rlimit old;
         getrlimit(RLIMIT_FSIZE, &old);
-        const rlimit small{10'000, old.rlim_max};
+        const rlimit small{rlim_t(room), old.rlim_max};
         const auto handler = std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &small);
-        const bool written = WriteUserArchiveEntry("settings\\a", large);
+        const bool written = WriteUserArchiveEntry("settings\\a", text);
         setrlimit(RLIMIT_FSIZE, &old);
         std::signal(SIGXFSZ, handler);
 
