@@ -290,9 +290,9 @@ RLinkInfo BookFile::link(const Token& start) const
     return {LinkType{byte(bytes + 1)}, {bytes + 2, static_cast<std::size_t>(std::max<int>(byte(bytes), 2) - 2)}};
 }
 
-RStylInfo BookFile::style(const Token& change) const
+StyleIndex BookFile::styleIndex(const Token& change) const
 {
-    return style(StyleIndex{byte(m_heaps[Text].data() + change.parameters)});
+    return StyleIndex{byte(m_heaps[Text].data() + change.parameters)};
 }
 
 RCellInfo BookFile::cell(const Token& start) const

@@ -86,7 +86,7 @@ public:
 
     Token token(TokenPosition position) const;
     RLinkInfo link(const Token& start) const;
-    RStylInfo style(const Token& change) const;
+    StyleIndex styleIndex(const Token& change) const;
     RCellInfo cell(const Token& start) const;
 
 private:

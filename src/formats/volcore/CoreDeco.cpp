@@ -1,9 +1,11 @@
 #include "volcore/CoreDeco.h"
 
 #include "base/SafeFile.h"
+#include "volcore/HebrewWord.h"
 #include "volcore/HtmlStyles.h"
 #include "volcore/PageWriter.h"
 #include "volcore/SyncNames.h"
+#include "volcore/WordSearch.h"
 
 #include <charconv>
 
@@ -47,6 +49,7 @@ int toNumber(std::string_view text)
 
 CCoreDeco::CCoreDeco()
     : m_book(std::make_shared<lm::BookFile>())
+    , m_search(std::make_shared<lm::WordSearch>(m_book))
 {
     HtmlInit({});
 }
@@ -56,6 +59,7 @@ CCoreDeco::Result CCoreDeco::BookOpen(const QString& path)
     BookFree();
     try {
         m_book = std::make_shared<lm::BookFile>(path);
+        m_search = std::make_shared<lm::WordSearch>(m_book);
         return Result::Ok;
     } catch (const lm::FileError&) {
         return Result::Unreadable;
@@ -130,7 +134,7 @@ std::string CCoreDeco::TreeName(int node, NameType type) const
     lm::TokenStream tokens(*m_book, TreeIndx(node));
     for (Token token = tokens.next(); token && token.kind != TokenKind::TitleEnd; token = tokens.next()) {
         if (token.isText())
-            name.append(m_book->word(token.word)) += ' ';
+            name += lm::readableWord(*m_book, token.word) + ' ';
         else if (token.kind == TokenKind::Join && name.ends_with(' '))
             name.pop_back();
     }
@@ -252,13 +256,13 @@ CCoreDeco::LangList::LangList(std::shared_ptr<const lm::BookFile> book, int lang
 {
 }
 
-std::optional<std::string_view> CCoreDeco::LangList::LangNext()
+std::optional<std::string> CCoreDeco::LangList::LangNext()
 {
     while (m_next < m_book->wordCount()) {
         const WordIndex word{static_cast<std::uint32_t>(m_next++)};
         const RListInfo info = m_book->wordInfo(word);
         if (info.listed && info.language != 0 && info.language == m_language && info.kind == TokenKind::Word)
-            return m_book->word(word);
+            return lm::readableWord(*m_book, word);
     }
     return std::nullopt;
 }
@@ -275,4 +279,44 @@ QByteArray CCoreDeco::TreeHtml(int node, PageFlags flags, std::span<const TokenP
     if (node < 0 || node >= TreeGlos())
         return {};
     return lm::PageWriter(*this, *m_book, *m_styles, flags, hits, lm::PageMarks(*this, marks, node)).write(node);
+}
+
+RFindInfo CCoreDeco::FindTerm(std::string_view query, FindFlags flags, int startNode) const
+{
+    return flags.testFlag(FindFlag::Reference) ? m_search->FindVers(query)
+                                               : m_search->FindWord(query, flags, startNode);
+}
+
+std::string CCoreDeco::FindLine(TokenPosition position, std::size_t size) const
+{
+    std::string line;
+    lm::TokenStream tokens(*m_book, position);
+    for (Token token = tokens.next(); token; token = tokens.next()) {
+        if (token.isText()) {
+            const std::string word = lm::readableWord(*m_book, token.word);
+            if (line.size() + word.size() > size)
+                break;
+            // Tabs and line ends are words, too.
+            line += word.starts_with('\t') || word.starts_with('\r') ? " " : word + ' ';
+        } else if (token.kind == TokenKind::Join && line.ends_with(' ')) {
+            line.pop_back();
+        } else if ((token.kind == TokenKind::NodeStart || token.kind == TokenKind::TitleEnd) && !line.empty()) {
+            break;
+        }
+    }
+    if (line.ends_with(' '))
+        line.pop_back();
+    return line;
+}
+
+int CCoreDeco::WordScan(std::string_view text)
+{
+    int words = 0;
+    bool inWord = false;
+    for (const char letter : text) {
+        const bool isSpace = letter == ' ' || letter == '\t' || letter == '\n' || letter == '\r';
+        words += !isSpace && !inWord;
+        inWord = !isSpace;
+    }
+    return words;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "volcore/BookFile.h"
+#include "volcore/Find.h"
 #include "volcore/Look.h"
 
 #include <span>
@@ -8,7 +9,8 @@
 namespace lm
 {
 class HtmlStyles;
-}
+class WordSearch;
+} // namespace lm
 
 /// Reads a ZID book, the program's own single-file format: its tree of nodes, its pages as HTML, its words.
 ///
@@ -109,7 +111,7 @@ public:
     class LangList
     {
     public:
-        std::optional<std::string_view> LangNext();
+        std::optional<std::string> LangNext();
 
     private:
         friend class CCoreDeco;
@@ -130,10 +132,20 @@ public:
     QByteArray TreeHtml(int node, PageFlags flags = {}, std::span<const TokenPosition> hits = {},
                         const RMarkInfo& marks = {}) const;
 
+    // Searching.
+    /// The nodes that hold what the user asks for. Letter case and the signs between words don't matter; "lov*" finds
+    /// "love" and "loving". `startNode` is where the scopes "this chapter" and "this section" lie.
+    RFindInfo FindTerm(std::string_view query, FindFlags flags = {}, int startNode = 0) const;
+    /// The text from a place up to the end of its node, but no more than `size` bytes.
+    std::string FindLine(TokenPosition position, std::size_t size) const;
+    /// The number of words in a text.
+    static int WordScan(std::string_view text);
+
 private:
     std::optional<int> pathFind(const std::string& path) const;
 
     std::shared_ptr<lm::BookFile> m_book;
     RLookInfo m_look;
     std::shared_ptr<const lm::HtmlStyles> m_styles;
+    std::shared_ptr<const lm::WordSearch> m_search;
 };

@@ -6,6 +6,7 @@ namespace lm
 namespace
 {
 
+constexpr int hebrew = 5;
 constexpr std::size_t letterSize = 2;
 
 bool isHebrew(std::string_view word)
@@ -28,9 +29,10 @@ bool isPoint(std::string_view letter)
 
 } // namespace
 
-std::string hebrewInReadingOrder(std::string_view word, bool withoutPoints)
+std::string readableWord(const BookFile& book, WordIndex index, bool withoutPoints)
 {
-    if (!isHebrew(word))
+    const std::string_view word = book.word(index);
+    if (book.wordInfo(index).language != hebrew || !isHebrew(word))
         return std::string(word);
     std::string turned;
     turned.reserve(word.size());

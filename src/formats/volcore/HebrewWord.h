@@ -1,13 +1,12 @@
 #pragma once
 
-#include <string>
-#include <string_view>
+#include "volcore/BookFile.h"
 
 namespace lm
 {
 
-/// Books store Hebrew words from left to right, letter by letter as printed. This turns one into the order in which
-/// it is read, each letter followed by its points.
-std::string hebrewInReadingOrder(std::string_view word, bool withoutPoints = false);
+/// A word as it is read. Books store those in the language "Hebrew" as printed, from the left to the right; here each
+/// letter comes in its turn, followed by its points.
+std::string readableWord(const BookFile& book, WordIndex index, bool withoutPoints = false);
 
 } // namespace lm

@@ -9,7 +9,6 @@ namespace
 {
 
 constexpr int verseBook = 1;
-constexpr int hebrew = 5;
 /// Far above any real page: a damaged book must not fill the memory.
 constexpr qsizetype largestPage = 64 << 20;
 constexpr double pixelsPerTwip = 0.063529412;
@@ -122,7 +121,7 @@ void PageWriter::handle(const Token& token)
         m_link.reset();
         break;
     case TokenKind::Style:
-        m_style = m_book.style(token);
+        m_style = m_book.style(m_book.styleIndex(token));
         m_stylePending = true;
         break;
     case TokenKind::Join:
@@ -327,10 +326,8 @@ QByteArray PageWriter::wordText(const Token& token) const
     QByteArray text;
     if (word == "\u00A3") // books write the sign before a paragraph this way
         text = "\u25D9";
-    else if (m_book.wordInfo(token.word).language == hebrew)
-        text = htmlText(hebrewInReadingOrder(word, m_flags.testFlag(PageFlag::WithoutHebrewPoints)));
     else
-        text = htmlText(word);
+        text = htmlText(readableWord(m_book, token.word, m_flags.testFlag(PageFlag::WithoutHebrewPoints)));
     if (token.kind == TokenKind::Word && m_flags.testFlag(PageFlag::NumberWords))
         return "<span id='W:" + QByteArray::number(m_wordNumber) + "'>" + text + "</span>";
     return text;

@@ -1,0 +1,205 @@
+#include "volcore/WordSearch.h"
+
+#include "volcore/PassageQuery.h"
+
+namespace lm
+{
+
+namespace
+{
+
+/// Looks for the terms of a query in one run of words after another.
+class Matcher
+{
+public:
+    Matcher(const SearchText& text, const QueryTerms& terms, FindFlags flags)
+        : m_text(text)
+        , m_terms(terms)
+        , m_flags(flags)
+    {
+    }
+
+    /// The words found between two places; none unless the run has all that the query asks for.
+    const std::vector<std::size_t>& find(std::size_t first, std::size_t end)
+    {
+        m_found.clear();
+        if (m_flags.testFlag(FindFlag::Phrase))
+            findPhrases(first, end);
+        else
+            findWords(first, end);
+        return m_found;
+    }
+
+private:
+    QueryTerms::Terms termsAt(std::size_t word) const
+    {
+        const SearchText::Word& entry = m_text.words[word];
+        return m_flags.testFlag(FindFlag::RedLetters) && !entry.isRed() ? 0 : m_terms.matching(entry.index());
+    }
+
+    void findWords(std::size_t first, std::size_t end)
+    {
+        QueryTerms::Terms seen = 0;
+        for (std::size_t word = first; word < end; ++word) {
+            if (const QueryTerms::Terms terms = termsAt(word)) {
+                seen |= terms;
+                m_found.push_back(word);
+            }
+        }
+        if (seen != m_terms.all() && !m_flags.testFlag(FindFlag::AnyWord))
+            m_found.clear();
+    }
+
+    void findPhrases(std::size_t first, std::size_t end)
+    {
+        for (std::size_t start = first; start < end; ++start) {
+            if ((termsAt(start) & 1) == 0)
+                continue;
+            if (const std::size_t last = phraseAt(start, end))
+                start = last;
+        }
+    }
+
+    /// The last word of the phrase that starts here, or 0.
+    std::size_t phraseAt(std::size_t start, std::size_t end)
+    {
+        const std::size_t before = m_found.size();
+        int term = 0;
+        for (std::size_t word = start; word < end; ++word) {
+            if (termsAt(word) >> term & 1) {
+                m_found.push_back(word);
+                if (++term == m_terms.count())
+                    return word;
+            } else if (!m_text.words[word].isNumber()) {
+                break; // Strong's numbers stand between the words and don't part them
+            }
+        }
+        m_found.resize(before);
+        return 0;
+    }
+
+    const SearchText& m_text;
+    const QueryTerms& m_terms;
+    const FindFlags m_flags;
+    std::vector<std::size_t> m_found;
+};
+
+} // namespace
+
+WordSearch::WordSearch(std::shared_ptr<const BookFile> book)
+    : m_book(std::move(book))
+{
+}
+
+const WordSearch::Content& WordSearch::content() const
+{
+    std::call_once(m_unpacked, [this] { m_content.reset(new Content{SearchText(*m_book), Dictionary(*m_book)}); });
+    return *m_content;
+}
+
+WordSearch::Scope WordSearch::FindSect(FindFlags flags, int startNode) const
+{
+    const int treeSize = m_book->nodeCount() - m_book->glossaryCount();
+    const auto level = [this](int node) { return m_book->node(node).level; };
+    // The next node of that level or one above it.
+    const auto next = [&](int node, int highest) {
+        while (node < treeSize && level(node) > highest)
+            ++node;
+        return node;
+    };
+
+    Scope scope{.end = treeSize};
+    if (flags & (FindFlag::NewTestament | FindFlag::RedLetters)) {
+        scope.firstBook = 58;
+        scope.lastBook = 84;
+    } else if (flags & FindFlag::Apocrypha) {
+        scope.firstBook = 40;
+        scope.lastBook = 57;
+    } else if (flags & FindFlag::OldTestament) {
+        scope.firstBook = 1;
+        scope.lastBook = 39;
+    } else if (flags & (FindFlag::ThisChapter | FindFlag::ThisSection)) {
+        const int highest = flags & FindFlag::ThisChapter ? 2 : 1;
+        scope.first = std::clamp(startNode, 0, std::max(treeSize - 1, 0));
+        while (scope.first > 0 && level(scope.first) > highest)
+            --scope.first;
+        int inside = scope.first + 1;
+        // A book stands for its first chapter.
+        if (flags & FindFlag::ThisChapter) {
+            while (inside < treeSize && level(inside) < 3)
+                ++inside;
+        }
+        scope.end = next(inside, highest);
+    }
+    return scope;
+}
+
+RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int startNode) const
+{
+    const auto& [text, dictionary] = content();
+    const QueryTerms terms(dictionary, QString::fromUtf8(query.data(), query.size()),
+                           flags.testFlag(FindFlag::MatchCase));
+    if (terms.count() == 0 || (terms.hasUnknown() && !flags.testFlag(FindFlag::AnyWord)))
+        return {};
+
+    RFindInfo result;
+    Matcher matcher(text, terms, flags);
+    const bool inTitles = flags.testFlag(FindFlag::Titles);
+    const Scope scope = FindSect(flags, startNode);
+    const int end = std::min(scope.end, static_cast<int>(text.nodes.size()));
+    int book = 0;
+    for (int i = scope.first; i < end; ++i) {
+        const RTreeInfo info = m_book->node(i);
+        if (info.level <= 1)
+            book = info.sync.book;
+        if (book < scope.firstBook || book > scope.lastBook)
+            continue;
+        if (!inTitles && info.hasChildren && !flags.testFlag(FindFlag::ParentNodes))
+            continue;
+        const SearchText::Node& node = text.nodes[i];
+        const auto& found = inTitles ? matcher.find(node.title, node.body) : matcher.find(node.body, node.end);
+        if (found.empty())
+            continue;
+        result.nodes.push_back({i, inTitles ? info.position : text.before(node, found.front(), 2)});
+        if (!inTitles) {
+            for (const std::size_t word : found)
+                result.words.push_back(text.positions[word]);
+        }
+    }
+    return result;
+}
+
+RFindInfo WordSearch::FindVers(std::string_view query) const
+{
+    const std::optional<RSync> wanted = readPassage(query);
+    if (!wanted)
+        return {};
+    const SearchText& text = content().text;
+    const std::string target =
+        QString::asprintf("[%d,%d,%d]", wanted->book, wanted->chapter, wanted->verse).toStdString();
+    RFindInfo result;
+    for (std::size_t i = 0; i < text.nodes.size(); ++i) {
+        const RTreeInfo info = m_book->node(static_cast<int>(i));
+        if (info.sync.book == wanted->book && (wanted->chapter == 0 || info.sync.chapter == wanted->chapter) &&
+            (wanted->verse == 0 || info.sync.verse == wanted->verse))
+            result.nodes.push_back({static_cast<int>(i), info.position});
+    }
+    for (const SearchText::SyncLink& link : text.links) {
+        const Token start = m_book->token(link.position);
+        if (m_book->link(start).text != target)
+            continue;
+        result.nodes.push_back({static_cast<int>(link.node), text.before(text.nodes[link.node], link.word, 3)});
+        TokenStream tokens(*m_book, start.next);
+        for (Token token = tokens.next(); token && token.kind != TokenKind::LinkEnd; token = tokens.next()) {
+            if (token.isText())
+                result.words.push_back(token.position);
+        }
+    }
+    // A node counts once, however many links it holds.
+    std::ranges::stable_sort(result.nodes, {}, &RFindList::node);
+    const auto same = std::ranges::unique(result.nodes, {}, &RFindList::node);
+    result.nodes.erase(same.begin(), same.end());
+    return result;
+}
+
+} // namespace lm
