@@ -1,27 +1,18 @@
 #include "starterlibrary/BibleBooks.h"
 
-#include <array>
-
 namespace lm
 {
 
 std::uint8_t bibleBook(QByteArrayView name)
 {
-    static const QHash<QByteArray, std::uint8_t> numbers = [] {
-        constexpr std::array names{
-            "Gen",    "Exod",   "Lev",   "Num",  "Deut",   "Josh",   "Judg",  "Ruth",  "1Sam",  "2Sam",  "1Kgs",  "2Kgs",
-            "1Chr",   "2Chr",   "Ezra",  "Neh",  "Esth",   "Job",    "Ps",    "Prov",  "Eccl",  "Song",  "Isa",   "Jer",
-            "Lam",    "Ezek",   "Dan",   "Hos",  "Joel",   "Amos",   "Obad",  "Jonah", "Mic",   "Nah",   "Hab",   "Zeph",
-            "Hag",    "Zech",   "Mal",   "Tob",  "Jdt",    "EsthGr", "Wis",   "Sir",   "Bar",   "EpJer", "PrAzar", "Sus",
-            "Bel",    "1Macc",  "2Macc", "1Esd", "PrMan",  "AddPs",  "3Macc", "2Esd",  "4Macc", "Matt",  "Mark",  "Luke",
-            "John",   "Acts",   "Rom",   "1Cor", "2Cor",   "Gal",    "Eph",   "Phil",  "Col",   "1Thess", "2Thess", "1Tim",
-            "2Tim",   "Titus",  "Phlm",  "Heb",  "Jas",    "1Pet",   "2Pet",  "1John", "2John", "3John", "Jude",  "Rev"};
-        QHash<QByteArray, std::uint8_t> numbers;
-        for (std::size_t i = 0; i < names.size(); ++i)
-            numbers.insert(names[i], static_cast<std::uint8_t>(i + 1));
-        return numbers;
-    }();
-    return numbers.value(name.toByteArray());
+    static const QList<QByteArray> names =
+        QByteArray("Gen Exod Lev Num Deut Josh Judg Ruth 1Sam 2Sam 1Kgs 2Kgs 1Chr 2Chr Ezra Neh Esth Job Ps "
+                   "Prov Eccl Song Isa Jer Lam Ezek Dan Hos Joel Amos Obad Jonah Mic Nah Hab Zeph Hag Zech Mal "
+                   "Tob Jdt EsthGr Wis Sir Bar EpJer PrAzar Sus Bel 1Macc 2Macc 1Esd PrMan AddPs 3Macc 2Esd "
+                   "4Macc Matt Mark Luke John Acts Rom 1Cor 2Cor Gal Eph Phil Col 1Thess 2Thess 1Tim 2Tim Titus "
+                   "Phlm Heb Jas 1Pet 2Pet 1John 2John 3John Jude Rev")
+            .split(' ');
+    return static_cast<std::uint8_t>(names.indexOf(name) + 1);
 }
 
 std::optional<ZidSync> firstVerse(QByteArrayView reference)

@@ -32,7 +32,11 @@ QString withoutLeftovers(QString text)
 class BibleMaker
 {
 public:
-    explicit BibleMaker(const BibleEdition& edition) : m_edition(edition), m_book(edition.about) {}
+    explicit BibleMaker(const BibleEdition& edition)
+        : m_edition(edition)
+        , m_book(edition.about)
+    {
+    }
 
     ZidWriter make(const VerseModule& text)
     {
@@ -114,8 +118,8 @@ void BibleMaker::beginTitlePage()
     addHeading(m_edition.about.copyright, {.halfPoints = 20}, centred);
 }
 
-/// The Greek Daniel has no number of its own. What it adds to the Hebrew one are three books that come before Maccabees;
-/// their verses are not marked.
+/// The Greek Daniel has no number of its own. What it adds to the Hebrew one are three books that come before
+/// Maccabees; their verses are not marked.
 void BibleMaker::keepAddition(const VerseModule::Passage& passage)
 {
     const auto add = [this](const char* book, const char* heading, QByteArrayView text) {
@@ -126,7 +130,8 @@ void BibleMaker::keepAddition(const VerseModule::Passage& passage)
         const qsizetype song = passage.text.indexOf("<title>");
         const qsizetype end = passage.text.indexOf("<title>", song + 1);
         if (song >= 0 && end >= 0)
-            add("PrAzar", "<milestone n=\"Prayer of Azariah\" type=\"x-usfm-h\"/>", passage.text.first(end).sliced(song));
+            add("PrAzar", "<milestone n=\"Prayer of Azariah\" type=\"x-usfm-h\"/>",
+                passage.text.first(end).sliced(song));
     } else if (passage.chapter == 13) {
         add("Sus", "<milestone n=\"Susanna\" type=\"x-usfm-h\"/>", passage.text);
     } else if (passage.chapter == 14) {
@@ -295,8 +300,9 @@ void BibleMaker::addText(const QString& source)
     } else if (m_part == Part::Text) {
         if (m_verseAwaited && !blank)
             beginVerse();
-        if (std::exchange(m_afterNote, false) && text.front().isLetter())
+        if (m_afterNote && !blank && text.front().isLetter())
             m_book.text(" "); // the source has lost the blank there
+        m_afterNote &= blank;
         const ZidFont font{.italic = m_added, .colour = m_jesus ? wordsOfJesus : 0};
         write(text, font, m_paragraph);
         m_wordWritten |= !blank;
@@ -341,6 +347,8 @@ void BibleMaker::addNote()
     if (m_notes.empty() || m_notes.back().place != placeName())
         m_notes.push_back({placeName(), {}});
     m_notes.back().texts += text;
+    if (m_afterNote)
+        return; // several notes at one place share the asterisk
     m_book.beginLink(ZidWriter::Link::Glossary, '[' + placeName().toUtf8() + ']');
     write("*", {}, m_paragraph);
     m_book.endLink();

@@ -13,7 +13,8 @@ namespace
 class CommentaryMaker
 {
 public:
-    explicit CommentaryMaker(const ZidWriter::About& about) : m_book(about)
+    explicit CommentaryMaker(const ZidWriter::About& about)
+        : m_book(about)
     {
         const ZidParagraph plain;
         m_title = m_book.style({.halfPoints = 40, .bold = true}, {.alignment = ZidParagraph::Centre});

@@ -22,7 +22,8 @@ EntryModule::EntryModule(const QString& path)
         if (block >= m_blocks.size())
             continue;
         const QByteArray& texts = m_blocks[block];
-        QByteArrayView text = part(texts, readU32(texts, 4 + 8 * qsizetype(number)), readU32(texts, 8 + 8 * qsizetype(number)));
+        QByteArrayView text =
+            part(texts, readU32(texts, 4 + 8 * qsizetype(number)), readU32(texts, 8 + 8 * qsizetype(number)));
         if (text.endsWith('\0'))
             text.chop(1);
         m_entries.push_back({QString::fromUtf8(record.first(keyEnd)).trimmed(), text});

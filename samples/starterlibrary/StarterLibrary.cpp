@@ -33,7 +33,8 @@ ZidWriter::About aboutBible(std::int32_t id, const QString& title, const QString
             .copyright = publicDomain};
 }
 
-ZidWriter::About aboutDictionary(std::int32_t id, const QString& title, const QString& abbreviation, const QString& author)
+ZidWriter::About aboutDictionary(std::int32_t id, const QString& title, const QString& abbreviation,
+                                 const QString& author)
 {
     return {.id = id,
             .edition = id >> 24,
@@ -103,9 +104,8 @@ QString installed(const char* text)
 
 bool StarterBook::canBeMade() const
 {
-    return std::all_of(texts.begin(), texts.end(), [](const QString& text) {
-        return QFileInfo(text).isDir() || QFileInfo::exists(text + ".idx");
-    });
+    return std::all_of(texts.begin(), texts.end(),
+                       [](const QString& text) { return QFileInfo(text).isDir() || QFileInfo::exists(text + ".idx"); });
 }
 
 const std::vector<StarterBook>& starterBooks()

@@ -15,7 +15,8 @@ namespace
 class StrongsMaker
 {
 public:
-    explicit StrongsMaker(const ZidWriter::About& about) : m_book(about)
+    explicit StrongsMaker(const ZidWriter::About& about)
+        : m_book(about)
     {
         const ZidParagraph plain;
         m_title = m_book.style({.halfPoints = 40, .bold = true}, plain);
@@ -47,7 +48,8 @@ private:
     bool m_hebrew = false;
 };
 
-/// The Hebrew source has lost its commas, "{chief} father" stands for "chief, father", and a letter of its transcription.
+/// The Hebrew source has lost its commas, "{chief} father" stands for "chief, father", and a letter of its
+/// transcription.
 QString withoutFaults(QString text)
 {
     static const QRegularExpression closing("\\}([)\"]*)");
@@ -113,6 +115,8 @@ void StrongsMaker::addText(const QString& text)
         m_book.beginLink(ZidWriter::Link::Strongs, number.toUtf8());
         m_book.text(number);
         m_book.endLink();
+    } else if (text.trimmed().startsWith(',')) {
+        m_book.text(text.mid(text.indexOf(','))); // it stands on a line of its own
     } else {
         m_book.text(withDash(m_hebrew ? withoutFaults(text) : text));
     }

@@ -7,7 +7,8 @@ namespace lm
 
 class EntryModule;
 
-/// Makes one book of the Hebrew and the Greek dictionary to Strong's numbers. Its entries are found by "H430" and "G3056".
+/// Makes one book of the Hebrew and the Greek dictionary to Strong's numbers. Its entries are found by "H430" and
+/// "G3056".
 ZidWriter makeStrongsDictionary(const ZidWriter::About& about, const EntryModule& hebrew, const EntryModule& greek);
 
 } // namespace lm

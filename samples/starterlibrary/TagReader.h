@@ -11,7 +11,10 @@ namespace lm
 class TagReader
 {
 public:
-    explicit TagReader(QByteArrayView fragment) : m_rest(fragment) {}
+    explicit TagReader(QByteArrayView fragment)
+        : m_rest(fragment)
+    {
+    }
 
     /// Goes to the next mark or text; false at the end.
     bool next();

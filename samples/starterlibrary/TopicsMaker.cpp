@@ -44,7 +44,9 @@ private:
     bool m_linked = false;
 };
 
-TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topics) : m_topics(topics), m_book(about)
+TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topics)
+    : m_topics(topics)
+    , m_book(about)
 {
     const ZidParagraph plain;
     m_title = m_book.style({.halfPoints = 40, .bold = true}, plain);

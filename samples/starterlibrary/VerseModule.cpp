@@ -26,8 +26,8 @@ std::vector<Slot> readSlots(const QByteArray& table)
     constexpr int record = 10;
     std::vector<Slot> slots_;
     for (qsizetype at = 0; at + record <= table.size(); at += record)
-        slots_.push_back({readU32(table, at), readU32(table, at + 4),
-                          qFromLittleEndian<std::uint16_t>(table.data() + at + 8)});
+        slots_.push_back(
+            {readU32(table, at), readU32(table, at + 4), qFromLittleEndian<std::uint16_t>(table.data() + at + 8)});
     // A size has 16 bits; the few longer texts show by the gap to the next one.
     for (std::size_t i = 0; i + 1 < slots_.size(); ++i) {
         const std::uint32_t end = slots_[i].offset + slots_[i].size;
@@ -75,7 +75,8 @@ void VerseModule::readTestament(const QString& folder, const QString& testament)
     Slot last;
     for (const Slot& slot : readSlots(readFile(base + ".bzv"))) {
         const std::size_t block = firstBlock + slot.block;
-        const QByteArrayView text = block < m_blocks.size() ? part(m_blocks[block], slot.offset, slot.size) : QByteArrayView();
+        const QByteArrayView text =
+            block < m_blocks.size() ? part(m_blocks[block], slot.offset, slot.size) : QByteArrayView();
         addPassages(text, slot == last);
         last = slot;
     }

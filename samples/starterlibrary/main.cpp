@@ -34,7 +34,10 @@ bool makeBook(const lm::StarterBook& book, const QString& folder)
         const QString path = folder + '/' + book.name + ".zid";
         book.make(book.texts).write(path);
         const double megabytes = QFileInfo(path).size() / 1e6;
-        say(QString("%1: %2 MB in %3 s").arg(book.name).arg(megabytes, 0, 'f', 1).arg(timer.elapsed() / 1e3, 0, 'f', 1));
+        say(QString("%1: %2 MB in %3 s")
+                .arg(book.name)
+                .arg(megabytes, 0, 'f', 1)
+                .arg(timer.elapsed() / 1e3, 0, 'f', 1));
         return true;
     } catch (const std::exception& error) {
         say(QString("%1: FAILED, %2").arg(book.name, QString::fromUtf8(error.what())));

@@ -121,7 +121,10 @@ ZidWriter::Language languageOf(QChar letter, ZidWriter::Language usual)
 
 } // namespace
 
-ZidWriter::ZidWriter(const About& about) : m_about(about) {}
+ZidWriter::ZidWriter(const About& about)
+    : m_about(about)
+{
+}
 
 std::uint8_t ZidWriter::style(const ZidFont& font, const ZidParagraph& paragraph)
 {
@@ -186,8 +189,8 @@ void ZidWriter::text(const QString& running)
             appendGlued(Token::Word, word.toUtf8(), languageOf(word.front(), m_about.language));
             text = text.sliced(length);
         } else {
-            const auto end = std::find_if(text.begin(), text.end(),
-                                          [](QChar c) { return c.isSpace() || isWordCharacter(c); });
+            const auto end =
+                std::find_if(text.begin(), text.end(), [](QChar c) { return c.isSpace() || isWordCharacter(c); });
             appendGlued(Token::Piece, text.first(end - text.begin()).toUtf8());
             text = text.sliced(end - text.begin());
         }
@@ -255,7 +258,10 @@ void ZidWriter::append(Token kind, const QByteArray& word, Language language, st
 class ZidWriter::Packer
 {
 public:
-    explicit Packer(const ZidWriter& book) : m_book(book) {}
+    explicit Packer(const ZidWriter& book)
+        : m_book(book)
+    {
+    }
 
     QByteArray pack()
     {
@@ -270,7 +276,20 @@ public:
 
 private:
     /// In the order of the header's size and offset tables.
-    enum Heap { KeyedStrings, Fonts, Paragraphs, Styles, Rectangles, Colours, Tree, Works, Dictionary, Words, Tokens, Heaps };
+    enum Heap {
+        KeyedStrings,
+        Fonts,
+        Paragraphs,
+        Styles,
+        Rectangles,
+        Colours,
+        Tree,
+        Works,
+        Dictionary,
+        Words,
+        Tokens,
+        Heaps
+    };
 
     void set(int dword, std::uint32_t value) { qToLittleEndian(value, m_header.data() + 4 * dword); }
     void setText(int offset, const QByteArray& text) { std::copy(text.begin(), text.end(), m_header.begin() + offset); }
@@ -301,8 +320,7 @@ void ZidWriter::Packer::packWords()
     const auto& entries = m_book.m_entries;
     std::vector<std::uint32_t> order(entries.size());
     std::iota(order.begin(), order.end(), 0u);
-    std::stable_sort(order.begin(), order.end(),
-                     [&](auto a, auto b) { return entries[a].uses > entries[b].uses; });
+    std::stable_sort(order.begin(), order.end(), [&](auto a, auto b) { return entries[a].uses > entries[b].uses; });
 
     const std::vector<bool> listed = listedWords();
     std::array<std::uint32_t, 16> wordsOfLanguage{};
@@ -320,7 +338,8 @@ void ZidWriter::Packer::packWords()
     require(entries.size() <= 263'236 && m_heaps[Words].size() <= 2'097'152, "the book has too many different words");
 
     set(15, static_cast<std::uint32_t>(entries.size()));
-    setText(wordsInHeader, m_heaps[Words].first(std::min<qsizetype>(m_heaps[Words].size(), headerSize - wordsInHeader)));
+    setText(wordsInHeader,
+            m_heaps[Words].first(std::min<qsizetype>(m_heaps[Words].size(), headerSize - wordsInHeader)));
     for (int language = 0; language < 16; ++language)
         set(218 + language, wordsOfLanguage[language]);
 }

@@ -38,8 +38,8 @@ struct ZidParagraph {
 
 /// Writes a book in the program's own single-file format.
 ///
-/// The book is told from front to back: a node, its running text with styles and links, the next node. write() packs it.
-/// Whatever does not fit the format (too many words, a node too deep) is refused with std::length_error.
+/// The book is told from front to back: a node, its running text with styles and links, the next node. write() packs
+/// it. Whatever does not fit the format (too many words, a node too deep) is refused with std::length_error.
 class ZidWriter
 {
 public:
@@ -116,7 +116,8 @@ private:
     };
     class Packer;
 
-    void append(Token kind, const QByteArray& word = {}, Language language = Language::None, std::uint32_t parameter = 0);
+    void append(Token kind, const QByteArray& word = {}, Language language = Language::None,
+                std::uint32_t parameter = 0);
     void appendGlued(Token kind, const QByteArray& word, Language language = Language::None);
     void start(const Node& node, const QString& title);
     void prepareForText();

@@ -40,7 +40,8 @@ void KingJamesTest::initTestCase()
 void KingJamesTest::hasEveryVerse()
 {
     std::map<Verse, int> expected;
-    for (const QByteArray& line : lm::readFile(QDir::cleanPath(TEST_DATA "/../../../../data/kjv-verses.txt")).split('\n')) {
+    for (const QByteArray& line :
+         lm::readFile(QDir::cleanPath(TEST_DATA "/../../../../data/kjv-verses.txt")).split('\n')) {
         const QList<QByteArray> fields = line.simplified().split(' ');
         const int book = fields.first().toInt();
         for (int chapter = 1; book > 0 && chapter + 1 < fields.size(); ++chapter)
@@ -68,7 +69,8 @@ void KingJamesTest::readsLikeTheText_data()
     QTest::addColumn<int>("verse");
     QTest::addColumn<QString>("part");
     QTest::newRow("Strong's numbers") << 1 << 1 << 1 << "In the beginning{H7225} God{H430} created{H1254} the heaven";
-    QTest::newRow("a mark closed that was never opened") << 2 << 6 << 3 << "but by my name{H8034} JEHOVAH{H3068} was I not known";
+    QTest::newRow("a mark closed that was never opened")
+        << 2 << 6 << 3 << "but by my name{H8034} JEHOVAH{H3068} was I not known";
     QTest::newRow("a psalm begins below its title") << 19 << 23 << 1 << ">The LORD{H3068} <";
     QTest::newRow("the last words") << 84 << 22 << 21 << "{G3956}. Amen{G281}. ";
 }

@@ -43,7 +43,8 @@ const std::vector<ZidText::Node>& OtherBooksTest::nodes(const QString& name)
     if (!m_books.contains(name)) {
         const auto& all = lm::starterBooks();
         const auto book = std::find_if(all.begin(), all.end(), [&](const auto& b) { return b.name == name; });
-        m_books[name] = book->canBeMade() ? ZidText(book->make(book->texts).bytes()).nodes() : std::vector<ZidText::Node>();
+        m_books[name] =
+            book->canBeMade() ? ZidText(book->make(book->texts).bytes()).nodes() : std::vector<ZidText::Node>();
     }
     return m_books[name];
 }
@@ -97,13 +98,29 @@ void OtherBooksTest::saysWhatItsSourceSays_data()
     QTest::addColumn<QString>("name");
     QTest::addColumn<QString>("place"); ///< a title, or book, chapter and verse
     QTest::addColumn<QString>("text");
-    QTest::newRow("Hebrew entry") << "strongs" << "H3777" << "כּשׂד \n<3>keśed <4>keh'-sed \n<2>From an unused root of uncertain meaning; <4>Kesed, <2>a relative of Abraham: — Chesed.";
-    QTest::newRow("Greek entry") << "strongs" << "G2316" << "θεός \n<3>theós <4>theh'-os \n<2>of uncertain affinity; a deity, especially (with [G3588|G3588 ])";
-    QTest::newRow("topic") << "nave" << "Abaddon" << "<1>Abaddon \n<2>The angel of the bottomless pit [[84,9,11]|Re 9:11 ]";
-    QTest::newRow("poetry in lines") << "web" << "19:3:1" << "have increased! \n<7>Many are those";
-    QTest::newRow("a word behind a footnote") << "web" << "1:1:1" << "God[[Genesis 1:1]|* ] created";
-    QTest::newRow("a book hidden in another's heading") << "web" << "48:1:0" << "A man lived in Babylon, and his name was Joakim.";
-    QTest::newRow("Spanish") << "rv1909" << "Génesis 1:1" << "EN el principio{H7225} crió{H1254} Dios{H430}";
+    QTest::newRow("Hebrew entry") << "strongs"
+                                  << "H3777"
+                                  << "כּשׂד \n<3>keśed <4>keh'-sed \n<2>From an unused root of uncertain meaning; "
+                                     "<4>Kesed, <2>a relative of Abraham: — Chesed.";
+    QTest::newRow("Greek entry")
+        << "strongs"
+        << "G2316"
+        << "θεός \n<3>theós <4>theh'-os \n<2>of uncertain affinity; a deity, especially (with [G3588|G3588 ])";
+    QTest::newRow("topic") << "nave"
+                           << "Abaddon"
+                           << "<1>Abaddon \n<2>The angel of the bottomless pit [[84,9,11]|Re 9:11 ]";
+    QTest::newRow("poetry in lines") << "web"
+                                     << "19:3:1"
+                                     << "have increased! \n<7>Many are those";
+    QTest::newRow("a word behind a footnote") << "web"
+                                              << "1:1:1"
+                                              << "God[[Genesis 1:1]|* ] created";
+    QTest::newRow("a book hidden in another's heading") << "web"
+                                                        << "48:1:0"
+                                                        << "A man lived in Babylon, and his name was Joakim.";
+    QTest::newRow("Spanish") << "rv1909"
+                             << "Génesis 1:1"
+                             << "EN el principio{H7225} crió{H1254} Dios{H430}";
 }
 
 void OtherBooksTest::saysWhatItsSourceSays()

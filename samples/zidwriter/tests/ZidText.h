@@ -7,7 +7,8 @@
 #include <stdexcept>
 #include <vector>
 
-/// A plain reading of a book file for tests: its nodes as text, written apart from the writer and from the program's reader.
+/// A plain reading of a book file for tests: its nodes as text, written apart from the writer and from the program's
+/// reader.
 class ZidText
 {
 public:
@@ -19,7 +20,8 @@ public:
         int book, chapter, verse;
     };
 
-    explicit ZidText(QByteArray file) : m_file(std::move(file))
+    explicit ZidText(QByteArray file)
+        : m_file(std::move(file))
     {
         if (header(0) != 5016)
             throw std::runtime_error("not a book file");
@@ -75,8 +77,15 @@ private:
     {
         const std::uint32_t flags = u32(header(37) + 8 * i);
         const std::uint32_t sync = u32(header(37) + 8 * i + 4);
-        Node node{{}, {}, int(flags >> 25 & 15), bool(flags >> 29 & 1), bool(flags >> 30 & 1), bool(flags >> 31),
-                  int(sync & 255), int(sync >> 8 & 255), int(sync >> 16 & 255)};
+        Node node{{},
+                  {},
+                  int(flags >> 25 & 15),
+                  bool(flags >> 29 & 1),
+                  bool(flags >> 30 & 1),
+                  bool(flags >> 31),
+                  int(sync & 255),
+                  int(sync >> 8 & 255),
+                  int(sync >> 16 & 255)};
         std::uint32_t at = flags & 0x1FFFFFF;
         bool first = true;
         int last = -1;

@@ -21,7 +21,12 @@ private slots:
 private:
     static ZidWriter::About about()
     {
-        return {.id = 0x01190115, .edition = 1, .title = "Psalms", .abbreviation = "PS", .category = "Bibles", .syncType = "verse"};
+        return {.id = 0x01190115,
+                .edition = 1,
+                .title = "Psalms",
+                .abbreviation = "PS",
+                .category = "Bibles",
+                .syncType = "verse"};
     }
 };
 
@@ -36,7 +41,8 @@ void ZidWriterTest::packsTokensAndNodesToTheBit()
     const ZidText file(book.bytes());
 
     // By use: "he" 0, node start 1, title end 2, join 3, "," 4, style 5. One nibble each for 0 to 3: value * 4.
-    // Start, end, start, end; style (two nibbles, 0x05) and its number; he; join; "," (0x01); he; join; ","; he; end, end.
+    // Start, end, start, end; style (two nibbles, 0x05) and its number; he; join; "," (0x01); he; join; ","; he; end,
+    // end.
     QCOMPARE(file.word(0), "he");
     QCOMPARE(file.heap(10).toHex(' '), "84 84 05 00 c0 01 c0 01 80 08");
     QCOMPARE(file.header(17), 14u);
@@ -111,12 +117,18 @@ void ZidWriterTest::cutsWordsAsTheSearchDoes_data()
 {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("words");
-    QTest::newRow("a name keeps its hyphen") << "to Beth-el." << "to Beth-el";
-    QTest::newRow("other words don't") << "first-born" << "first born";
-    QTest::newRow("an apostrophe as it is typed") << "the king’s sons’ wives" << "the king's sons wives";
-    QTest::newRow("numbers stay whole") << "3:16-18, 1.5" << "3:16-18 1.5";
-    QTest::newRow("dashes and quotes part") << "“Ho!”—he…said" << "Ho he said";
-    QTest::newRow("other letters") << "crió Ἀαρών אֱלֹהִים" << "crió Ἀαρών אֱלֹהִים";
+    QTest::newRow("a name keeps its hyphen") << "to Beth-el."
+                                             << "to Beth-el";
+    QTest::newRow("other words don't") << "first-born"
+                                       << "first born";
+    QTest::newRow("an apostrophe as it is typed") << "the king’s sons’ wives"
+                                                  << "the king's sons wives";
+    QTest::newRow("numbers stay whole") << "3:16-18, 1.5"
+                                        << "3:16-18 1.5";
+    QTest::newRow("dashes and quotes part") << "“Ho!”—he…said"
+                                            << "Ho he said";
+    QTest::newRow("other letters") << "crió Ἀαρών אֱלֹהִים"
+                                   << "crió Ἀαρών אֱלֹהִים";
 }
 
 void ZidWriterTest::cutsWordsAsTheSearchDoes()
