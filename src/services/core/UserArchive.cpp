@@ -264,13 +264,16 @@ void UserArchive::save()
 {
     if (!m_isChanging)
         return;
+    const bool isEmpty = names().empty();
     if (zip_close(m_zip) != 0)
         fail(zip_strerror(m_zip));
     m_zip = nullptr;
 
     QByteArray bytes;
-    zip_stat_t stat;
-    if (zip_source_stat(m_source, &stat) == 0 && zip_source_open(m_source) == 0) {
+    if (!isEmpty) {
+        zip_stat_t stat;
+        if (zip_source_stat(m_source, &stat) != 0 || zip_source_open(m_source) != 0)
+            fail("It can't be made");
         bytes.resize(stat.size);
         if (zip_source_read(m_source, bytes.data(), stat.size) != std::int64_t(stat.size))
             fail("It can't be made");
