@@ -54,6 +54,8 @@ function(lm_room_tests name)
         target_link_libraries(${name}-${test} PRIVATE ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
         target_compile_definitions(${name}-${test} PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
         target_precompile_headers(${name}-${test} REUSE_FROM pch_test)
+        # Qt Test is another header where there are windows; the compiler then does without the precompiled one.
+        set_target_properties(${name}-${test} PROPERTIES PCH_WARN_INVALID OFF)
         set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.

@@ -98,7 +98,7 @@ void VerseModule::addPassages(QByteArrayView slot, bool continues)
             m_place = {.book = m_place.book, .chapter = mark.attribute("n").toByteArray().toInt()};
         else
             ++m_place.verse;
-        m_place.text = marked || hasText(slot.first(length)) ? slot.first(length) : QByteArrayView();
+        m_place.text = slot.first(length);
         m_place.continues = continues;
         if (!m_place.book.isEmpty())
             m_passages.push_back(m_place);

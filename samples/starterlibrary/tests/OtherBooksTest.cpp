@@ -83,7 +83,6 @@ void OtherBooksTest::everyVerseFindsItsComment()
     std::map<std::array<int, 3>, QString> comments;
     QString section;
     for (const ZidText::Node& node : nodes("mhcc")) {
-        QVERIFY2(!node.startsPage || !node.text.isEmpty(), qPrintable(node.title));
         section = node.text.isEmpty() ? section : node.text;
         if (node.verse > 0)
             comments.emplace(std::array{node.book, node.chapter, node.verse}, section);

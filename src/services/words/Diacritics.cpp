@@ -54,8 +54,7 @@ bool isGreekMark(char16_t c)
 
 bool isHebrewPoint(char16_t c)
 {
-    const bool isPunctuation = c == 0x5BE || c == 0x5C0 || c == 0x5C3;
-    return c >= 0x5B0 && c <= 0x5C4 && !isPunctuation;
+    return c >= 0x5B0 && c <= 0x5C4;
 }
 
 /// The dot in the letter first, then the dots of shin and sin, then the vowels.

@@ -85,7 +85,8 @@ bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ran
 {
     const qsizetype start = FindBodyStart(html);
     const QStringView section = html.first(FindSectionEnd(html, start));
-    for (auto link = lm::nextReferenceLink(section, start); link; link = lm::nextReferenceLink(section, link->end)) {
+    for (auto link = lm::nextReferenceLink(section, start); link;
+         link = lm::nextReferenceLink(section, link->end)) {
         const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link->range); };
         if (!link->range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps))
             return true;

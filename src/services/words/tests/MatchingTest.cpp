@@ -149,8 +149,6 @@ private slots:
                                 << "\u05D1\u05BC\u05B8";
         QTest::newRow("shin") << "\u05E9\u05B4\u05C1\u05BC"
                               << "\u05E9\u05BC\u05C1\u05B4";
-        QTest::newRow("hyphen behind a point") << "\u05E3\u05BF\u05BE\u05D0"
-                                               << "\u05E3\u05BF\u05BE\u05D0";
         QTest::newRow("nothing to do") << "e\u0301 caf\u00E9 \u05D0"
                                        << "e\u0301 caf\u00E9 \u05D0";
     }

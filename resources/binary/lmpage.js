@@ -1,0 +1,273 @@
+"use strict";
+
+// Every page of the program. It speaks to the program as `external`, hands over the links that are followed, and tells
+// what lies under the pointer. Words are counted here and nowhere else: bookmarks and highlights are kept as numbers
+// of words.
+
+// ---- The program. A prompt is the one question that a page gets an answer to at once.
+
+function callProgram(method, ...values) {
+    const answer = window.prompt(method, JSON.stringify(values));
+    return answer ? JSON.parse(answer) : undefined;
+}
+
+Object.defineProperty(window, "external", {
+    value: new Proxy({}, { get: (nothing, method) => (...values) => callProgram(method, ...values) }),
+});
+
+// ---- Words, counted from 1 through the text. Verse numbers, notes and Strong's numbers stand raised and don't count,
+// so a highlight stays on its words whether they are shown or not.
+
+const wordPattern = /[\p{L}\p{M}\p{N}]+(?:['’-][\p{L}\p{M}\p{N}]+)*/gu;
+let pageWords = null;
+
+function getTextElement() {
+    return document.getElementById("BookView") || document.body;
+}
+
+/** All words as {node, start, end}; number 0 is none. Reset `pageWords` after changing the text's nodes. */
+function getPageWords() {
+    if (pageWords)
+        return pageWords;
+    pageWords = [null];
+    const filter = node => {
+        if (node.nodeType === Node.TEXT_NODE)
+            return NodeFilter.FILTER_ACCEPT;
+        return /^(SUP|SCRIPT|STYLE)$/.test(node.tagName) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP;
+    };
+    const texts = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, filter);
+    for (let node = texts.nextNode(); node; node = texts.nextNode())
+        for (const word of node.data.matchAll(wordPattern))
+            pageWords.push({ node, start: word.index, end: word.index + word[0].length });
+    return pageWords;
+}
+
+/** From the first word to the last; null when there are no such words. */
+function getWordRange(first, last = first) {
+    const words = getPageWords();
+    if (!words[first] || !words[last])
+        return null;
+    const range = document.createRange();
+    range.setStart(words[first].node, words[first].start);
+    range.setEnd(words[last].node, words[last].end);
+    return range;
+}
+
+/** The first word for which the test holds, when it holds for all that follow too; the number behind the last if none. */
+function findWord(test) {
+    let low = 1;
+    let high = getPageWords().length;
+    while (low < high) {
+        const middle = (low + high) >> 1;
+        if (test(middle))
+            high = middle;
+        else
+            low = middle + 1;
+    }
+    return low;
+}
+
+// ---- The selection
+
+function getSelectionRange() {
+    const selection = document.getSelection();
+    return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
+}
+
+function GetSelectedText() {
+    return document.getSelection().toString();
+}
+
+function GetSelectedHtml() {
+    const holder = document.createElement("div");
+    const range = getSelectionRange();
+    if (range)
+        holder.append(range.cloneContents());
+    return holder.innerHTML;
+}
+
+/** Numbers of the first and last word that the selection touches, or null. */
+function getSelectedWords() {
+    const range = getSelectionRange();
+    if (!range)
+        return null;
+    const words = getPageWords();
+    const first = findWord(i => range.comparePoint(words[i].node, words[i].end - 1) >= 0);
+    const last = findWord(i => range.comparePoint(words[i].node, words[i].start + 1) > 0) - 1;
+    return first <= last ? [first, last] : null;
+}
+
+/** The first selected word when asked for it, else the last; -1 without one. */
+function getWordNumberBySelectionRangeCOMOBJ(isFirst) {
+    const words = getSelectedWords();
+    return words ? words[isFirst ? 0 : 1] : -1;
+}
+
+/** Letters from the start of the text to the selection's start or end. */
+function getSelectedOffset(atEnd) {
+    const range = getSelectionRange();
+    if (!range)
+        return 0;
+    const before = document.createRange();
+    before.selectNodeContents(getTextElement());
+    if (atEnd)
+        before.setEnd(range.endContainer, range.endOffset);
+    else
+        before.setEnd(range.startContainer, range.startOffset);
+    return before.toString().length;
+}
+
+function GetSelectedTextStart() {
+    return getSelectedOffset(false);
+}
+
+function GetSelectedTextEnd() {
+    return getSelectedOffset(true);
+}
+
+// ---- What lies at a point of the window
+
+function isGreekOrHebrew(element) {
+    return element && getComputedStyle(element).fontFamily.includes("LMGreekHebrew");
+}
+
+function cleanWord(text) {
+    const word = text.replace(/[\s,.;·]/g, "");
+    return /^\d+\D+$/.test(word) ? word.replace(/\d/g, "") : word;
+}
+
+function GetWordUnderCursor(x, y) {
+    const element = document.elementFromPoint(x, y);
+    if (!element)
+        return "";
+    if (isGreekOrHebrew(element) || isGreekOrHebrew(element.parentElement))
+        return cleanWord(element.textContent);
+    const caret = document.caretRangeFromPoint(x, y);
+    if (!caret || caret.startContainer.nodeType !== Node.TEXT_NODE)
+        return "";
+    for (const word of caret.startContainer.data.matchAll(wordPattern)) {
+        caret.setStart(caret.startContainer, word.index);
+        caret.setEnd(caret.startContainer, word.index + word[0].length);
+        const isAtPoint = box => box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+        if ([...caret.getClientRects()].some(isAtPoint))
+            return cleanWord(word[0]);
+    }
+    return "";
+}
+
+/** "inflected form,morphology,lemma" of a word that carries them, else the word alone. */
+function GetMorphoInfo(x, y) {
+    const element = document.elementFromPoint(x, y);
+    const parts = {};
+    for (let next = element?.nextElementSibling; next && /^(morpho|morphology|lemma)$/.test(next.id); next = next.nextElementSibling)
+        parts[next.id === "lemma" ? "lemma" : "morphology"] = next.innerHTML.replace(/<!--|-->/g, "");
+    if (parts.morphology === undefined || parts.lemma === undefined)
+        return GetWordUnderCursor(x, y);
+    return [cleanWord(element.textContent), parts.morphology, parts.lemma].join(",");
+}
+
+function getLinkAt(x, y) {
+    return document.elementFromPoint(x, y)?.closest("a[href]") ?? null;
+}
+
+function IsCursorOverLink(x, y) {
+    return getLinkAt(x, y) !== null;
+}
+
+/** What the program keeps of the point. Only the pages of books have bookmarks and a marker. */
+function getHit(x, y) {
+    return {
+        word: GetWordUnderCursor(x, y),
+        morphology: GetMorphoInfo(x, y),
+        selection: GetSelectedText(),
+        selectedWords: getSelectedWords() ?? [-1, -1],
+        link: getLinkAt(x, y)?.getAttribute("href") ?? "",
+        bookmark: window.GetBookmarkUnderCursor?.(x, y) ?? -1,
+        marker: window.GetArrowUnderCursor?.(x, y) ?? false,
+    };
+}
+
+// ---- What the reader does
+
+const pointer = { x: 0, y: 0, rest: 0 };
+
+function reportHit() {
+    clearTimeout(pointer.rest);
+    external.SetHitInfo(getHit(pointer.x, pointer.y));
+}
+
+function followPointer(event) {
+    pointer.x = event.clientX;
+    pointer.y = event.clientY;
+    clearTimeout(pointer.rest);
+    pointer.rest = setTimeout(reportHit, 100);
+}
+
+/** The address as it is written: the browser would spoil those of older books. */
+function followLink(event) {
+    const link = event.target.closest("a[href]");
+    const address = link?.getAttribute("href");
+    if (!link || address.startsWith("#") || (link.isContentEditable && !event.ctrlKey))
+        return;
+    event.preventDefault();
+    external.OpenLink(address);
+}
+
+let linkUnderPointer = null;
+
+function watchLinks(event) {
+    const link = event.target.closest("a[href]");
+    if (link === linkUnderPointer)
+        return;
+    linkUnderPointer = link;
+    external.HoverLink(link ? link.getAttribute("href") : "");
+}
+
+let selectionSettles = 0;
+
+function OnBodySelect() {
+    clearTimeout(selectionSettles);
+    selectionSettles = setTimeout(() => {
+        reportHit();
+        external.FireSelectionChange();
+    }, 100);
+}
+
+// ---- The reader's colours
+
+/** The colour that the style sheet gives a class, or null. Its rules can't be read, only seen at work. */
+function getClassColour(name) {
+    const probe = document.createElement("span");
+    probe.style.color = "rgb(1, 2, 3)";
+    probe.innerHTML = `<i class="${name}"></i>`;
+    document.body.append(probe);
+    const colour = getComputedStyle(probe.firstChild).color;
+    probe.remove();
+    return colour === "rgb(1, 2, 3)" ? null : colour;
+}
+
+/** Colours that the reader chose replace those of the book. Pure red is no choice but how it has always been. */
+function AdjustDocumentColors() {
+    const replacesText = getClassColour("overridecolor") !== null;
+    const replacesRed = !["rgb(255, 0, 0)", null].includes(getClassColour("jesustext"));
+    if (!replacesText && !replacesRed)
+        return;
+    for (const span of document.querySelectorAll("span[style*=color]")) {
+        const isRed = /^(#ff0000|red|rgb\(255, 0, 0\))$/i.test(span.style.color);
+        if (span.parentElement.tagName !== "A" && (isRed ? replacesRed : replacesText)) {
+            span.style.color = "";
+            span.classList.add(isRed ? "jesustext" : "normaltext");
+        }
+    }
+}
+
+document.addEventListener("click", followLink, true);
+document.addEventListener("mouseover", watchLinks);
+document.addEventListener("mousemove", followPointer);
+document.addEventListener("contextmenu", event => {
+    followPointer(event);
+    reportHit();
+}, true);
+document.addEventListener("selectionchange", OnBodySelect);
+if (document.body.className === "simple")
+    AdjustDocumentColors();

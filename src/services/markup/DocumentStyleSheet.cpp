@@ -1,0 +1,31 @@
+#include "markup/DocumentStyleSheet.h"
+
+#include "core/DocColorSettings.h"
+
+std::string ColorToHtml(std::int32_t colour)
+{
+    char text[8];
+    std::snprintf(text, sizeof text, "#%02X%02X%02X", colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
+    return text;
+}
+
+CLMMemBufPtr BuildDocumentStyleSheet(const CLMDocColorSettings& colours)
+{
+    std::string rules =
+        "body { background-color:" + ColorToHtml(colours.m_color_background.m_value) + "; margin: 0px; }";
+    const auto addLinks = [&rules](const char* kind, std::int32_t colour, LMColors::_TextDecoration decoration) {
+        rules += std::string("a.") + kind + "Link { color:" + ColorToHtml(colour) +
+                 "; text-decoration:" + LMColors::GetDecorationName(decoration) + "; }";
+    };
+    addLinks("Glossary", colours.m_color_link_glossary.m_value, colours.m_decoration_link_glossary.m_value);
+    addLinks("Internal", colours.m_color_link_internal.m_value, colours.m_decoration_link_internal.m_value);
+    addLinks("Normal", colours.m_color_link_normal.m_value, colours.m_decoration_link_normal.m_value);
+    addLinks("Media", colours.m_color_link_media.m_value, colours.m_decoration_link_media.m_value);
+    addLinks("Dictionary", colours.m_color_link_dictionary.m_value, colours.m_decoration_link_dictionary.m_value);
+    const std::string text = " { color:" + ColorToHtml(colours.m_color_text.m_value) + "; }";
+    if (colours.m_override_text_color.m_value)
+        rules += ".overridecolor" + text;
+    rules += ".normaltext" + text;
+    rules += ".jesustext { color:" + ColorToHtml(colours.m_color_text_jesus.m_value) + "; }";
+    return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(rules));
+}

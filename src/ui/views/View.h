@@ -1,0 +1,48 @@
+#pragma once
+
+#include "books/BookCache.h"
+#include "web/HtmlView.h"
+
+class CLMBookLocation;
+
+/// A window on a book: shows its pages, and knows the section that the reader is at.
+class CLMView : public CLMHtmlView
+{
+    Q_OBJECT
+
+public:
+    explicit CLMView(CLMBookCache& books, QWidget* parent = nullptr);
+
+    /// Shows any address, or link of the book shown. Where there is nothing to show, the page says why.
+    void Open(const std::string& address);
+    void GoToSection(std::int32_t key);
+
+    /// Null before the first book, and when the last one couldn't be opened.
+    const CLMBookPtr& GetBook() const { return m_book; }
+    std::int32_t GetSection() const { return m_section; }
+    /// Such as "Genesis 1"; empty without a book.
+    QString GetSectionTitle() const;
+    /// From which Open() comes back here.
+    std::string GetAddress() const;
+    bool HasNextPage() const;
+    bool HasPreviousPage() const;
+
+    void GoNextPage() override;
+    void GoPrevPage() override;
+    void AnchorChanged(const std::string& anchor) override;
+    std::string GetDefaultAnchor() override;
+
+signals:
+    void bookChanged();
+    void sectionChanged(std::int32_t key);
+
+private:
+    void OpenBook(const CLMBookLocation& location);
+    void ShowMessage(const QString& title, const QString& text);
+    void SetSection(std::int32_t key);
+
+    CLMBookCache& m_books;
+    CLMBookPtr m_book;
+    std::shared_ptr<CLMBookStructure> m_structure;
+    std::int32_t m_section = 0;
+};

@@ -1,0 +1,166 @@
+#pragma once
+
+#include <QDateTime>
+#include <QJsonArray>
+#include <QJsonObject>
+
+namespace lm
+{
+
+/// A bookmark or a highlight as a page draws it. Words count from 1 through the page's text.
+struct PageMark {
+    std::int32_t id = 0; ///< the view's own
+    int position = -1;   ///< word beside which a bookmark's ribbon hangs; -1 for a highlight
+    int start = -1;      ///< first and last word of a highlight
+    int end = -1;
+    std::int32_t colour = 0; ///< 0x00BBGGRR
+    std::int32_t category = 0;
+    QString name;
+    QString text;
+    QDateTime created;
+};
+
+/// A note that a page shows beside the text.
+struct PageNote {
+    std::int32_t id = 0;
+    int position = -1;
+    std::string anchor; ///< of the section that it belongs to
+    QString name;
+    QString html;
+    QDateTime created;
+};
+
+} // namespace lm
+
+/// Hears where the reader moves a map.
+class CLMMapListener
+{
+public:
+    virtual ~CLMMapListener() = default;
+    virtual void OnMoveEnd(double latitude, double longitude) = 0;
+    virtual void OnZoomEnd(double zoom) = 0;
+    virtual void OnGeoLookup(double latitude, double longitude) = 0;
+};
+
+/// What the script of a page asks of the view that shows it. Views override what they offer; a plain view has nothing.
+/// Calls that answer something run while the page waits: never wait for the page in them.
+class CLMExternalImpl
+{
+public:
+    virtual ~CLMExternalImpl() = default;
+
+    virtual void GoNextPage() {}
+    virtual void GoPrevPage() {}
+    /// The reader moved to another section of the page. Anchors go by their names in the book.
+    virtual void AnchorChanged(const std::string& /*anchor*/) {}
+    virtual void VerseContextMenu(const std::string& /*anchor*/) {}
+    /// The section that the view is at; empty when there is none.
+    virtual std::string GetDefaultAnchor() { return {}; }
+    virtual void OnSelectionChange() {}
+
+    /// Bookmarks and highlights of the page. The page draws them anew after each change.
+    virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }
+    /// Asks the reader for the rest and keeps it. These answer whether the list has changed.
+    virtual bool CreateBookmark(int /*word*/) { return false; }
+    virtual bool CreateHighlight(int /*first*/, int /*last*/, const QString& /*text*/) { return false; }
+    virtual bool EditBookmark(std::int32_t /*id*/) { return false; }
+    virtual bool DeleteBookmark(std::int32_t /*id*/) { return false; }
+    virtual std::int32_t GetHighlightColor() { return 0x0080FFFF; }
+
+    virtual std::vector<lm::PageNote> GetNotes() { return {}; }
+    /// Each answers whether the notes have changed.
+    virtual bool CreateNote(const QString& /*html*/) { return false; }
+    virtual bool UpdateNote(std::int32_t /*id*/, const QString& /*html*/) { return false; }
+    virtual bool DeleteNote(std::int32_t /*id*/) { return false; }
+    virtual void EditNote(std::int32_t /*id*/) {}
+    virtual bool CommentsEnabled() { return false; }
+    virtual bool IsInplaceEditorEnabled() { return false; }
+    virtual void SetCommentBarVisible(bool /*visible*/) {}
+    virtual void ShowEditor(bool /*visible*/) {}
+
+    /// The address of a word's recording; empty when there is none.
+    virtual std::string GetPronounceUrl(const std::string& /*word*/) { return {}; }
+
+    CLMMapListener* m_mapListener = nullptr;
+};
+
+/// The object that page scripts know as `external`. An index counts within the list that the page got last, and one
+/// that fits no entry gives -1 or an empty text.
+class CLMExternal : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// The view outlives this object.
+    explicit CLMExternal(CLMExternalImpl& view);
+
+    /// Runs the method of that name, in any letter case; numbers may come as text. A method that answers runs while
+    /// the page waits. One that doesn't runs after the page has gone on, since the view may then want to ask it.
+    QJsonValue Call(const QString& method, const QJsonArray& arguments);
+
+    // What the reader does
+    Q_INVOKABLE void GoNextPage();
+    Q_INVOKABLE void GoPrevPage();
+    Q_INVOKABLE void AnchorChanged(const QString& anchor);
+    Q_INVOKABLE void VerseContextMenu(const QString& anchor);
+    Q_INVOKABLE void FireSelectionChange();
+    Q_INVOKABLE void FireMoveEnd(double latitude, double longitude);
+    Q_INVOKABLE void FireZoomEnd(double zoom);
+    Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);
+
+    // Bookmarks and highlights, in one list
+    Q_INVOKABLE QJsonArray GetPageMarks(); ///< all at once, and afresh
+    Q_INVOKABLE int AddBookmark(int word);
+    Q_INVOKABLE bool RemoveBookmark(int index);
+    Q_INVOKABLE bool EditBookmark(int index);
+    Q_INVOKABLE int AddHighlight(int first, int last, const QString& text);
+    Q_INVOKABLE bool RemoveHighlight(int index);
+    Q_INVOKABLE int GetBookmarkCount();
+    Q_INVOKABLE int GetBookmarkPos(int index);
+    Q_INVOKABLE QString GetBookmarkName(int index);
+    Q_INVOKABLE QString GetBookmarkText(int index);
+    Q_INVOKABLE int GetBookmarkCategory(int index);
+    Q_INVOKABLE QString GetBookmarkDatetime(int index);
+    Q_INVOKABLE int GetHighlightStartPos(int index);
+    Q_INVOKABLE int GetHighlightEndPos(int index);
+    Q_INVOKABLE int GetHighlightColor(int index);
+    Q_INVOKABLE int GetDefaultHighlightColor();
+
+    // Notes beside the text
+    Q_INVOKABLE int GetNotesCount(); ///< fetches them afresh
+    Q_INVOKABLE int GetNotePos(int index);
+    Q_INVOKABLE QString GetNoteName(int index);
+    Q_INVOKABLE QString GetNoteText(int index);
+    Q_INVOKABLE QString GetNoteDatetime(int index);
+    Q_INVOKABLE QString GetNoteAnchor(int index);
+    Q_INVOKABLE bool AddNote(const QString& html);
+    Q_INVOKABLE bool UpdateNoteText(int index, const QString& html);
+    Q_INVOKABLE bool RemoveNote(int index);
+    Q_INVOKABLE void FireEditNote(int index);
+    Q_INVOKABLE void FireSaveEditor(const QString& html);
+    Q_INVOKABLE void FireToggleCommentBar(const QString& show);
+    Q_INVOKABLE void FireToggleEditor(const QString& show);
+    Q_INVOKABLE bool CommentsEnabled();
+    Q_INVOKABLE bool EnableInplaceEditor();
+
+    Q_INVOKABLE QString GetDefaultAnchor();
+    Q_INVOKABLE QString WordPronounceUrl(const QString& word);
+
+    // What every page tells its view
+    Q_INVOKABLE bool SetHitInfo(const QJsonObject& hit);
+    Q_INVOKABLE void HoverLink(const QString& address);
+    Q_INVOKABLE void OpenLink(const QString& address);
+
+signals:
+    void hitChanged(const QJsonObject& hit);
+    void linkHovered(const QString& address);
+    void linkClicked(const QString& address);
+
+private:
+    const lm::PageMark* GetMark(int index) const;
+    const lm::PageNote* GetNote(int index) const;
+
+    CLMExternalImpl& m_view;
+    std::vector<lm::PageMark> m_marks;
+    std::vector<lm::PageNote> m_notes;
+};

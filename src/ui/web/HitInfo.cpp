@@ -1,0 +1,27 @@
+#include "web/HitInfo.h"
+
+#include <QRegularExpression>
+
+void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
+{
+    static const QRegularExpression separators("[ ,.;\n\r]+");
+    const QString word = fromPage["word"].toString();
+    m_words = word.split(separators, Qt::SkipEmptyParts);
+    m_word = m_words.isEmpty() ? word : m_words.first();
+    m_selectedText = fromPage["selection"].toString();
+    m_firstSelectedWord = fromPage["selectedWords"][0].toInt(-1);
+    m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
+
+    const QStringList morphology = fromPage["morphology"].toString().split(u',');
+    if (morphology.size() > 2) {
+        m_inflected = morphology[0];
+        m_morphology = morphology[1];
+        m_lemma = morphology[2];
+    }
+
+    m_link = fromPage["link"].toString();
+    m_bOverLink = !m_link.isEmpty();
+    m_bookmarkId = fromPage["bookmark"].toInt(-1);
+    m_bOverBookmark = m_bookmarkId >= 0;
+    m_bOverMarker = fromPage["marker"].toBool();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QJsonObject>
+#include <QString>
+#include <QStringList>
+
+/// What lies under the pointer in a page, and what is selected there. The page tells when either changes, so menus and
+/// commands never wait for it.
+struct CLMHtmlHitInfo {
+    QString m_word;
+    QString m_selectedText;
+    QStringList m_words;
+    QString m_morphology;
+    QString m_lemma;
+    QString m_inflected;
+    QString m_link; ///< as it is written in the page
+    int m_bookmarkId = -1;
+    bool m_bOverLink = false;
+    bool m_bOverBookmark = false;
+    bool m_bOverMarker = false;
+    int m_firstSelectedWord = -1;
+    int m_lastSelectedWord = -1;
+
+    /// A word without morphology leaves that of the last one.
+    void Update(const QJsonObject& fromPage);
+};

@@ -1,0 +1,50 @@
+#include "web/HtmlPage.h"
+
+#include "web/WebScheme.h"
+
+#include <QJsonDocument>
+#include <QLoggingCategory>
+#include <QWebEngineProfile>
+
+Q_LOGGING_CATEGORY(pageScript, "lanternist.pagescript", QtWarningMsg)
+
+namespace lm
+{
+
+HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent)
+    : QWebEnginePage(QWebEngineProfile::defaultProfile(), parent)
+    , m_external(view)
+{
+}
+
+/// Links are for the program to follow. Most are caught by the page's script, in the form that the book has.
+bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame)
+{
+    if (type != NavigationTypeLinkClicked || !isMainFrame)
+        return true;
+    const bool staysOnPage = url.hasFragment() && url.matches(this->url(), QUrl::RemoveFragment);
+    if (!staysOnPage)
+        m_external.OpenLink(QString::fromStdString(fromWebAddress(url)));
+    return staysOnPage;
+}
+
+/// A script asks the program by way of a prompt, the one call that waits for its answer.
+bool HtmlPage::javaScriptPrompt(const QUrl& origin, const QString& method, const QString& arguments, QString* answer)
+{
+    if (origin.scheme() != u"lm")
+        return false;
+    const QJsonValue value = m_external.Call(method, QJsonDocument::fromJson(arguments.toUtf8()).array());
+    // A value alone is no JSON document.
+    const QByteArray list = QJsonDocument(QJsonArray{value}).toJson(QJsonDocument::Compact);
+    *answer = QString::fromUtf8(list.mid(1, list.size() - 2));
+    return true;
+}
+
+/// A script that fails never bothers the reader; QT_LOGGING_RULES="lanternist.pagescript=true" shows all.
+void HtmlPage::javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString& message, int line,
+                                        const QString& source)
+{
+    qCInfo(pageScript).noquote() << source << line << message;
+}
+
+} // namespace lm

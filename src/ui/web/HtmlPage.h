@@ -1,0 +1,31 @@
+#pragma once
+
+#include "web/External.h"
+
+#include <QWebEnginePage>
+
+namespace lm
+{
+
+/// The engine's side of a view: answers its scripts, and lets it load nothing but what the program asked for.
+class HtmlPage : public QWebEnginePage
+{
+    Q_OBJECT
+
+public:
+    HtmlPage(CLMExternalImpl& view, QObject* parent);
+
+    CLMExternal& external() { return m_external; }
+
+protected:
+    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
+    bool javaScriptPrompt(const QUrl& origin, const QString& method, const QString& arguments,
+                          QString* answer) override;
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel level, const QString& message, int line,
+                                  const QString& source) override;
+
+private:
+    CLMExternal m_external;
+};
+
+} // namespace lm

@@ -1,0 +1,80 @@
+#include "web/HtmlView.h"
+
+#include "locations/InternalUrl.h"
+#include "pages/PageStore.h"
+#include "web/HtmlPage.h"
+#include "web/WebScheme.h"
+
+#include <QContextMenuEvent>
+#include <QJsonDocument>
+#include <QWebEngineHistory>
+
+CLMHtmlView::CLMHtmlView(QWidget* parent)
+    : QWebEngineView(parent)
+{
+    auto* page = new lm::HtmlPage(*this, this);
+    setPage(page);
+    const CLMExternal* external = &page->external();
+    connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) { m_hit.Update(hit); });
+    connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::linkHovered);
+    connect(external, &CLMExternal::linkClicked, this, &CLMHtmlView::linkClicked);
+    connect(this, &QWebEngineView::loadFinished, this, &CLMHtmlView::forgetOldPages);
+}
+
+CLMHtmlView::~CLMHtmlView()
+{
+    for (const std::uint32_t id : m_storedPages)
+        lm::pageStore().Take(id);
+}
+
+void CLMHtmlView::Navigate(const std::string& url)
+{
+    m_hit = {};
+    load(lm::toWebAddress(url));
+}
+
+void CLMHtmlView::ShowPage(CLMMemBufPtr page)
+{
+    m_storedPages.push_back(lm::pageStore().Store(std::move(page)));
+    Navigate(MakeMemoryUrl(m_storedPages.back()));
+}
+
+std::string CLMHtmlView::GetURL() const
+{
+    return lm::fromWebAddress(url());
+}
+
+void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& arguments, Answer answer)
+{
+    const QString values = QString::fromUtf8(QJsonDocument::fromVariant(arguments).toJson(QJsonDocument::Compact));
+    page()->runJavaScript(QString("window.%1?.(...%2)").arg(function, values),
+                          [answer = std::move(answer)](const QVariant& value) {
+                              if (answer)
+                                  answer(value);
+                          });
+}
+
+void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
+{
+    page()->runJavaScript("document.body?.innerHTML",
+                          [answer = std::move(answer)](const QVariant& html) { answer(html.toString()); });
+}
+
+void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
+{
+    emit contextMenuRequested(event->globalPos());
+}
+
+void CLMHtmlView::forgetOldPages()
+{
+    const QList<QWebEngineHistoryItem> history = page()->history()->items();
+    const auto isGone = [&](std::uint32_t id) {
+        const QUrl address = lm::toWebAddress(MakeMemoryUrl(id));
+        const auto showsIt = [&](const QWebEngineHistoryItem& item) { return item.url() == address; };
+        if (std::any_of(history.begin(), history.end(), showsIt))
+            return false;
+        lm::pageStore().Take(id);
+        return true;
+    };
+    std::erase_if(m_storedPages, isGone);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "base/MemBuf.h"
+#include "web/External.h"
+#include "web/HitInfo.h"
+
+#include <QWebEngineView>
+
+/// Shows pages of the program. Whatever the reader does in one reaches the view: as a signal, or as a call of
+/// CLMExternalImpl that derived views answer. Outside pages belong into a view with a profile of its own.
+class CLMHtmlView : public QWebEngineView, public CLMExternalImpl
+{
+    Q_OBJECT
+
+public:
+    using Answer = std::function<void(const QVariant&)>;
+
+    explicit CLMHtmlView(QWidget* parent = nullptr);
+    ~CLMHtmlView() override;
+
+    /// An address as the program writes it, such as lm://book/default/1/2/x.
+    virtual void Navigate(const std::string& url);
+    /// A page that has no address. It stays as long as the reader can go back to it.
+    void ShowPage(CLMMemBufPtr page);
+    /// The address of the page shown.
+    std::string GetURL() const;
+
+    /// Runs a function of the page's script. The page answers later, with an invalid value when it has no such
+    /// function; while a script call of the page is being answered it can't.
+    void CallPageScript(const QString& function, const QVariantList& arguments = {}, Answer answer = {});
+    void GetBodyInnerHtml(std::function<void(const QString&)> answer);
+
+    const CLMHtmlHitInfo& GetHitInfo() const { return m_hit; }
+    bool HtmlHasTextSelection() const { return !m_hit.m_selectedText.isEmpty(); }
+
+signals:
+    /// The address as it is written in the page, in any of the forms that books know.
+    void linkClicked(const QString& address);
+    /// Empty when the pointer leaves the link.
+    void linkHovered(const QString& address);
+    void contextMenuRequested(const QPoint& globalPosition);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    /// Pages don't open windows.
+    QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
+
+private:
+    void forgetOldPages();
+
+    CLMHtmlHitInfo m_hit;
+    std::vector<std::uint32_t> m_storedPages;
+};

@@ -1,0 +1,64 @@
+#include "web/SchemeHandler.h"
+
+#include "pages/ProtocolHandler.h"
+#include "web/WebScheme.h"
+
+#include <QBuffer>
+#include <QMimeDatabase>
+#include <QWebEngineUrlRequestJob>
+
+namespace lm
+{
+
+namespace
+{
+
+/// The engine drops a style sheet that isn't called one. The common endings spare the start a look into the system's
+/// table of types.
+QByteArray contentType(const std::string& url, const QByteArray& bytes)
+{
+    static const QHash<QString, QByteArray> types{
+        {"css", "text/css"}, {"js", "text/javascript"}, {"png", "image/png"}, {"bmp", "image/bmp"}};
+    const QString address = QString::fromStdString(url);
+    const QString kind = address.section(u'/', 2, 2).toLower();
+    if (kind == u"internal")
+        return types.value(address.section(u'.', -1).toLower(), "text/html; charset=utf-8");
+    if (kind != u"file" && kind != u"media")
+        return "text/html; charset=utf-8";
+    return QMimeDatabase().mimeTypeForData(bytes).name().toLatin1();
+}
+
+/// Only pages of the program, and the program itself, may read files of the disk.
+bool mayRead(const QUrl& initiator)
+{
+    return initiator.isEmpty() || initiator.scheme() == u"lm";
+}
+
+} // namespace
+
+SchemeHandler::SchemeHandler(ILMProtocolHandler& pages, QObject* parent)
+    : QWebEngineUrlSchemeHandler(parent)
+    , m_pages(pages)
+{
+}
+
+void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job)
+{
+    if (!mayRead(job->initiator())) {
+        job->fail(QWebEngineUrlRequestJob::RequestDenied);
+        return;
+    }
+    const std::string url = fromWebAddress(job->requestUrl().adjusted(QUrl::RemoveFragment));
+    const CLMMemBufPtr page = m_pages.GetPage(url);
+    if (!page) {
+        job->fail(QWebEngineUrlRequestJob::UrlNotFound);
+        return;
+    }
+    // The engine reads on another thread, after this page may have gone: the buffer has its own share of the bytes.
+    auto* reply = new QBuffer(job);
+    reply->setData(page->bytes());
+    reply->open(QIODevice::ReadOnly);
+    job->reply(contentType(url, page->bytes()), reply);
+}
+
+} // namespace lm

@@ -1,0 +1,88 @@
+#include "web/WebScheme.h"
+
+#include "web/SchemeHandler.h"
+
+#include <QWebEngineProfile>
+#include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInterceptor>
+#include <QWebEngineUrlScheme>
+
+namespace lm
+{
+
+namespace
+{
+
+const QByteArray scheme = QByteArrayLiteral("lm");
+const QString pageHost = QStringLiteral("page");
+const QString aliasHost = QStringLiteral("lanternist");
+
+/// Pages of the web map are loaded from http://lanternist, which is the program too.
+class WebAlias : public QWebEngineUrlRequestInterceptor
+{
+public:
+    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override
+    {
+        const QUrl address = request.requestUrl();
+        if (address.scheme() != u"http" || address.host() != aliasHost)
+            return;
+        QUrl page = address;
+        page.setScheme(scheme);
+        page.setHost(pageHost);
+        request.redirect(page);
+    }
+};
+
+CLMMemBufMap* store = nullptr;
+
+} // namespace
+
+void registerWebScheme()
+{
+    QWebEngineUrlScheme lm(scheme);
+    lm.setSyntax(QWebEngineUrlScheme::Syntax::Host);
+    lm.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::LocalAccessAllowed |
+                QWebEngineUrlScheme::CorsEnabled);
+    QWebEngineUrlScheme::registerScheme(lm);
+}
+
+void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
+{
+    store = &pages;
+    QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
+    profile->removeUrlScheme(scheme);
+    profile->installUrlSchemeHandler(scheme, new SchemeHandler(handler, profile));
+    profile->setUrlRequestInterceptor(new WebAlias(profile));
+
+    QWebEngineSettings* settings = profile->settings();
+    settings->setFontFamily(QWebEngineSettings::StandardFont, "Gentium Book Plus");
+    settings->setFontFamily(QWebEngineSettings::SerifFont, "Gentium Book Plus");
+}
+
+CLMMemBufMap& pageStore()
+{
+    Q_ASSERT(store);
+    return *store;
+}
+
+QUrl toWebAddress(const std::string& url)
+{
+    const QByteArray address = QByteArray::fromStdString(url);
+    const QByteArray start = scheme + "://";
+    if (!address.toLower().startsWith(start))
+        return QUrl::fromEncoded(address);
+    return QUrl::fromEncoded(start + pageHost.toLatin1() + '/' + address.mid(start.size()));
+}
+
+std::string fromWebAddress(const QUrl& address)
+{
+    QByteArray url = address.toEncoded();
+    const QByteArray start = scheme + "://" + pageHost.toLatin1() + '/';
+    if (url.startsWith(start))
+        url.replace(0, start.size(), scheme + "://");
+    return url.toStdString();
+}
+
+} // namespace lm

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QUrl>
+
+#include <string>
+
+class CLMMemBufMap;
+class ILMProtocolHandler;
+
+namespace lm
+{
+
+/// How the browser engine reaches the pages of the program.
+///
+/// The engine starts a process for each host that it meets, so all pages are loaded from one: lm://book/default/1/2/x
+/// as lm://page/book/default/1/2/x. Everybody else knows the first form only.
+
+/// Before the application object is made.
+void registerWebScheme();
+
+/// Who answers from now on, for every view. Both outlive the views.
+void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages);
+
+/// The store in which views leave pages of their own.
+CLMMemBufMap& pageStore();
+
+QUrl toWebAddress(const std::string& url);
+std::string fromWebAddress(const QUrl& address);
+
+} // namespace lm
