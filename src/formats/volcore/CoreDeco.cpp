@@ -287,6 +287,11 @@ RFindInfo CCoreDeco::FindTerm(std::string_view query, FindFlags flags, int start
                                                : m_search->FindWord(query, flags, startNode);
 }
 
+RFindInfo CCoreDeco::FindPassages(RSync first, RSync last) const
+{
+    return m_search->FindPassages(first, last);
+}
+
 std::string CCoreDeco::FindLine(TokenPosition position, std::size_t size) const
 {
     std::string line;

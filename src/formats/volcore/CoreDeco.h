@@ -136,6 +136,8 @@ public:
     /// The nodes that hold what the user asks for. Letter case and the signs between words don't matter; "lov*" finds
     /// "love" and "loving". `startNode` is where the scopes "this chapter" and "this section" lie.
     RFindInfo FindTerm(std::string_view query, FindFlags flags = {}, int startNode = 0) const;
+    /// The nodes about the passages from one to another, both included, and those that link there.
+    RFindInfo FindPassages(RSync first, RSync last) const;
     /// The text from a place up to the end of its node, but no more than `size` bytes.
     std::string FindLine(TokenPosition position, std::size_t size) const;
     /// The number of words in a text.

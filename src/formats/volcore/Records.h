@@ -3,6 +3,7 @@
 #include <QFlags>
 
 #include <array>
+#include <compare>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,7 +27,7 @@ struct RSync {
     std::uint8_t chapter = 0;
     std::uint8_t verse = 0;
 
-    bool operator==(const RSync&) const = default;
+    auto operator<=>(const RSync&) const = default;
 };
 
 /// A node of the book's tree: a book, chapter, verse, article or glossary entry.

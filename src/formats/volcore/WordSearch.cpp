@@ -2,11 +2,27 @@
 
 #include "volcore/PassageQuery.h"
 
+#include <charconv>
+
 namespace lm
 {
 
 namespace
 {
+
+/// Reads "[43,3,16]"; empty for any other text.
+RSync linkTarget(std::string_view text)
+{
+    std::array<std::uint8_t, 3> numbers{};
+    const char* at = text.data();
+    const char* const end = at + text.size();
+    for (std::uint8_t& number : numbers) {
+        if (at == end || *at != (&number == &numbers[0] ? '[' : ','))
+            return {};
+        at = std::from_chars(at + 1, end, number).ptr;
+    }
+    return at != end && *at == ']' ? RSync{numbers[0], numbers[1], numbers[2]} : RSync();
+}
 
 /// Looks for the terms of a query in one run of words after another.
 class Matcher
@@ -169,24 +185,19 @@ RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int star
     return result;
 }
 
-RFindInfo WordSearch::FindVers(std::string_view query) const
+template <class IsWanted, class IsTarget>
+RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
 {
-    const std::optional<RSync> wanted = readPassage(query);
-    if (!wanted)
-        return {};
     const SearchText& text = content().text;
-    const std::string target =
-        QString::asprintf("[%d,%d,%d]", wanted->book, wanted->chapter, wanted->verse).toStdString();
     RFindInfo result;
     for (std::size_t i = 0; i < text.nodes.size(); ++i) {
         const RTreeInfo info = m_book->node(static_cast<int>(i));
-        if (info.sync.book == wanted->book && (wanted->chapter == 0 || info.sync.chapter == wanted->chapter) &&
-            (wanted->verse == 0 || info.sync.verse == wanted->verse))
+        if (isWanted(info.sync))
             result.nodes.push_back({static_cast<int>(i), info.position});
     }
     for (const SearchText::SyncLink& link : text.links) {
         const Token start = m_book->token(link.position);
-        if (m_book->link(start).text != target)
+        if (!isTarget(linkTarget(m_book->link(start).text)))
             continue;
         result.nodes.push_back({static_cast<int>(link.node), text.before(text.nodes[link.node], link.word, 3)});
         TokenStream tokens(*m_book, start.next);
@@ -200,6 +211,24 @@ RFindInfo WordSearch::FindVers(std::string_view query) const
     const auto same = std::ranges::unique(result.nodes, {}, &RFindList::node);
     result.nodes.erase(same.begin(), same.end());
     return result;
+}
+
+RFindInfo WordSearch::FindVers(std::string_view query) const
+{
+    const std::optional<RSync> wanted = readPassage(query);
+    if (!wanted)
+        return {};
+    const auto isWanted = [&wanted](const RSync& sync) {
+        return sync.book == wanted->book && (wanted->chapter == 0 || sync.chapter == wanted->chapter) &&
+               (wanted->verse == 0 || sync.verse == wanted->verse);
+    };
+    return findPassages(isWanted, [&wanted](const RSync& target) { return target == *wanted; });
+}
+
+RFindInfo WordSearch::FindPassages(RSync first, RSync last) const
+{
+    const auto isBetween = [first, last](const RSync& sync) { return sync.book && first <= sync && sync <= last; };
+    return findPassages(isBetween, isBetween);
 }
 
 } // namespace lm

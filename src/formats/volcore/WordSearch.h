@@ -18,6 +18,7 @@ public:
 
     RFindInfo FindWord(std::string_view query, FindFlags flags, int startNode) const;
     RFindInfo FindVers(std::string_view query) const;
+    RFindInfo FindPassages(RSync first, RSync last) const;
 
 private:
     struct Content {
@@ -34,6 +35,9 @@ private:
 
     const Content& content() const;
     Scope FindSect(FindFlags flags, int startNode) const;
+    /// The nodes whose own passage, and those with a link whose target, passes the test.
+    template <class IsWanted, class IsTarget>
+    RFindInfo findPassages(IsWanted isWanted, IsTarget isTarget) const;
 
     std::shared_ptr<const BookFile> m_book;
     mutable std::once_flag m_unpacked;

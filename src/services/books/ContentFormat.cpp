@@ -1,8 +1,18 @@
 #include "books/ContentFormat.h"
 
-CContentOptions::CContentOptions(std::vector<Entry> entries)
+#include "core/Settings.h"
+
+namespace
+{
+
+constexpr int paragraphLayout = 469;
+
+} // namespace
+
+CContentOptions::CContentOptions(int selected, std::vector<Entry> entries)
     : m_entries(std::move(entries))
 {
+    SelectOption(selected);
 }
 
 void CContentOptions::SelectOption(int number)
@@ -18,4 +28,18 @@ CLMContentFormat::CLMContentFormat(CContentOptions faces, CContentOptions sizes,
     , m_sizes(std::move(sizes))
     , m_layouts(std::move(layouts))
 {
+}
+
+void CLMContentFormat::LoadFromSettings()
+{
+    const auto settings = CLMSettings::Instance();
+    m_faces.SelectOption(settings->m_bookfontface.m_value);
+    m_sizes.SelectOption(settings->m_bookfontsize.m_value);
+    m_layouts.SelectOption(settings->m_bookbibleview.m_value);
+}
+
+void CLMContentFormat::ApplyDefaultLayout()
+{
+    LoadFromSettings();
+    m_layouts.SelectOption(paragraphLayout);
 }

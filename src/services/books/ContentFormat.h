@@ -16,8 +16,7 @@ public:
         Value value;
     };
 
-    /// The first entry is current.
-    explicit CContentOptions(std::vector<Entry> entries);
+    CContentOptions(int selected, std::vector<Entry> entries);
 
     /// Another number changes nothing: settings may name a choice that this book doesn't offer.
     void SelectOption(int number);
@@ -39,6 +38,11 @@ public:
     const CContentOptions& GetFontFaceOptions() const { return m_faces; }
     const CContentOptions& GetFontSizeOptions() const { return m_sizes; }
     const CContentOptions& GetLayoutOptions() const { return m_layouts; }
+
+    /// Selects what the user chose.
+    void LoadFromSettings();
+    /// The same, but with the text in paragraphs, for books that aren't Bibles.
+    void ApplyDefaultLayout();
 
 private:
     CContentOptions m_faces;

@@ -3,7 +3,7 @@
 #include "base/MemBuf.h"
 #include "locations/MediaLocation.h"
 
-#include <QImage>
+#include <QtGui/QImage>
 
 /// Finds the pictures of one book. Any thread may ask.
 class CLMImageLoader

@@ -1,0 +1,112 @@
+#include "books/WordFinder.h"
+
+#include "books/BookInformation.h"
+#include "books/BookStructure.h"
+#include "locations/BookLookup.h"
+#include "locations/Versification.h"
+
+#include <numeric>
+#include <set>
+
+namespace
+{
+
+constexpr std::uint32_t revelation = 66;
+
+void addSections(SectionList& sections, std::int32_t first, std::int32_t last)
+{
+    for (; first <= last; ++first)
+        sections.push_back(first);
+}
+
+void sortOnce(SectionList& sections)
+{
+    std::sort(sections.begin(), sections.end());
+    sections.erase(std::unique(sections.begin(), sections.end()), sections.end());
+}
+
+void unite(WordHits& hits, const WordHits& others)
+{
+    hits.sections = UniteSorted(hits.sections, others.sections);
+    hits.words = UniteSorted(hits.words, others.words);
+}
+
+} // namespace
+
+CLMSearchWordFinder::CLMSearchWordFinder(std::shared_ptr<const CLMBookInformation> information,
+                                         std::shared_ptr<const CLMBookStructure> structure)
+    : m_information(std::move(information))
+    , m_structure(std::move(structure))
+{
+}
+
+bool CLMSearchWordFinder::IsBible() const
+{
+    return m_information && m_structure && m_information->GetCategory() == ebcBibles;
+}
+
+void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
+{
+    m_range.clear();
+    if (scope.empty() || !IsBible()) {
+        m_range.resize(GetSectionCount());
+        std::iota(m_range.begin(), m_range.end(), 0);
+        return;
+    }
+    for (const auto& [start, end] : scope) {
+        // A Bible that lacks some of the books is searched in the others.
+        auto first = FindSection(start);
+        for (std::uint32_t book = start.b + 1; !first && book <= end.b; ++book)
+            first = FindSection({book, 1, 1});
+        auto last = FindSection(end);
+        for (std::uint32_t book = end.b + 1; !last && book <= revelation; ++book) {
+            if (const auto next = FindSection({book, 1, 1}))
+                last = *next - 1;
+        }
+        if (first)
+            addSections(m_range, *first, last.value_or(GetSectionCount() - 1));
+    }
+    sortOnce(m_range);
+}
+
+std::optional<std::int32_t> CLMSearchWordFinder::FindSection(const BCV& verse) const
+{
+    return m_structure->FindKey(CLMBookReference(verse), true);
+}
+
+WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map)
+{
+    std::set<std::uint32_t> books;
+    for (const auto& [start, end] : passages) {
+        for (std::uint32_t book = start.b; book <= end.b; ++book)
+            books.insert(book);
+    }
+    const bool hasNames = IsBible() && !m_information->GetAbbreviation().empty();
+    const std::string translation =
+        hasNames ? m_information->GetAbbreviation() : lm::BookLookup::current().defaultTranslation();
+
+    WordHits named;
+    for (const std::uint32_t book : books) {
+        for (const std::string& name : map.GetBookNames(translation, book)) {
+            // "1 John" is two words.
+            unite(named, FindWord(QString::fromStdString(name).section(u' ', -1), CLMSearchTerm::Kind::Word));
+        }
+    }
+
+    WordHits hits;
+    std::copy_if(named.sections.begin(), named.sections.end(), std::back_inserter(hits.sections),
+                 [&](std::int32_t section) { return HasReferenceInSection(section, passages); });
+    std::copy_if(named.words.begin(), named.words.end(), std::back_inserter(hits.words), [&](const WordHit& word) {
+        return std::binary_search(hits.sections.begin(), hits.sections.end(), word.section);
+    });
+    if (hasNames) {
+        for (const auto& [start, end] : passages) {
+            const auto first = FindSection(start);
+            const auto last = FindSection(end);
+            if (first && last)
+                addSections(hits.sections, *first, *last);
+        }
+        sortOnce(hits.sections);
+    }
+    return hits;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "words/SearchParams.h"
+#include "words/SortedLists.h"
+
+#include <memory>
+
+class CLMBookInformation;
+class CLMBookMap;
+class CLMBookStructure;
+
+/// Where something stands in a book: the sections that hold it, and the words to mark in them. Not every search knows
+/// the words. Some books number their words right through; those all count as words of section 0.
+struct WordHits {
+    SectionList sections;
+    PositionTable words;
+};
+
+/// Searches one book for one term at a time; the caller combines the hits. What a kind of book can't look for, it
+/// doesn't find. For one thread: every search has a finder of its own.
+class CLMSearchWordFinder
+{
+public:
+    virtual ~CLMSearchWordFinder() = default;
+    CLMSearchWordFinder(const CLMSearchWordFinder&) = delete;
+    CLMSearchWordFinder& operator=(const CLMSearchWordFinder&) = delete;
+
+    /// What the search asks for beside its words: letter case, accents, words of Jesus.
+    void SetParams(CLMSearchParams params) { m_params = std::move(params); }
+    /// Limits the search to some passages. Books other than Bibles are searched whole, as all are without passages.
+    virtual void SetSearchRange(const std::vector<BCVRange>& scope);
+    /// The sections that are searched.
+    const SectionList& GetSearchRange() const { return m_range; }
+    /// One more than the highest number of a section.
+    virtual std::int32_t GetSectionCount() const = 0;
+
+    virtual WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) = 0;
+    /// A word with "*" and "?".
+    virtual WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) = 0;
+    virtual SectionList FindInTitles(const QString& word) = 0;
+    /// The passages themselves, and whatever links to them. The links are looked for behind the names of their books,
+    /// which the map knows.
+    virtual WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map);
+    /// Nothing when the finder leaves phrases to the caller, who then looks for words that follow each other.
+    virtual std::optional<WordHits> FindPhrase(const QString&) { return {}; }
+
+protected:
+    /// Notes have neither of the two, and are searched whole.
+    explicit CLMSearchWordFinder(std::shared_ptr<const CLMBookInformation> information = nullptr,
+                                 std::shared_ptr<const CLMBookStructure> structure = nullptr);
+
+    /// Whether a link of the section leads into one of the passages.
+    virtual bool HasReferenceInSection(std::int32_t, const std::vector<BCVRange>&) { return false; }
+
+    CLMSearchParams m_params;
+    SectionList m_range;
+
+private:
+    bool IsBible() const;
+    std::optional<std::int32_t> FindSection(const BCV& verse) const;
+
+    std::shared_ptr<const CLMBookInformation> m_information;
+    std::shared_ptr<const CLMBookStructure> m_structure;
+};

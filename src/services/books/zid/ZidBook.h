@@ -1,0 +1,46 @@
+#pragma once
+
+#include "books/Book.h"
+#include "volcore/CoreDeco.h"
+
+class CLMBookLocation;
+class CLMZidBookStructure;
+namespace lm
+{
+class SearchRuns;
+}
+
+/// A book in the program's own single-file format.
+class CLMZidBook : public CLMBook
+{
+public:
+    /// The search runs, whose hits are marked on the pages, outlive the book.
+    explicit CLMZidBook(const lm::SearchRuns& runs);
+
+    void Open(const CLMLibraryLocation& location) override;
+
+    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest request) const override;
+    bool CanDisplay(const CLMLocation& location) const override;
+    CLMMemBufPtr GetRangeContent(const BCVRange& range) const override;
+
+    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override;
+    std::shared_ptr<const CLMContentFormat> GetContentFormat() const override;
+    std::shared_ptr<const CLMImageLoader> GetImageLoader() const override { return m_imageLoader; }
+    std::shared_ptr<CLMSearchWordFinder> GetWordFinder() const override;
+    std::shared_ptr<const CLMBookWordList> GetWordList() const override { return m_wordList; }
+
+private:
+    std::optional<int> FindNode(const CLMBookLocation& location) const;
+    /// A reader that writes pages as the user wants to see them now.
+    CCoreDeco GetPageReader() const;
+    /// The page that holds the node.
+    QByteArray WritePage(int node, const std::vector<TokenPosition>& hits) const;
+
+    const lm::SearchRuns& m_runs;
+    CCoreDeco m_reader;
+    std::shared_ptr<const CLMBookInformation> m_information;
+    std::shared_ptr<CLMZidBookStructure> m_structure;
+    std::shared_ptr<const CLMImageLoader> m_imageLoader;
+    std::shared_ptr<const CLMBookWordList> m_wordList;
+};

@@ -1,0 +1,120 @@
+#include "books/zid/ZidBookStructure.h"
+
+#include "locations/VersificationBooks.h"
+
+#include <charconv>
+
+CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation)
+    : m_reader(reader)
+    , m_passages(reader)
+    , m_translation(std::move(translation))
+{
+}
+
+std::vector<CLMBookStructure::Child> CLMZidBookStructure::GetChildKeys(std::int32_t key) const
+{
+    if (!HasKey(key))
+        return {};
+    std::vector<Child> children;
+    const int level = key == 0 ? 1 : m_reader.TreeRank(key) + 1;
+    for (int node = key + 1; node < m_reader.TreeSize() && m_reader.TreeRank(node) >= level; ++node) {
+        if (m_reader.TreeRank(node) != level)
+            continue;
+        QString title = GetTitle(node);
+        if (!title.isEmpty())
+            children.push_back({node, std::move(title)});
+    }
+    return children;
+}
+
+QString CLMZidBookStructure::GetTitle(std::int32_t key) const
+{
+    return QString::fromStdString(m_reader.TreeName(key));
+}
+
+std::int32_t CLMZidBookStructure::FindNextPageKey(std::int32_t key) const
+{
+    for (int node = key + 1; node < m_reader.TreeSize(); ++node) {
+        if (m_reader.TreePage(node))
+            return node;
+    }
+    return -1;
+}
+
+std::int32_t CLMZidBookStructure::FindPreviousPageKey(std::int32_t key) const
+{
+    const int page = m_reader.TreeView(key);
+    return page > 0 ? page - 1 : -1;
+}
+
+std::int32_t CLMZidBookStructure::GetNextKey(std::int32_t key) const
+{
+    return key > 0 && key < m_reader.TreeSize() - 1 ? key + 1 : key;
+}
+
+std::int32_t CLMZidBookStructure::GetPreviousKey(std::int32_t key) const
+{
+    return key > 0 ? key - 1 : key;
+}
+
+std::int32_t CLMZidBookStructure::GetNextPage(std::int32_t key) const
+{
+    const std::int32_t next = key > 0 ? FindNextPageKey(key) : -1;
+    return next < 0 ? key : next;
+}
+
+std::int32_t CLMZidBookStructure::GetPreviousPage(std::int32_t key) const
+{
+    const std::int32_t before = FindPreviousPageKey(key);
+    const int page = before > 0 ? m_reader.TreeView(before) : 0;
+    return page > 0 ? page : key;
+}
+
+CLMBookStructure::KeyRange CLMZidBookStructure::GetPageRange(std::int32_t key) const
+{
+    if (key <= 0)
+        return {0, 0};
+    const std::int32_t next = FindNextPageKey(key);
+    return {m_reader.TreeView(key), (next < 0 ? m_reader.TreeSize() : next) - 1};
+}
+
+std::string CLMZidBookStructure::GetAnchor(std::int32_t key) const
+{
+    return "T:" + std::to_string(key);
+}
+
+std::optional<std::int32_t> CLMZidBookStructure::ParseAnchor(const std::string& anchor, std::int32_t) const
+{
+    std::int32_t key = 0;
+    const char* end = anchor.data() + anchor.size();
+    if (anchor.size() < 3 || (anchor[0] != 'T' && anchor[0] != 't') || anchor[1] != ':'
+        || std::from_chars(anchor.data() + 2, end, key).ptr != end)
+        return {};
+    return key;
+}
+
+std::shared_ptr<CLMBookReference> CLMZidBookStructure::GetReference(std::int32_t key) const
+{
+    const RSync sync = m_reader.TreeSync(key);
+    if (sync == RSync())
+        return std::make_shared<CLMBookReference>(GetTitle(key));
+    // Days and chapters of a novel are numbered like verses, but are none.
+    const std::uint32_t book = lm::bookOfZid(sync.book);
+    return book == 0 ? std::make_shared<CLMBookReference>()
+                     : std::make_shared<CLMBookReference>(BCV(book, sync.chapter, sync.verse, m_translation));
+}
+
+std::optional<std::int32_t> CLMZidBookStructure::FindKey(const CLMBookReference& reference, bool) const
+{
+    switch (reference.GetKind()) {
+    case CLMBookReference::Kind::Verses:
+        return m_passages.find(reference.GetRange().start);
+    case CLMBookReference::Kind::Word:
+    case CLMBookReference::Kind::Strong:
+        return m_reader.TreeFind(reference.GetWord().toStdString(), CCoreDeco::Find::Title);
+    case CLMBookReference::Kind::Path:
+        return m_reader.TreeFind(reference.GetSecondText().toStdString(), CCoreDeco::Find::Title);
+    default:
+        return {};
+    }
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "books/BookStructure.h"
+#include "books/zid/ZidPassages.h"
+
+/// The contents of a ZID book. Keys are the numbers of its nodes; the glossary is no part of it.
+class CLMZidBookStructure : public CLMBookStructure
+{
+public:
+    /// The translation is the one whose verse numbers the book follows.
+    CLMZidBookStructure(const CCoreDeco& reader, std::string translation);
+
+    std::vector<Child> GetChildKeys(std::int32_t key) const override;
+    bool HasKey(std::int32_t key) const override { return key == 0 || m_reader.TreeNode(key); }
+    QString GetTitle(std::int32_t key) const override;
+
+    std::int32_t FindNextPageKey(std::int32_t key) const override;
+    std::int32_t FindPreviousPageKey(std::int32_t key) const override;
+    std::int32_t GetNextKey(std::int32_t key) const override;
+    std::int32_t GetPreviousKey(std::int32_t key) const override;
+    std::int32_t GetNextPage(std::int32_t key) const override;
+    std::int32_t GetPreviousPage(std::int32_t key) const override;
+    KeyRange GetPageRange(std::int32_t key) const override;
+    std::int32_t GetPageKey(std::int32_t key) const override { return key; }
+
+    std::string GetAnchor(std::int32_t key) const override;
+    std::optional<std::int32_t> ParseAnchor(const std::string& anchor, std::int32_t keyOfPage) const override;
+
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
+    std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
+
+    const lm::ZidPassages& GetPassages() const { return m_passages; }
+
+private:
+    CCoreDeco m_reader;
+    lm::ZidPassages m_passages;
+    std::string m_translation;
+};

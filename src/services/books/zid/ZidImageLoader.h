@@ -1,0 +1,15 @@
+#pragma once
+
+#include "books/ImageLoader.h"
+
+/// The pictures of a ZID book. They lie in a database beside it, "book.db3" for "book.zid".
+class CLMZidImageLoader : public CLMImageLoader
+{
+public:
+    explicit CLMZidImageLoader(const QString& bookFile);
+
+    CLMMemBuf GetImageData(const CLMMediaLocation& picture) const override;
+
+private:
+    QString m_database; ///< empty when the book has no pictures
+};

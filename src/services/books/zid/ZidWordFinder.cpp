@@ -1,0 +1,62 @@
+#include "books/zid/ZidWordFinder.h"
+
+CLMSearchWordFinderZID::CLMSearchWordFinderZID(const CCoreDeco& reader,
+                                               std::shared_ptr<const CLMBookInformation> information,
+                                               std::shared_ptr<const CLMZidBookStructure> structure)
+    : CLMSearchWordFinder(std::move(information), std::move(structure))
+    , m_reader(reader)
+{
+}
+
+WordHits CLMSearchWordFinderZID::FindWord(const QString& word, CLMSearchTerm::Kind kind)
+{
+    using Kind = CLMSearchTerm::Kind;
+    const bool isWord = kind == Kind::Word || kind == Kind::GreekWord || kind == Kind::HebrewWord;
+    return isWord ? RunFindTerm(word, {}) : WordHits();
+}
+
+WordHits CLMSearchWordFinderZID::FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind)
+{
+    return FindWord(pattern, kind);
+}
+
+SectionList CLMSearchWordFinderZID::FindInTitles(const QString& word)
+{
+    return RunFindTerm(word, FindFlag::Titles).sections;
+}
+
+WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&)
+{
+    WordHits hits;
+    for (const auto& [start, end] : passages) {
+        // A chapter from its first verse on includes what is about the whole of it.
+        const RSync first = lm::zidPassage({start.b, start.c, start.v == 1 ? 0 : start.v});
+        const WordHits found = GetHits(m_reader.FindPassages(first, lm::zidPassage(end)));
+        hits.sections = UniteSorted(hits.sections, found.sections);
+        hits.words = UniteSorted(hits.words, found.words);
+    }
+    return hits;
+}
+
+std::optional<WordHits> CLMSearchWordFinderZID::FindPhrase(const QString& phrase)
+{
+    return RunFindTerm(phrase, FindFlag::Phrase);
+}
+
+WordHits CLMSearchWordFinderZID::RunFindTerm(const QString& term, FindFlags flags) const
+{
+    flags.setFlag(FindFlag::MatchCase, m_params.caseSensitive);
+    flags.setFlag(FindFlag::RedLetters, m_params.jesusWords && !flags.testFlag(FindFlag::Titles));
+    return GetHits(m_reader.FindTerm(term.toStdString(), flags));
+}
+
+WordHits CLMSearchWordFinderZID::GetHits(const RFindInfo& found) const
+{
+    WordHits hits;
+    for (const RFindList& hit : found.nodes)
+        hits.sections.push_back(hit.node);
+    hits.sections = IntersectSorted(hits.sections, m_range);
+    for (const TokenPosition word : found.words)
+        hits.words.push_back({0, static_cast<std::int32_t>(word)});
+    return hits;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "books/WordFinder.h"
+#include "books/zid/ZidBookStructure.h"
+
+class CLMSearchWordFinderZID : public CLMSearchWordFinder
+{
+public:
+    CLMSearchWordFinderZID(const CCoreDeco& reader, std::shared_ptr<const CLMBookInformation> information,
+                           std::shared_ptr<const CLMZidBookStructure> structure);
+
+    std::int32_t GetSectionCount() const override { return m_reader.TreeSize(); }
+    WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
+    WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) override;
+    SectionList FindInTitles(const QString& word) override;
+    WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map) override;
+    std::optional<WordHits> FindPhrase(const QString& phrase) override;
+
+private:
+    WordHits RunFindTerm(const QString& term, FindFlags flags) const;
+    WordHits GetHits(const RFindInfo& found) const;
+
+    CCoreDeco m_reader;
+};
