@@ -20,6 +20,8 @@ target_precompile_headers(pch PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch.h)
 get_target_property(definitions Qt6::Test INTERFACE_COMPILE_DEFINITIONS)
 list(FILTER definitions EXCLUDE REGEX QT_TESTCASE)
 set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS "${definitions}")
+# The same with a definition that nobody asks for.
+set_target_properties(Qt6::Network PROPERTIES INTERFACE_COMPILE_DEFINITIONS "")
 add_library(pch_test STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
 set_target_properties(pch_test PROPERTIES AUTOMOC OFF AUTOUIC OFF)
 target_link_libraries(pch_test PRIVATE Qt6::Core Qt6::Test)

@@ -81,6 +81,7 @@ public:
     void bind_null(int index);
     void bind(int index, int value);
     void bind(int index, std::int64_t value);
+    void bind(int index, std::uint32_t value) { bind(index, std::int64_t{value}); }
     void bind(int index, double value);
     void bind(int index, std::string_view text);
     void bind(int index, const char* text) { bind(index, std::string_view(text)); }

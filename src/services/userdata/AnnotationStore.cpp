@@ -1,0 +1,374 @@
+#include "userdata/AnnotationStore.h"
+
+#include "words/HtmlWords.h"
+#include "words/Matching.h"
+
+using namespace sqlite3x;
+using lm::changeRows;
+using Connection = sqlite3_connection;
+
+namespace
+{
+
+QDateTime readTime(const sqlite3_cursor& row, int column)
+{
+    return QDateTime::fromString(row.get_qstring(column), Qt::ISODate);
+}
+
+QString writeTime(const QDateTime& time)
+{
+    return time.toUTC().toString(Qt::ISODate);
+}
+
+/// The first column of every row.
+template <class Value, class... Values>
+std::vector<Value> readColumn(Connection& database, std::string_view sql, const Values&... values)
+{
+    sqlite3_statement statement(database, sql);
+    sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+    std::vector<Value> found;
+    while (rows.read())
+        found.emplace_back(rows.get_int(0));
+    return found;
+}
+
+std::optional<CLMNote> first(std::vector<CLMNote> notes)
+{
+    return notes.empty() ? std::nullopt : std::optional(std::move(notes.front()));
+}
+
+void indexWords(Connection& database, std::int32_t note, const std::string& html)
+{
+    changeRows(database, "delete from NOTESWORDSEARCH where NOTEID = ?", note);
+    sqlite3_statement insert(database, "insert into NOTESWORDSEARCH values(?, ?, ?, ?)");
+    for (const LMUserBook::_sWordEntry& entry : TokenizeHtmlWords(QString::fromStdString(html), false))
+        insert.bind_all(note, entry.position, entry.word, ToLowerMultilingual(entry.word)).execute();
+}
+
+/// Splits, shortens or deletes the highlights of a section that cover any of the words.
+void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm::WordRange words)
+{
+    const std::string covering = " where BOOKID = ?1 and SECTIONKEY = ?2 and MSTART <= ?4 and MEND >= ?3 ";
+    const auto run = [&](const std::string& sql) { changeRows(database, sql, book, section, words.first, words.last); };
+    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) "
+        "select BOOKID, SECTIONKEY, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from BOOKMARKS" +
+        covering + "and MSTART < ?3 and MEND > ?4");
+    run("update BOOKMARKS set MEND = ?3 - 1" + covering + "and MSTART < ?3");
+    run("update BOOKMARKS set MSTART = ?4 + 1" + covering + "and MEND > ?4");
+    run("delete from BOOKMARKS" + covering);
+}
+
+void bindCategory(sqlite3_statement& statement, int index, std::int32_t category)
+{
+    if (category < 0)
+        statement.bind_null(index);
+    else
+        statement.bind(index, category);
+}
+
+} // namespace
+
+// --- notes
+
+template <class... Values>
+std::vector<CLMNote> CLMAnnotationStore::notes(std::string_view condition, const Values&... values) const
+{
+    return read([&](Connection& database) {
+        sqlite3_statement statement(database, "select PKID, BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED "
+                                              "from NOTES " +
+                                                  std::string(condition));
+        sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+        std::vector<CLMNote> found;
+        while (rows.read()) {
+            CLMNote note;
+            note.m_id = rows.get_int(0);
+            note.m_book = lm::BookId(rows.get_int(1));
+            note.m_section = rows.get_int(2);
+            note.m_word = rows.get_int(3);
+            note.m_name = rows.get_string(4);
+            note.m_text = rows.get_string(5);
+            note.m_created = readTime(rows, 6);
+            note.m_changed = readTime(rows, 7);
+            found.push_back(std::move(note));
+        }
+        return found;
+    });
+}
+
+std::optional<CLMNote> CLMAnnotationStore::GetNote(std::int32_t note) const
+{
+    return first(notes("where PKID = ?", note));
+}
+
+std::optional<CLMNote> CLMAnnotationStore::GetSectionNotesAt(const CLMBookLocation& section) const
+{
+    return first(
+        notes("where BOOKID = ? and SECTIONKEY = ? order by PKID limit 1", section.GetBookId(), section.GetSection()));
+}
+
+bool CLMAnnotationStore::GetSectionNotes(lm::BookId book, std::int32_t section) const
+{
+    return read([&](Connection& database) {
+        return sqlite3_statement(database, "select exists (select 1 from NOTES where BOOKID = ? and SECTIONKEY = ?)")
+                   .bind_all(book, section)
+                   .execute_int() != 0;
+    });
+}
+
+std::vector<CLMNote> CLMAnnotationStore::GetNotesInRange(lm::BookId book, std::int32_t first, std::int32_t last) const
+{
+    return notes("where BOOKID = ? and SECTIONKEY between ? and ? order by SECTIONKEY, PKID", book, first, last);
+}
+
+std::vector<lm::BookId> CLMAnnotationStore::GetNotedBooks() const
+{
+    return read([](Connection& database) {
+        return readColumn<lm::BookId>(database, "select distinct BOOKID from NOTES order by BOOKID");
+    });
+}
+
+std::int32_t CLMAnnotationStore::GetLastNoteId() const
+{
+    return read([](Connection& database) { return database.execute_int("select max(PKID) from NOTES"); });
+}
+
+PositionTable CLMAnnotationStore::FindNoteWord(const QString& word, bool caseSensitive) const
+{
+    return read([&](Connection& database) {
+        const std::string column = caseSensitive ? "WORD" : "WORDLOWER";
+        sqlite3_statement statement(database, "select NOTEID, POSITION from NOTESWORDSEARCH where " + column +
+                                                  " = ? order by NOTEID, POSITION");
+        statement.bind(1, caseSensitive ? word : ToLowerMultilingual(word));
+        sqlite3_cursor rows = statement.execute_reader();
+        PositionTable hits;
+        while (rows.read())
+            hits.push_back({rows.get_int(0), rows.get_int(1)});
+        return hits;
+    });
+}
+
+bool CLMAnnotationStore::UpdateNote(CLMNote& note)
+{
+    const bool isNew = note.m_id == 0;
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    std::int32_t id = note.m_id;
+    const bool isStored = change([&](Connection& database) {
+        if (isNew) {
+            changeRows(database,
+                       "insert into NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) "
+                       "values (?, ?, ?, ?, ?, ?, ?)",
+                       note.m_book, note.m_section, note.m_word, note.m_name, note.m_text, writeTime(note.m_created),
+                       writeTime(now));
+            id = int(database.last_insert_id());
+        } else if (!changeRows(database,
+                               "update NOTES set POSITION = ?, NAME = ?, TEXT = ?, CHANGED = ? where PKID = ?",
+                               note.m_word, note.m_name, note.m_text, writeTime(now), id)) {
+            return false;
+        }
+        indexWords(database, id, note.m_text);
+        return true;
+    });
+    if (!isStored)
+        return false;
+    note.m_id = id;
+    note.m_changed = now;
+    if (isNew)
+        emit noteAdded(note);
+    else
+        emit noteChanged(note);
+    return true;
+}
+
+bool CLMAnnotationStore::DeleteNote(const CLMNote& note)
+{
+    const bool isDeleted = change(
+        [&](Connection& database) { return changeRows(database, "delete from NOTES where PKID = ?", note.m_id); });
+    if (isDeleted)
+        emit noteDeleted(note);
+    return isDeleted;
+}
+
+// --- bookmarks and highlights
+
+template <class... Values>
+std::vector<CLMBookMark> CLMAnnotationStore::bookmarks(std::string_view condition, const Values&... values) const
+{
+    return read([&](Connection& database) {
+        sqlite3_statement statement(
+            database, "select PKID, BOOKID, SECTIONKEY, ifnull(POSITION, -1), ifnull(MSTART, -1), ifnull(MEND, -1), "
+                      "WORDCOUNTER, COLOR, ifnull(CATEGORY, -1), NAME, MTEXT, CREATED from BOOKMARKS " +
+                          std::string(condition) + " order by PKID");
+        sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+        std::vector<CLMBookMark> found;
+        while (rows.read()) {
+            CLMBookMark bookmark;
+            bookmark.m_id = rows.get_int(0);
+            bookmark.m_book = lm::BookId(rows.get_int(1));
+            bookmark.m_section = rows.get_int(2);
+            bookmark.m_word = rows.get_int(3);
+            bookmark.m_words = {rows.get_int(4), rows.get_int(5)};
+            bookmark.m_wordCounter = rows.get_int(6);
+            bookmark.m_color = rows.get_int(7);
+            bookmark.m_category = rows.get_int(8);
+            bookmark.m_name = rows.get_string(9);
+            bookmark.m_text = rows.get_string(10);
+            bookmark.m_created = readTime(rows, 11);
+            found.push_back(std::move(bookmark));
+        }
+        return found;
+    });
+}
+
+std::vector<CLMBookMark> CLMAnnotationStore::GetBookmarks(lm::BookId book, std::int32_t first, std::int32_t last) const
+{
+    return bookmarks("where BOOKID = ? and SECTIONKEY between ? and ?", book, first, last);
+}
+
+std::vector<CLMBookMark> CLMAnnotationStore::GetAllBookmarks() const
+{
+    return bookmarks("");
+}
+
+std::vector<CLMBookMark> CLMAnnotationStore::GetBookmarksInCategory(std::int32_t category) const
+{
+    return bookmarks("where CATEGORY = ?", category);
+}
+
+std::vector<CLMBookMark> CLMAnnotationStore::FindBookmarks(const QString& text) const
+{
+    std::vector<CLMBookMark> found = GetAllBookmarks();
+    std::erase_if(found, [&](const CLMBookMark& bookmark) {
+        return !QString::fromStdString(bookmark.m_name).contains(text, Qt::CaseInsensitive) &&
+               !QString::fromStdString(bookmark.m_text).contains(text, Qt::CaseInsensitive);
+    });
+    return found;
+}
+
+std::vector<lm::BookId> CLMAnnotationStore::GetBookmarkedBooks() const
+{
+    return read([](Connection& database) {
+        return readColumn<lm::BookId>(database, "select distinct BOOKID from BOOKMARKS order by BOOKID");
+    });
+}
+
+int CLMAnnotationStore::CountOverlappingHighlights(const CLMBookLocation& section, lm::WordRange words) const
+{
+    return read([&](Connection& database) {
+        return sqlite3_statement(database, "select count(*) from BOOKMARKS where BOOKID = ? and SECTIONKEY = ? "
+                                           "and MSTART <= ? and MEND >= ?")
+            .bind_all(section.GetBookId(), section.GetSection(), words.last, words.first)
+            .execute_int();
+    });
+}
+
+bool CLMAnnotationStore::UpdateBookmark(CLMBookMark& bookmark)
+{
+    std::int32_t id = bookmark.m_id;
+    const bool isStored = change([&](Connection& database) {
+        if (id == 0) {
+            id = insert(database, bookmark);
+            return true;
+        }
+        sqlite3_statement statement(database,
+                                    "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = ? where PKID = ?");
+        statement.bind_all(bookmark.m_color, bookmark.m_name, bookmark.m_text);
+        bindCategory(statement, 4, bookmark.m_category);
+        statement.bind(5, id);
+        statement.execute();
+        return database.changes() > 0;
+    });
+    if (isStored) {
+        bookmark.m_id = id;
+        emit bookmarksChanged(bookmark.m_book, bookmark.m_section);
+    }
+    return isStored;
+}
+
+std::int32_t CLMAnnotationStore::insert(Connection& database, const CLMBookMark& bookmark)
+{
+    if (bookmark.IsHighlight())
+        clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
+    sqlite3_statement statement(database, "insert into BOOKMARKS (BOOKID, SECTIONKEY, WORDCOUNTER, COLOR, NAME, MTEXT, "
+                                          "CREATED, POSITION, MSTART, MEND, CATEGORY) "
+                                          "values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
+    statement.bind_all(bookmark.m_book, bookmark.m_section, bookmark.m_wordCounter, bookmark.m_color, bookmark.m_name,
+                       bookmark.m_text, writeTime(bookmark.m_created));
+    if (bookmark.IsHighlight()) {
+        statement.bind(9, bookmark.m_words.first);
+        statement.bind(10, bookmark.m_words.last);
+    } else {
+        statement.bind(8, bookmark.m_word);
+    }
+    bindCategory(statement, 11, bookmark.m_category);
+    statement.execute();
+    return int(database.last_insert_id());
+}
+
+bool CLMAnnotationStore::DeleteBookmark(const CLMBookMark& bookmark)
+{
+    const bool isDeleted = change([&](Connection& database) {
+        return changeRows(database, "delete from BOOKMARKS where PKID = ?", bookmark.m_id);
+    });
+    if (isDeleted)
+        emit bookmarksChanged(bookmark.m_book, bookmark.m_section);
+    return isDeleted;
+}
+
+bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::WordRange words)
+{
+    const bool isDone = change([&](Connection& database) {
+        clearWords(database, section.GetBookId(), section.GetSection(), words);
+        return true;
+    });
+    if (isDone)
+        emit bookmarksChanged(section.GetBookId(), section.GetSection());
+    return isDone;
+}
+
+// --- categories
+
+std::vector<CLMAnnotationStore::Category> CLMAnnotationStore::GetCategories() const
+{
+    return read([](Connection& database) {
+        sqlite3_statement statement(database, "select PKID, NAME from CATEGORIES order by PKID");
+        sqlite3_cursor rows = statement.execute_reader();
+        std::vector<Category> found;
+        while (rows.read())
+            found.push_back({rows.get_int(0), rows.get_string(1)});
+        return found;
+    });
+}
+
+std::int32_t CLMAnnotationStore::AddCategory(const std::string& name)
+{
+    std::int32_t id = -1;
+    const bool isStored = changeCategories([&](Connection& database) {
+        changeRows(database, "insert into CATEGORIES (NAME) values (?)", name);
+        id = int(database.last_insert_id());
+        return true;
+    });
+    return isStored ? id : -1;
+}
+
+bool CLMAnnotationStore::RenameCategory(std::int32_t category, const std::string& name)
+{
+    return changeCategories([&](Connection& database) {
+        return changeRows(database, "update CATEGORIES set NAME = ? where PKID = ?", name, category);
+    });
+}
+
+bool CLMAnnotationStore::DeleteCategory(std::int32_t category)
+{
+    return changeCategories([&](Connection& database) {
+        return changeRows(database, "delete from CATEGORIES where PKID = ? and (select count(*) from CATEGORIES) > 1",
+                          category);
+    });
+}
+
+bool CLMAnnotationStore::changeCategories(const std::function<bool(Connection&)>& work)
+{
+    const bool isChanged = change(work);
+    if (isChanged)
+        emit categoriesChanged();
+    return isChanged;
+}

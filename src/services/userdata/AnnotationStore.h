@@ -1,0 +1,90 @@
+#pragma once
+
+#include "userdata/BookMark.h"
+#include "userdata/Note.h"
+#include "userdata/UserData.h"
+
+#include "words/SortedLists.h"
+
+#include <limits>
+#include <optional>
+#include <vector>
+
+/// The notes, bookmarks and highlights that the user has made in books. Whoever shows some of them listens to the
+/// signals, which come with every change, whichever window made it.
+///
+/// Sections are asked for by their keys, the last one included: one section, those of a page
+/// (CLMBookStructure::GetPageRange), or, without keys, the whole book.
+class CLMAnnotationStore : public lm::UserDataStore
+{
+    Q_OBJECT
+
+public:
+    static constexpr std::int32_t firstKey = std::numeric_limits<std::int32_t>::min();
+    static constexpr std::int32_t lastKey = std::numeric_limits<std::int32_t>::max();
+
+    std::optional<CLMNote> GetNote(std::int32_t note) const;
+    /// The first note of the section.
+    std::optional<CLMNote> GetSectionNotesAt(const CLMBookLocation& section) const;
+    /// Whether the section has a note.
+    bool GetSectionNotes(lm::BookId book, std::int32_t section) const;
+    /// In the order of the sections.
+    std::vector<CLMNote> GetNotesInRange(lm::BookId book, std::int32_t first = firstKey,
+                                         std::int32_t last = lastKey) const;
+    /// The books that have notes.
+    std::vector<lm::BookId> GetNotedBooks() const;
+    /// 0 when there has never been a note.
+    std::int32_t GetLastNoteId() const;
+    /// Where notes have the word, given as lm::plainWord() makes it; the sections of the hits are notes.
+    PositionTable FindNoteWord(const QString& word, bool caseSensitive) const;
+
+    /// Stores a new note, which then has an id, or what has changed in one.
+    bool UpdateNote(CLMNote& note);
+    bool DeleteNote(const CLMNote& note);
+
+    /// Bookmarks and highlights, in the order in which they were made.
+    std::vector<CLMBookMark> GetBookmarks(lm::BookId book, std::int32_t first = firstKey,
+                                          std::int32_t last = lastKey) const;
+    std::vector<CLMBookMark> GetAllBookmarks() const;
+    std::vector<CLMBookMark> GetBookmarksInCategory(std::int32_t category) const;
+    /// Those with this text in their name or text, in any letter case.
+    std::vector<CLMBookMark> FindBookmarks(const QString& text) const;
+    /// The books that have bookmarks or highlights.
+    std::vector<lm::BookId> GetBookmarkedBooks() const;
+    int CountOverlappingHighlights(const CLMBookLocation& section, lm::WordRange words) const;
+
+    /// Stores a new record, which then has an id, or what has changed in one. A new highlight takes its words from the
+    /// highlights that had them.
+    bool UpdateBookmark(CLMBookMark& bookmark);
+    bool DeleteBookmark(const CLMBookMark& bookmark);
+    /// No highlight covers these words any longer. What highlights cover before and behind them stays.
+    bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words);
+
+    struct Category {
+        std::int32_t id;
+        std::string name;
+    };
+    /// Always at least one.
+    std::vector<Category> GetCategories() const;
+    /// The id of the new category; -1 when it could not be stored.
+    std::int32_t AddCategory(const std::string& name);
+    bool RenameCategory(std::int32_t category, const std::string& name);
+    /// Its bookmarks stay, without a category. The last category can't be deleted.
+    bool DeleteCategory(std::int32_t category);
+
+signals:
+    void noteAdded(const CLMNote& note);
+    void noteChanged(const CLMNote& note);
+    void noteDeleted(const CLMNote& note);
+    /// Bookmarks or highlights of this section are not what they were.
+    void bookmarksChanged(lm::BookId book, std::int32_t section);
+    void categoriesChanged();
+
+private:
+    template <class... Values>
+    std::vector<CLMNote> notes(std::string_view condition, const Values&... values) const;
+    template <class... Values>
+    std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
+    static std::int32_t insert(Connection& database, const CLMBookMark& bookmark);
+    bool changeCategories(const std::function<bool(Connection&)>& work);
+};

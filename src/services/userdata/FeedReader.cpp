@@ -1,0 +1,191 @@
+#include "userdata/FeedReader.h"
+
+#include "base/XmlData.h"
+
+#include <QRegularExpression>
+#include <QTimeZone>
+#include <QUrl>
+
+#include <libxml/HTMLparser.h>
+#include <libxml/tree.h>
+
+namespace lm
+{
+
+namespace
+{
+
+/// What HTML allows and XML doesn't: bare ampersands, and entities such as "&nbsp;".
+QByteArray withXmlEntities(const QByteArray& text)
+{
+    static const QRegularExpression pattern(
+        QStringLiteral("<!\\[CDATA\\[.*?\\]\\]>|&(?!#x?[0-9a-f]+;|(?:amp|lt|gt|quot|apos);)(?:(\\w+);)?"),
+        QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
+    // Byte for byte, whatever the encoding is.
+    const QString input = QString::fromLatin1(text);
+    QString output;
+    qsizetype copied = 0;
+    for (auto matches = pattern.globalMatch(input); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        if (input[match.capturedStart()] == u'<')
+            continue;
+        output += QStringView(input).sliced(copied, match.capturedStart() - copied);
+        const QByteArray name = match.captured(1).toLatin1();
+        const htmlEntityDesc* entity = htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.constData()));
+        output +=
+            entity ? QStringLiteral("&#%1;").arg(entity->value) : QStringLiteral("&amp;") + match.captured().sliced(1);
+        copied = match.capturedEnd();
+    }
+    output += QStringView(input).sliced(copied);
+    return output.toLatin1();
+}
+
+/// "title"; with its prefix only where that differs from the parent's, as in "dc:date".
+QString nameOf(const xmlNode* node)
+{
+    const bool isForeign = node->ns && node->ns->prefix && node->ns != node->parent->ns;
+    const QString name = GetXmlNodeName(node);
+    return isForeign ? QString::fromUtf8(reinterpret_cast<const char*>(node->ns->prefix)) + u':' + name : name;
+}
+
+std::vector<xmlNode*> children(const xmlNode* parent, std::initializer_list<const char*> names)
+{
+    std::vector<xmlNode*> found;
+    for (const char* name : names) {
+        for (xmlNode* node = parent->children; node; node = node->next) {
+            if (node->type == XML_ELEMENT_NODE && nameOf(node) == QLatin1String(name))
+                found.push_back(node);
+        }
+    }
+    return found;
+}
+
+QString textOf(const xmlNode* parent, std::initializer_list<const char*> names)
+{
+    for (const xmlNode* node : children(parent, names)) {
+        const QString text = GetXmlNodeText(node).simplified();
+        if (!text.isEmpty())
+            return text;
+    }
+    return {};
+}
+
+/// Some feeds hold their HTML as text, others as elements, and Atom also knows plain text.
+QString htmlOf(const xmlNode* node)
+{
+    if (xmlFirstElementChild(const_cast<xmlNode*>(node))) {
+        const std::unique_ptr<xmlBuffer, decltype(&xmlBufferFree)> buffer(xmlBufferCreate(), xmlBufferFree);
+        for (xmlNode* child = node->children; child; child = child->next)
+            xmlNodeDump(buffer.get(), node->doc, child, 0, 0);
+        return QString::fromUtf8(reinterpret_cast<const char*>(xmlBufferContent(buffer.get())));
+    }
+    const bool isAtom = nameOf(node) == QLatin1String("summary") || nameOf(node) == QLatin1String("content");
+    const QString text = GetXmlNodeText(node);
+    return isAtom && GetXmlAttribute(node, QStringLiteral("type"), QStringLiteral("text")) == QLatin1String("text")
+               ? text.toHtmlEscaped()
+               : text;
+}
+
+QString descriptionOf(const xmlNode* item)
+{
+    for (const xmlNode* node : children(item, {"content:encoded", "content", "description", "summary"})) {
+        const QString html = htmlOf(node);
+        if (!html.trimmed().isEmpty())
+            return html;
+    }
+    return {};
+}
+
+/// RSS has the address as text, Atom as an attribute beside what it leads to.
+QString linkOf(const xmlNode* parent)
+{
+    for (const xmlNode* node : children(parent, {"link"})) {
+        const QString kind = GetXmlAttribute(node, QStringLiteral("rel"), QStringLiteral("alternate"));
+        const QString link = GetXmlAttribute(node, QStringLiteral("href"), GetXmlNodeText(node).trimmed());
+        if (kind == QLatin1String("alternate") && !link.isEmpty())
+            return link;
+    }
+    return {};
+}
+
+QString enclosureOf(const xmlNode* item)
+{
+    for (const xmlNode* node : children(item, {"enclosure"}))
+        return GetXmlAttribute(node, QStringLiteral("url"));
+    for (const xmlNode* node : children(item, {"link"})) {
+        if (GetXmlAttribute(node, QStringLiteral("rel")) == QLatin1String("enclosure"))
+            return GetXmlAttribute(node, QStringLiteral("href"));
+    }
+    return {};
+}
+
+std::string complete(const QUrl& address, const QString& link)
+{
+    return link.isEmpty() ? std::string() : address.resolved(QUrl(link)).toString(QUrl::FullyEncoded).toStdString();
+}
+
+FeedItem readItem(const xmlNode* node, const QUrl& address)
+{
+    FeedItem item;
+    const QString guid = textOf(node, {"guid", "id"});
+    const QString link = linkOf(node);
+    item.title = textOf(node, {"title"}).toStdString();
+    item.link = complete(address, link.isEmpty() && guid.startsWith(QLatin1String("http")) ? guid : link);
+    item.description = descriptionOf(node).toStdString();
+    item.enclosureUrl = complete(address, enclosureOf(node));
+    item.dpubDate = textOf(node, {"pubDate", "published", "dc:date", "updated"}).toStdString();
+    item.guid = !guid.isEmpty() ? guid.toStdString() : !item.link.empty() ? item.link : item.title + item.dpubDate;
+    return item;
+}
+
+} // namespace
+
+std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
+{
+    const QByteArray xml = text.trimmed();
+    XmlDocument document = parseXml(xml);
+    if (!document)
+        document = parseXml(withXmlEntities(xml), XmlFaults::repair);
+    const xmlNode* root = document ? xmlDocGetRootElement(document.get()) : nullptr;
+    const QString kind = GetXmlNodeName(root);
+    if (kind != QLatin1String("rss") && kind != QLatin1String("feed") && kind != QLatin1String("RDF"))
+        return {};
+
+    const std::vector<xmlNode*> channels = children(root, {"channel"});
+    const xmlNode* const channel = channels.empty() ? root : channels.front();
+    Feed feed;
+    feed.title = textOf(channel, {"title"}).toStdString();
+    feed.link = complete(address, linkOf(channel));
+    std::vector<xmlNode*> items = children(channel, {"item", "entry"});
+    if (items.empty())
+        items = children(root, {"item"});
+    for (const xmlNode* item : items)
+        feed.items.push_back(readItem(item, address));
+    return feed;
+}
+
+QDateTime readFeedTime(const QString& text)
+{
+    static const QRegularExpression pattern(
+        QStringLiteral("^(?:[a-z]+,?\\s+)?(\\d{1,2})[\\s-]+([a-z]{3})[a-z]*[\\s-]+(\\d{4}|\\d\\d)\\s+"
+                       "(\\d{1,2}):(\\d\\d)(?::(\\d\\d))?\\s*([a-z]*)(?:([+-]\\d\\d):?(\\d\\d))?"),
+        QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = pattern.match(text);
+    if (!match.hasMatch()) {
+        const QDateTime time = QDateTime::fromString(text, Qt::ISODate);
+        return time.timeSpec() == Qt::LocalTime ? QDateTime(time.date(), time.time(), Qt::UTC) : time;
+    }
+
+    static const QStringList months{"jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"};
+    static const std::map<QString, int> zones{{"EST", -5}, {"EDT", -4}, {"CST", -6}, {"CDT", -5},
+                                              {"MST", -7}, {"MDT", -6}, {"PST", -8}, {"PDT", -7}};
+    const auto number = [&](int part) { return match.captured(part).toInt(); };
+    const int year = number(3) < 50 ? number(3) + 2000 : number(3) < 100 ? number(3) + 1900 : number(3);
+    const int month = int(months.indexOf(match.captured(2).toLower())) + 1;
+    const auto zone = zones.find(match.captured(7).toUpper());
+    const int minutes = match.captured(8).startsWith(u'-') ? -number(9) : number(9);
+    const int offset = zone != zones.end() ? zone->second * 3600 : number(8) * 3600 + minutes * 60;
+    return QDateTime(QDate(year, month, number(1)), QTime(number(4), number(5), number(6)), Qt::OffsetFromUTC, offset);
+}
+
+} // namespace lm

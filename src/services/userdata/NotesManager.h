@@ -1,0 +1,48 @@
+#pragma once
+
+#include "userdata/AnnotationStore.h"
+
+#include <memory>
+#include <vector>
+
+namespace lmnotes
+{
+
+/// A window in which the user writes the note of a section.
+class CNoteEditor
+{
+public:
+    virtual ~CNoteEditor() = default;
+    /// The note of the editor's section is now this HTML; empty when it has none.
+    virtual void ShowNote(const std::string& html) = 0;
+    /// The section whose note the editor shows; null for none.
+    virtual std::shared_ptr<CLMBookLocation> GetLocation() const = 0;
+};
+
+/// Keeps all editors of a section's note at the same text, whoever changes or deletes it. Trees and icons that show
+/// which sections have notes listen to the annotation store itself.
+class CNotesManager : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit CNotesManager(CLMAnnotationStore& store);
+
+    /// From then on until Unregister() the editor is told of changes.
+    void Register(CNoteEditor* editor);
+    void Unregister(CNoteEditor* editor);
+
+    /// Stores what was written in an editor, which is not told itself, as the note of the section.
+    bool SaveNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender);
+    /// Has every editor of the section show what is stored.
+    void RefreshListenersAt(const CLMBookLocation& section);
+
+private:
+    void show(const CLMBookLocation& section, const std::string& html);
+
+    CLMAnnotationStore& m_store;
+    std::vector<CNoteEditor*> m_editors;
+    const CNoteEditor* m_sender = nullptr;
+};
+
+} // namespace lmnotes

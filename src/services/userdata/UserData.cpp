@@ -1,0 +1,285 @@
+#include "userdata/UserData.h"
+
+#include "base/Resources.h"
+
+#include <QDateTime>
+
+#include <sqlite3.h>
+
+#include <cstdio>
+
+using sqlite3x::database_error;
+using Connection = sqlite3x::sqlite3_connection;
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int patience = 5000;
+
+/// Each brings the tables from one version to the next. New ones are added at the end.
+constexpr const char* scripts[] = {"userdata-1.sql"};
+constexpr int currentVersion = std::size(scripts);
+
+QString tr(const char* text)
+{
+    return UserDataStore::tr(text);
+}
+
+/// Why the last call failed, for the user.
+QString explain(const Connection& database, const QString& path)
+{
+    const QString file = QDir::toNativeSeparators(path);
+    if (!database.is_open())
+        return tr("%1 can't be opened. Do its folder and the right to use it exist?").arg(file);
+    switch (database.error_code() & 0xFF) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return tr("%1 is in use by another program.").arg(file);
+    case SQLITE_FULL:
+        return tr("The disk is full, so %1 can't take anything more.").arg(file);
+    case SQLITE_NOTADB:
+    case SQLITE_CORRUPT:
+        return tr("%1 is damaged. It was left as it is; restoring a backup puts another one in its place.").arg(file);
+    case SQLITE_READONLY:
+    case SQLITE_PERM:
+    case SQLITE_CANTOPEN:
+        return tr("%1 can't be written.").arg(file);
+    default:
+        return tr("%1 can't be used: %2.").arg(file, QString::fromUtf8(sqlite3_errmsg(database.handle())));
+    }
+}
+
+void undo(Connection& database)
+{
+    if (database.is_open() && !sqlite3_get_autocommit(database.handle()))
+        sqlite3_exec(database.handle(), "rollback", nullptr, nullptr, nullptr);
+}
+
+void bringUpToDate(Connection& database)
+{
+    if (database.execute_int("pragma user_version") == currentVersion)
+        return;
+    // Another owner may be doing the same at this moment.
+    database.execute("begin immediate");
+    for (int version = database.execute_int("pragma user_version"); version < currentVersion; ++version) {
+        database.run_script(LoadResourceByName(QLatin1String(scripts[version]))->ToString());
+        database.execute("pragma user_version = " + std::to_string(version + 1));
+    }
+    database.execute("commit");
+}
+
+/// What keeps the file from being used; the connection is closed then.
+QString open(Connection& database, const QString& path)
+{
+    QString problem;
+    try {
+        database.open(path);
+        database.set_busy_timeout(patience);
+        if (database.execute_int("pragma user_version") > currentVersion) {
+            problem = tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(path));
+        } else {
+            database.execute("pragma journal_mode = wal");
+            database.execute("pragma synchronous = full");
+            database.execute("pragma foreign_keys = on");
+            bringUpToDate(database);
+        }
+    } catch (const database_error&) {
+        problem = explain(database, path);
+        undo(database);
+    }
+    if (!problem.isEmpty())
+        database.close();
+    return problem;
+}
+
+} // namespace
+
+// --- one owner
+
+UserDataStore::~UserDataStore() = default;
+
+bool UserDataStore::Open(const QString& path)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_database.close();
+        m_path = path;
+        m_problem = open(m_database, path);
+    }
+    const bool isOpen = IsOpen();
+    if (isOpen)
+        emit opened();
+    return isOpen;
+}
+
+void UserDataStore::Close()
+{
+    const std::lock_guard lock(m_mutex);
+    m_database.close();
+    m_problem = tr("The notes, bookmarks and reading plans are closed.");
+}
+
+bool UserDataStore::IsOpen() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_database.is_open();
+}
+
+QString UserDataStore::GetProblem() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_problem;
+}
+
+void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
+{
+    QString problem;
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_database.is_open())
+            return;
+        try {
+            return work(m_database);
+        } catch (const std::exception&) {
+            problem = explain(m_database, m_path);
+            // Pages read again and again, but the user need hear of it once only.
+            if (problem == m_problem)
+                return;
+            m_problem = problem;
+        }
+    }
+    emit failed(problem);
+}
+
+bool UserDataStore::change(const std::function<bool(Connection&)>& work)
+{
+    QString problem;
+    {
+        const std::lock_guard lock(m_mutex);
+        try {
+            if (m_database.is_open()) {
+                m_database.execute("begin immediate");
+                const bool isDone = work(m_database);
+                m_database.execute(isDone ? "commit" : "rollback");
+                return isDone;
+            }
+        } catch (const std::exception&) {
+            m_problem = explain(m_database, m_path);
+            undo(m_database);
+        }
+        problem = m_problem;
+    }
+    emit failed(problem);
+    return false;
+}
+
+// --- backups
+
+namespace
+{
+
+/// The whole content in one step: the target takes it as one transaction, even while others have it open.
+bool copyContent(Connection& source, Connection& target)
+{
+    sqlite3_backup* const backup = sqlite3_backup_init(target.handle(), "main", source.handle(), "main");
+    if (!backup)
+        return false;
+    sqlite3_backup_step(backup, -1);
+    return sqlite3_backup_finish(backup) == SQLITE_OK;
+}
+
+bool isDamaged(const QString& path)
+{
+    Connection database;
+    try {
+        database.open(path, Connection::Access::existing);
+        database.execute_int("select count(*) from sqlite_master");
+        return false;
+    } catch (const database_error&) {
+        const int code = database.is_open() ? database.error_code() & 0xFF : SQLITE_OK;
+        return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+    }
+}
+
+/// With the journal beside it, which would be read into the next file of that name.
+QString moveAside(const QString& path)
+{
+    const QString suffix = QDateTime::currentDateTime().toString(QStringLiteral("'.damaged-'yyyyMMdd-HHmmss"));
+    for (const char* part : {"", "-wal", "-shm"}) {
+        const QString file = path + QLatin1String(part);
+        if (QFile::exists(file) && !QFile::rename(file, path + suffix + QLatin1String(part)))
+            return tr("%1 can't be written.").arg(QDir::toNativeSeparators(file));
+    }
+    return {};
+}
+
+} // namespace
+
+QString backUpUserData(const QString& userData, const QString& backup)
+{
+    const QString unfinished = backup + QStringLiteral(".new");
+    QFile::remove(unfinished);
+    QString problem;
+    {
+        Connection source, target;
+        try {
+            source.open(userData, Connection::Access::existing);
+            source.set_busy_timeout(patience);
+            target.open(unfinished);
+            if (!copyContent(source, target))
+                problem = explain(target, backup);
+            else
+                target.execute("pragma journal_mode = delete"); // one file, without others beside it
+        } catch (const database_error&) {
+            problem = source.is_open() ? explain(target, backup) : explain(source, userData);
+        }
+    }
+    if (problem.isEmpty() && std::rename(QFile::encodeName(unfinished), QFile::encodeName(backup)) != 0)
+        problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
+    if (!problem.isEmpty())
+        QFile::remove(unfinished);
+    return problem;
+}
+
+QString checkUserDataBackup(const QString& backup)
+{
+    const QString noBackup = tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(backup));
+    try {
+        Connection database(backup, Connection::Access::readOnly);
+        if (database.execute_int("pragma user_version") > currentVersion)
+            return tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(backup));
+        const int tables = database.execute_int("select count(*) from sqlite_master "
+                                                "where type = 'table' and name in ('NOTES', 'BOOKMARKS')");
+        return tables == 2 && database.execute_string("pragma quick_check(1)") == "ok" ? QString() : noBackup;
+    } catch (const database_error&) {
+        return noBackup;
+    }
+}
+
+QString restoreUserData(const QString& backup, const QString& userData)
+{
+    QString problem = checkUserDataBackup(backup);
+    if (!problem.isEmpty())
+        return problem;
+
+    // A copy is brought up to date first: what goes wrong until then goes wrong beside the user's data.
+    const QString fresh = userData + QStringLiteral(".new");
+    problem = backUpUserData(backup, fresh);
+    if (problem.isEmpty()) {
+        Connection source, target;
+        problem = open(source, fresh);
+        if (problem.isEmpty() && isDamaged(userData))
+            problem = moveAside(userData);
+        if (problem.isEmpty())
+            problem = open(target, userData);
+        if (problem.isEmpty() && !copyContent(source, target))
+            problem = explain(target, userData);
+    }
+    QFile::remove(fresh);
+    return problem;
+}
+
+} // namespace lm

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "base/Sqlite.h"
+
+#include <QObject>
+
+#include <functional>
+#include <mutex>
+#include <type_traits>
+
+namespace lm
+{
+
+/// Runs one statement. True when it added, changed or deleted something.
+template <class... Values>
+bool changeRows(sqlite3x::sqlite3_connection& database, std::string_view sql, const Values&... values)
+{
+    sqlite3x::sqlite3_statement(database, sql).bind_all(values...).execute();
+    return database.changes() > 0;
+}
+
+/// One owner's way to "userdata.db3", which notes, reading plans, feeds and saved searches share. Each owner has a
+/// connection of its own; any thread may use it. What is stored survives a killed program at once, and a power cut
+/// after the one flush that each change ends with.
+///
+/// While the file can't be used there is nothing to read, and every change fails.
+class UserDataStore : public QObject
+{
+    Q_OBJECT
+
+public:
+    ~UserDataStore() override;
+
+    /// Makes the file when there is none, and brings the tables of all owners up to date. When this fails the file
+    /// stays as it is, and GetProblem() tells the user why.
+    bool Open(const QString& path);
+    void Close();
+    bool IsOpen() const;
+    /// A sentence for the user about what failed last; empty after a good start.
+    QString GetProblem() const;
+
+signals:
+    /// Everything may have changed: the store has just been opened, perhaps on a restored backup.
+    void opened();
+    /// Something was not stored, or can't be read. The sentence is for the user.
+    void failed(const QString& problem) const;
+
+protected:
+    using Connection = sqlite3x::sqlite3_connection;
+
+    /// What `work` reads from the database; an empty answer when it can't.
+    template <class Work>
+    auto read(Work work) const
+    {
+        std::invoke_result_t<Work, Connection&> result{};
+        tryRead([&](Connection& database) { result = work(database); });
+        return result;
+    }
+    /// Does `work` as a whole or not at all. False when it failed, or when `work` itself found nothing to do.
+    bool change(const std::function<bool(Connection&)>& work);
+
+private:
+    void tryRead(const std::function<void(Connection&)>& work) const;
+
+    mutable std::mutex m_mutex;
+    mutable Connection m_database;
+    mutable QString m_problem = tr("The notes, bookmarks and reading plans are closed.");
+    QString m_path;
+};
+
+/// Writes everything that "userdata.db3" holds into one file, replacing that one when all has gone well. These three
+/// answer with what went wrong, as a sentence for the user.
+QString backUpUserData(const QString& userData, const QString& backup);
+/// Looks whether the file is such a backup, and changes nothing.
+QString checkUserDataBackup(const QString& backup);
+/// Puts the backup in the place of the user's data, whole or not at all. The stores may be open meanwhile; open them
+/// again afterwards, so that everybody hears of it. A damaged "userdata.db3" is kept under another name.
+QString restoreUserData(const QString& backup, const QString& userData);
+
+} // namespace lm

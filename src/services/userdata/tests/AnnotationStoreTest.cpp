@@ -1,0 +1,235 @@
+#include "userdata/AnnotationStore.h"
+#include "userdata/NotesManager.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using lm::BookId;
+using lm::WordRange;
+
+namespace
+{
+
+constexpr std::int32_t yellow = 0x80FFFF;
+constexpr std::int32_t red = 0x0000FF;
+
+/// Highlights as "5-9 text", bookmarks as "7 name".
+QStringList marks(const CLMAnnotationStore& store, const CLMBookLocation& section)
+{
+    QStringList texts;
+    for (const CLMBookMark& mark :
+         store.GetBookmarks(section.GetBookId(), section.GetSection(), section.GetSection())) {
+        texts += mark.IsHighlight()
+                     ? QStringLiteral("%1-%2 %3").arg(mark.GetStart()).arg(mark.GetEnd()).arg(mark.GetText().c_str())
+                     : QStringLiteral("%1 %2").arg(mark.GetWordPosition()).arg(mark.GetName().c_str());
+    }
+    texts.sort();
+    return texts;
+}
+
+class Editor : public lmnotes::CNoteEditor
+{
+public:
+    explicit Editor(const CLMBookLocation& section)
+        : m_location(std::make_shared<CLMBookLocation>(section))
+    {
+    }
+    void ShowNote(const std::string& html) override { shown += QString::fromStdString(html); }
+    std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_location; }
+
+    QStringList shown;
+
+private:
+    std::shared_ptr<CLMBookLocation> m_location;
+};
+
+} // namespace
+
+class AnnotationStoreTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        reopen();
+    }
+
+    void notesAreFoundByPlaceAndWord()
+    {
+        CLMNote grace({BookId(7), 31}, "<p>Grace, Ἀγάπη</p>");
+        CLMNote later({BookId(7), 90}, "<p>grace and <b>tr</b>uth</p>");
+        CLMNote other({BookId(-5), 31}, "elsewhere");
+        for (CLMNote* note : {&later, &grace, &other})
+            QVERIFY(m_store->UpdateNote(*note));
+        reopen();
+
+        QCOMPARE(m_store->GetNote(grace.GetId())->GetText(), grace.GetText());
+        QCOMPARE(m_store->GetNote(grace.GetId())->GetCreationTime().toSecsSinceEpoch(),
+                 grace.GetCreationTime().toSecsSinceEpoch());
+        QVERIFY(!m_store->GetNote(99));
+        QCOMPARE(m_store->GetSectionNotesAt({BookId(7), 31})->GetId(), grace.GetId());
+        QVERIFY(m_store->GetSectionNotes(BookId(-5), 31));
+        QVERIFY(!m_store->GetSectionNotes(BookId(-5), 90));
+        QCOMPARE(m_store->GetNotesInRange(BookId(7)).front().GetId(), grace.GetId());
+        QCOMPARE(m_store->GetNotesInRange(BookId(7), 32, 90).size(), 1u);
+        QCOMPARE(m_store->GetNotedBooks(), (std::vector{BookId(-5), BookId(7)}));
+
+        const auto find = [&](const char* word, bool caseSensitive) {
+            return m_store->FindNoteWord(QString::fromUtf8(word), caseSensitive);
+        };
+        QCOMPARE(find("Grace", true), (PositionTable{{grace.GetId(), 0}}));
+        QCOMPARE(find("GRACE", false), (PositionTable{{later.GetId(), 0}, {grace.GetId(), 0}}));
+        QCOMPARE(find("ἀγάπη", false), (PositionTable{{grace.GetId(), 1}}));
+        QCOMPARE(find("truth", true), (PositionTable{{later.GetId(), 2}}));
+
+        later.SetText("mercy");
+        QVERIFY(m_store->UpdateNote(later));
+        QVERIFY(m_store->DeleteNote(grace));
+        QVERIFY(!m_store->DeleteNote(grace));
+        QVERIFY(find("grace", false).empty());
+        QCOMPARE(find("mercy", true).size(), 1u);
+    }
+
+    void theIdOfADeletedNoteIsNeverGivenAgain()
+    {
+        CLMNote first({BookId(7), 1}), second({BookId(7), 1});
+        QVERIFY(m_store->UpdateNote(first));
+        QVERIFY(m_store->DeleteNote(first));
+        reopen();
+        QVERIFY(m_store->UpdateNote(second));
+        QVERIFY(second.GetId() > first.GetId());
+    }
+
+    void aHighlightTakesItsWordsFromOthers_data()
+    {
+        QTest::addColumn<int>("first");
+        QTest::addColumn<int>("last");
+        QTest::addColumn<QStringList>("left");
+        QTest::newRow("encloses the new one") << 5 << 30 << QStringList{"21-30 old", "5-9 old"};
+        QTest::newRow("inside") << 12 << 15 << QStringList{};
+        QTest::newRow("the same words") << 10 << 20 << QStringList{};
+        QTest::newRow("reaches out behind") << 15 << 25 << QStringList{"21-25 old"};
+        QTest::newRow("reaches out before") << 5 << 12 << QStringList{"5-9 old"};
+        QTest::newRow("from the first word of all") << 0 << 10 << QStringList{"0-9 old"};
+        QTest::newRow("ends before") << 5 << 9 << QStringList{"5-9 old"};
+        QTest::newRow("begins behind") << 21 << 22 << QStringList{"21-22 old"};
+    }
+
+    void aHighlightTakesItsWordsFromOthers()
+    {
+        QFETCH(int, first);
+        QFETCH(int, last);
+        QFETCH(QStringList, left);
+        const CLMBookLocation here(BookId(7), 3), there(BookId(7), 4);
+        addHighlight(here, {first, last}, red, "old");
+        addHighlight(there, {first, last}, red, "old");
+        CLMBookMark bookmark(here, 12);
+        bookmark.SetName("bookmark");
+        QVERIFY(m_store->UpdateBookmark(bookmark));
+        const auto withLeft = [&](QStringList texts) {
+            texts += left;
+            texts.sort();
+            return texts;
+        };
+
+        addHighlight(here, {10, 20}, yellow, "new");
+        QCOMPARE(marks(*m_store, here), withLeft({"10-20 new", "12 bookmark"}));
+        QCOMPARE(marks(*m_store, there).size(), 1);
+        QCOMPARE(m_store->CountOverlappingHighlights(here, {20, 20}), 1);
+
+        QVERIFY(m_store->TrimHighlights(here, {12, 14}));
+        QCOMPARE(marks(*m_store, here), withLeft({"10-11 new", "12 bookmark", "15-20 new"}));
+        QCOMPARE(m_store->CountOverlappingHighlights(here, {12, 14}), 0);
+        for (const CLMBookMark& mark : m_store->GetBookmarks(BookId(7), 3, 3)) {
+            if (mark.IsHighlight())
+                QCOMPARE(mark.GetColor(), mark.GetText() == "old" ? red : yellow);
+        }
+    }
+
+    void bookmarksKeepWhatTheUserSaysAboutThem()
+    {
+        const int study = m_store->AddCategory("Study");
+        CLMBookMark bookmark({BookId(7), 3}, 0);
+        bookmark.SetName("Ἐν ἀρχῇ");
+        bookmark.SetCategory(study);
+        QVERIFY(m_store->UpdateBookmark(bookmark));
+        CLMBookMark highlight = addHighlight({BookId(8), 1}, {1, 2}, red, "In the beginning");
+        highlight.SetColor(yellow);
+        QVERIFY(m_store->UpdateBookmark(highlight));
+        reopen();
+
+        QCOMPARE(m_store->GetAllBookmarks().size(), 2u);
+        QCOMPARE(m_store->GetBookmarkedBooks(), (std::vector{BookId(7), BookId(8)}));
+        QCOMPARE(m_store->GetBookmarks(BookId(8)).front().GetColor(), yellow);
+        QCOMPARE(m_store->GetBookmarksInCategory(study).front().GetId(), bookmark.GetId());
+        QCOMPARE(m_store->FindBookmarks(QStringLiteral("BEGIN")).front().GetId(), highlight.GetId());
+        QCOMPARE(m_store->FindBookmarks(QStringLiteral("ἀρχῇ")).front().GetId(), bookmark.GetId());
+
+        QVERIFY(m_store->RenameCategory(study, "Sermons"));
+        QCOMPARE(m_store->GetCategories().back().name, "Sermons");
+        QVERIFY(m_store->DeleteCategory(study));
+        QCOMPARE(m_store->GetBookmarks(BookId(7)).front().GetCategory(), -1);
+        QCOMPARE(m_store->GetCategories().front().name, "Default");
+        QVERIFY(!m_store->DeleteCategory(m_store->GetCategories().front().id));
+        QVERIFY(m_store->DeleteBookmark(bookmark));
+        QVERIFY(!m_store->UpdateBookmark(bookmark));
+    }
+
+    void everyWindowHearsOfAChangedNote()
+    {
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        Editor writer(here), reader(here), elsewhere({BookId(7), 4});
+        for (Editor* editor : {&writer, &reader, &elsewhere})
+            manager.Register(editor);
+        QSignalSpy added(m_store.get(), &CLMAnnotationStore::noteAdded);
+
+        QVERIFY(manager.SaveNoteText(here, "one", &writer));
+        QVERIFY(manager.SaveNoteText(here, "two", &writer));
+        QCOMPARE(m_store->GetNotesInRange(BookId(7)).size(), 1u);
+        QCOMPARE(added.size(), 1);
+        QCOMPARE(reader.shown, QStringList({"one", "two"}));
+        QVERIFY(writer.shown.isEmpty());
+
+        manager.Unregister(&reader);
+        QVERIFY(m_store->DeleteNote(*m_store->GetSectionNotesAt(here)));
+        QCOMPARE(writer.shown, QStringList({""}));
+        QCOMPARE(reader.shown.size(), 2);
+        QVERIFY(elsewhere.shown.isEmpty());
+    }
+
+    void everyWindowHearsOfChangedMarks()
+    {
+        QSignalSpy changed(m_store.get(), &CLMAnnotationStore::bookmarksChanged);
+        const CLMBookMark mark = addHighlight({BookId(7), 3}, {1, 5}, red, "");
+        QVERIFY(m_store->TrimHighlights({BookId(7), 3}, {2, 2}));
+        QVERIFY(m_store->DeleteBookmark(mark));
+        QCOMPARE(changed.size(), 3);
+        QCOMPARE(changed.last().at(0).value<BookId>(), BookId(7));
+        QCOMPARE(changed.last().at(1).toInt(), 3);
+    }
+
+private:
+    void reopen()
+    {
+        m_store = std::make_unique<CLMAnnotationStore>();
+        QVERIFY(m_store->Open(m_folder->filePath(QStringLiteral("userdata.db3"))));
+    }
+
+    CLMBookMark addHighlight(const CLMBookLocation& section, WordRange words, std::int32_t color, const char* text)
+    {
+        CLMBookMark highlight(section, words, color);
+        highlight.SetText(text);
+        m_store->UpdateBookmark(highlight);
+        return highlight;
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLMAnnotationStore> m_store;
+};
+
+QTEST_GUILESS_MAIN(AnnotationStoreTest)
+#include "AnnotationStoreTest.moc"

@@ -1,0 +1,83 @@
+#include "userdata/FeedReader.h"
+
+#include "base/SafeFile.h"
+
+#include <QTest>
+#include <QUrl>
+
+class FeedReaderTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void feedsAreReadAsTheyAreFound_data()
+    {
+        QTest::addColumn<QString>("items"); // title | link | description | enclosure | time
+        QTest::newRow("rss-2") << "Tom & Jerry|http://example.org/1?a=1&b=2|<p>a & b&nbsp;</p>|"
+                                  "http://example.org/feeds/talk.mp3|2009-01-05T14:03:00Z";
+        QTest::newRow("rss-1") << "One|http://example.org/1|||2009-01-05T00:00:00Z";
+        QTest::newRow("faulty") << "Café R&D &unknown; x|http://example.org/2|<a href=\"?a&b\">x</a>||";
+        QTest::newRow("latin-1") << "Grüß Gott||||";
+        QTest::newRow("atom") << "A<B|http://example.org/3|<div><b>bold</b> text</div>|http://example.org/a.mp3|"
+                                 "2009-01-05T14:03:00Z\nPlain||1 &lt; 2||";
+    }
+
+    void feedsAreReadAsTheyAreFound()
+    {
+        QFETCH(QString, items);
+        const QByteArray text = lm::readFile(QStringLiteral(TEST_DATA "/%1.xml").arg(QTest::currentDataTag()));
+        const auto feed = lm::readFeed(text, QUrl(QStringLiteral("http://example.org/feeds/daily.xml")));
+        QVERIFY(feed);
+        QCOMPARE(feed->title, "Daily");
+        QCOMPARE(feed->link, "http://example.org/");
+        QStringList found;
+        for (const lm::FeedItem& item : feed->items) {
+            const std::string texts = item.title + '|' + item.link + '|' + item.description + '|' + item.enclosureUrl;
+            found += QString::fromStdString(texts) + u'|' + item.published().toUTC().toString(Qt::ISODate);
+        }
+        QCOMPARE(found.join(u'\n'), items);
+    }
+
+    void whatIsNoFeedIsRefused_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::newRow("nothing") << QByteArray();
+        QTest::newRow("a web page") << QByteArray("<html><title>Log in</title><body><br></body></html>");
+        QTest::newRow("text") << QByteArray("404");
+        QTest::newRow("zero bytes") << QByteArray(100, '\0');
+    }
+
+    void whatIsNoFeedIsRefused()
+    {
+        QFETCH(QByteArray, text);
+        QVERIFY(!lm::readFeed(text, QUrl()));
+    }
+
+    void timesKeepTheirZone_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("time");
+        QTest::newRow("zone") << "Mon, 05 Jan 2009 14:03:07 -0330"
+                              << "2009-01-05T14:03:07-03:30";
+        QTest::newRow("named zone") << "mon, 5 jan 2009 9:03 EST"
+                                    << "2009-01-05T09:03:00-05:00";
+        QTest::newRow("short year") << "5 Jan 09 14:03:00 GMT"
+                                    << "2009-01-05T14:03:00Z";
+        QTest::newRow("Atom") << "2009-01-05T14:03:00.25+01:00"
+                              << "2009-01-05T14:03:00+01:00";
+        QTest::newRow("another language") << "Mo, 05 Mai 2009 14:03:00 GMT"
+                                          << "";
+        QTest::newRow("no date") << "yesterday"
+                                 << "";
+    }
+
+    void timesKeepTheirZone()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, time);
+        QCOMPARE(lm::readFeedTime(text).toString(Qt::ISODate), time);
+    }
+};
+
+QTEST_GUILESS_MAIN(FeedReaderTest)
+#include "FeedReaderTest.moc"

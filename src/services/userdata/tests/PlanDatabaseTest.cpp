@@ -1,0 +1,132 @@
+#include "userdata/PlanDatabase.h"
+
+#include "base/ProgramData.h"
+#include "locations/Versification.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <set>
+
+using namespace LMDRP;
+
+namespace
+{
+
+constexpr std::uint32_t wholeBible = 1, sideBySide = 2, newTestament = 3;
+
+} // namespace
+
+class PlanDatabaseTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { QVERIFY(m_map.Open(lm::programDataFile(QStringLiteral("bookmap.db3")))); }
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        reopen();
+    }
+
+    void plansAreListedByTheirDuration()
+    {
+        QStringList texts;
+        for (const _sDuration& duration : m_plans->GetDurations()) {
+            texts += QString::fromStdString(duration.DESCRIPTION);
+            for (const _sPlan& plan : m_plans->GetPlansByDuration(duration))
+                texts += QStringLiteral("%1 (%2)").arg(plan.NAME.c_str()).arg(m_plans->GetSegments(plan.PKID).size());
+        }
+        QCOMPARE(texts, QStringList({"1 Year Reading Plans", "The Whole Bible in a Year (1)",
+                                     "The Old and the New Testament Side by Side in a Year (2)",
+                                     "3 Months Reading Plans", "The New Testament in 90 Days (1)"}));
+    }
+
+    void aPlanReadsEachVerseOnceAndEveryDay_data()
+    {
+        QTest::addColumn<std::uint32_t>("plan");
+        QTest::addColumn<bool>("isMorningEvening");
+        QTest::addColumn<int>("days");
+        QTest::addColumn<int>("longest"); // in verses: twice the share of a day
+        QTest::newRow("Bible") << wholeBible << false << 365 << 170;
+        QTest::newRow("Bible, morning and evening") << wholeBible << true << 365 << 90;
+        QTest::newRow("both Testaments") << sideBySide << false << 365 << 126;
+        QTest::newRow("New Testament") << newTestament << false << 90 << 176;
+    }
+
+    void aPlanReadsEachVerseOnceAndEveryDay()
+    {
+        QFETCH(std::uint32_t, plan);
+        QFETCH(bool, isMorningEvening);
+        QFETCH(int, days);
+        QFETCH(int, longest);
+        const auto schedule = m_plans->CreateSchedule(plan, isMorningEvening);
+        QVERIFY(schedule);
+        QCOMPARE(schedule->plan.STARTDATE, QDate::currentDate());
+
+        std::set<QDate> dates;
+        for (int segment = 1; segment <= int(schedule->segments.size()); ++segment) {
+            std::vector<BCV> read;
+            for (const _sScheduleItem& item : schedule->items) {
+                if (item.SEGMENT != segment)
+                    continue;
+                const std::vector<BCV> verses = m_map.GetVerses("KJV", item.RANGE);
+                QVERIFY2(!verses.empty() && int(verses.size()) <= longest, qPrintable(QString::number(verses.size())));
+                read.insert(read.end(), verses.begin(), verses.end());
+                dates.insert(item.STARTDATE);
+            }
+            QVERIFY(read == m_map.GetVerses("KJV", schedule->segments[segment - 1].RANGE));
+        }
+        QCOMPARE(int(dates.size()), days);
+        QCOMPARE(*dates.rbegin(), QDate::currentDate().addDays(days - 1));
+    }
+
+    void whatWasReadStaysRead()
+    {
+        auto schedule = m_plans->CreateSchedule(newTestament, false);
+        const _sScheduleItem second = schedule->items.at(1);
+        QVERIFY(m_plans->SetItemRead(second.PKID, true));
+        schedule->plan.STARTDATE = QDate(2027, 1, 1);
+        schedule->plan.NAME = "Mine";
+        QVERIFY(m_plans->UpdatePlan(schedule->plan));
+        reopen();
+
+        schedule = m_plans->CreateSchedule(newTestament, false);
+        QCOMPARE(schedule->plan.NAME, "Mine");
+        QCOMPARE(schedule->items.at(1).PKID, second.PKID);
+        QCOMPARE(schedule->items.at(1).STARTDATE, QDate(2027, 1, 2));
+        QVERIFY(!schedule->items.at(0).READ && schedule->items.at(1).READ);
+
+        schedule = m_plans->CreateSchedule(newTestament, true);
+        for (int i = 0; i < 6; ++i) {
+            QCOMPARE(schedule->items.at(i).PARTOFTHEDAY, i % 2 + 1);
+            QCOMPARE(schedule->items.at(i).READ, i / 2 == 1);
+        }
+        QVERIFY(m_plans->SetItemRead(schedule->items.at(2).PKID, false));
+        schedule = m_plans->CreateSchedule(newTestament, false);
+        QVERIFY(schedule->items.at(1).RANGE == second.RANGE);
+        QVERIFY(!schedule->items.at(1).READ);
+    }
+
+    void plansOfTheProgramAreReadInTheDefaultBible()
+    {
+        QVERIFY(m_plans->SetSystemPlansSourceBook(lm::BookId(77)));
+        QCOMPARE(m_plans->GetPlan(newTestament)->SOURCEBOOK, lm::BookId(77));
+        QVERIFY(!m_plans->GetPlan(99));
+        QVERIFY(!m_plans->CreateSchedule(99, false));
+    }
+
+private:
+    void reopen()
+    {
+        m_plans = std::make_unique<CLMPlanDatabase>(m_map);
+        QVERIFY(m_plans->Open(m_folder->filePath(QStringLiteral("userdata.db3"))));
+    }
+
+    CLMBookMap m_map;
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLMPlanDatabase> m_plans;
+};
+
+QTEST_GUILESS_MAIN(PlanDatabaseTest)
+#include "PlanDatabaseTest.moc"

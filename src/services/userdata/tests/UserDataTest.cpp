@@ -1,0 +1,240 @@
+#include "userdata/AnnotationStore.h"
+
+#include "base/SafeFile.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <csignal>
+#include <cstdio>
+#include <sys/resource.h>
+
+using lm::BookId;
+
+namespace
+{
+
+bool addNote(CLMAnnotationStore& store, const std::string& text)
+{
+    CLMNote note({BookId(7), 1}, text);
+    return store.UpdateNote(note);
+}
+
+/// What the test starts in a process of its own and kills: it writes notes and says of each when it is stored.
+int writeUntilKilled(const QString& path)
+{
+    CLMAnnotationStore store;
+    store.Open(path);
+    for (int i = 0;; ++i) {
+        if (!addNote(store, "note " + std::to_string(i) + std::string(5000, 'x')))
+            return 1;
+        std::printf("%d\n", i);
+        std::fflush(stdout);
+    }
+}
+
+} // namespace
+
+class UserDataTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_path = m_folder->filePath(QStringLiteral("userdata.db3"));
+    }
+
+    void whatWasStoredOutlivesAKilledProgram()
+    {
+        for (int run = 1; run <= 5; ++run) {
+            QProcess writer;
+            writer.start(QCoreApplication::applicationFilePath(), {QStringLiteral("--write"), m_path});
+            int stored = 0;
+            while (stored < 3 * run) {
+                QVERIFY(writer.waitForReadyRead());
+                stored += int(writer.readAll().count('\n'));
+            }
+            writer.kill();
+            QVERIFY(writer.waitForFinished());
+            stored += int(writer.readAll().count('\n'));
+            m_stored += stored;
+
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            const auto notes = int(store.GetNotesInRange(BookId(7)).size());
+            QVERIFY2(notes >= m_stored && notes <= m_stored + 1, qPrintable(QString::number(notes)));
+            m_stored = notes;
+            QCOMPARE(store.FindNoteWord(QStringLiteral("note"), true).size(), std::size_t(notes));
+            QVERIFY(lm::checkUserDataBackup(m_path).isEmpty());
+        }
+    }
+
+    void aFullDiskLosesNothingThatWasStored()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QVERIFY(addNote(store, "before"));
+        QSignalSpy failed(&store, &CLMAnnotationStore::failed);
+        {
+            const FullDisk full(QFileInfo(m_path + QStringLiteral("-wal")).size() + 10'000);
+            QVERIFY(!addNote(store, std::string(500'000, 'x')));
+            QCOMPARE(failed.size(), 1);
+            QVERIFY(!failed.at(0).at(0).toString().isEmpty());
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        }
+        QVERIFY(addNote(store, "after"));
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 2u);
+    }
+
+    void aFileThatCantBeUsedIsLeftAlone_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<QString>("problem");
+        QTest::newRow("no database") << QByteArray("Dear diary, this is no database at all.") << "damaged";
+        QTest::newRow("cut off") << validFile().left(9000) << "damaged";
+        QByteArray newer = validFile();
+        newer[63] = 99; // the version of its tables
+        QTest::newRow("from a newer version") << newer << "newer";
+    }
+
+    void aFileThatCantBeUsedIsLeftAlone()
+    {
+        QFETCH(QByteArray, content);
+        QFETCH(QString, problem);
+        lm::writeFile(m_path, content);
+        CLMAnnotationStore store;
+        QSignalSpy failed(&store, &CLMAnnotationStore::failed);
+
+        QVERIFY(!store.Open(m_path));
+        QVERIFY2(store.GetProblem().contains(problem), qPrintable(store.GetProblem()));
+        QVERIFY(store.GetNotesInRange(BookId(7)).empty());
+        QCOMPARE(failed.size(), 0);
+        QVERIFY(!addNote(store, "x"));
+        QCOMPARE(failed.at(0).at(0).toString(), store.GetProblem());
+        QCOMPARE(lm::readFile(m_path), content);
+    }
+
+    void aLockedFileIsReadAndLosesNothing()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QVERIFY(addNote(store, "before"));
+        {
+            sqlite3x::sqlite3_connection other(m_path);
+            other.execute("begin exclusive");
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+            QVERIFY(!addNote(store, "meanwhile"));
+            QVERIFY2(store.GetProblem().contains(QLatin1String("in use")), qPrintable(store.GetProblem()));
+        }
+        QVERIFY(addNote(store, "after"));
+    }
+
+    void aBackupBringsEverythingBack_data()
+    {
+        QTest::addColumn<bool>("damaged");
+        QTest::newRow("while the stores are open") << false;
+        QTest::newRow("in the place of a damaged file") << true;
+    }
+
+    void aBackupBringsEverythingBack()
+    {
+        QFETCH(bool, damaged);
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store, otherOwner;
+        QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
+        QVERIFY(addNote(store, "saved"));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QVERIFY(addNote(store, "after the backup"));
+        if (damaged) {
+            store.Close();
+            otherOwner.Close();
+            lm::writeFile(m_path, "Dear diary, this is no database at all.");
+            lm::writeFile(m_path + QStringLiteral("-wal"), "old journal");
+        }
+
+        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        QVERIFY(store.Open(m_path));
+        if (damaged)
+            QVERIFY(otherOwner.Open(m_path));
+        for (CLMAnnotationStore* owner : {&store, &otherOwner}) {
+            QCOMPARE(owner->GetNotesInRange(BookId(7)).size(), 1u);
+            QCOMPARE(owner->GetNotesInRange(BookId(7)).front().GetText(), "saved");
+            QVERIFY(addNote(*owner, "goes on"));
+            QVERIFY(owner->DeleteNote(owner->GetNotesInRange(BookId(7)).back()));
+        }
+        const QStringList kept = QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")});
+        QCOMPARE(!kept.isEmpty(), damaged);
+    }
+
+    void onlyBackupsAreRestored_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::newRow("text") << QByteArray("Dear diary");
+        QTest::newRow("nothing") << QByteArray();
+        const QString path = m_other.filePath(QStringLiteral("other.db3"));
+        sqlite3x::sqlite3_connection(path).run_script("create table RECIPES(a)");
+        QTest::newRow("another database") << lm::readFile(path);
+        QTest::newRow("half a backup") << validFile().left(9000);
+    }
+
+    void onlyBackupsAreRestored()
+    {
+        QFETCH(QByteArray, content);
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QVERIFY(addNote(store, "mine"));
+        const QString path = m_folder->filePath(QStringLiteral("chosen"));
+        lm::writeFile(path, content);
+
+        QVERIFY(!lm::checkUserDataBackup(path).isEmpty());
+        QVERIFY(!lm::restoreUserData(path, m_path).isEmpty());
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        QCOMPARE(lm::readFile(path), content);
+    }
+
+private:
+    /// No file of this process can grow beyond a size.
+    class FullDisk
+    {
+    public:
+        explicit FullDisk(rlim_t size)
+        {
+            std::signal(SIGXFSZ, SIG_IGN);
+            getrlimit(RLIMIT_FSIZE, &m_before);
+            const rlimit limit{size, m_before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &limit);
+        }
+        ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+    private:
+        rlimit m_before;
+    };
+
+    QByteArray validFile()
+    {
+        const QString path = m_other.filePath(QStringLiteral("valid.db3"));
+        CLMAnnotationStore().Open(path);
+        return lm::readFile(path);
+    }
+
+    QTemporaryDir m_other;
+    std::unique_ptr<QTemporaryDir> m_folder;
+    QString m_path;
+    int m_stored = 0;
+};
+
+int main(int argc, char** argv)
+{
+    QCoreApplication application(argc, argv);
+    if (application.arguments().value(1) == QLatin1String("--write"))
+        return writeUntilKilled(application.arguments().value(2));
+    UserDataTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "UserDataTest.moc"
