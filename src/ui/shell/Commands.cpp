@@ -1,0 +1,76 @@
+#include "shell/Commands.h"
+
+#include <QTimer>
+
+using namespace lm;
+
+QAction* Commands::add(int id, const QString& text, Command command, const QKeySequence& key)
+{
+    QAction* const action = this->action(id);
+    action->setText(text);
+    action->setShortcut(key);
+    if (command.run)
+        m_program[id] = std::move(command);
+    refresh();
+    return action;
+}
+
+QAction* Commands::action(int id)
+{
+    QAction*& action = m_actions[id];
+    if (!action) {
+        action = new QAction(this);
+        action->setObjectName(QString::number(id));
+        // Floating windows have the same keys.
+        action->setShortcutContext(Qt::ApplicationShortcut);
+        connect(action, &QAction::triggered, this, [this, id] { run(id); });
+        emit added(action);
+        refresh();
+    }
+    return action;
+}
+
+void Commands::run(int id)
+{
+    const Command* const command = find(id);
+    if (command && (!command->isEnabled || command->isEnabled())) {
+        // What runs may end the document that the command belongs to.
+        const std::function<void()> run = command->run;
+        run();
+    }
+    refresh();
+}
+
+void Commands::refresh()
+{
+    if (!m_isRefreshing)
+        QTimer::singleShot(0, this, &Commands::update);
+    m_isRefreshing = true;
+}
+
+void Commands::setDocument(const CommandMap* commands)
+{
+    m_document = commands;
+    refresh();
+}
+
+const Command* Commands::find(int id) const
+{
+    for (const CommandMap* const map : {m_document, &m_program})
+        if (map)
+            if (const auto found = map->find(id); found != map->end())
+                return &found->second;
+    return nullptr;
+}
+
+void Commands::update()
+{
+    m_isRefreshing = false;
+    for (const auto& [id, action] : m_actions) {
+        const Command* const command = find(id);
+        const bool isSwitch = command && command->isChecked;
+        action->setEnabled(command && (!command->isEnabled || command->isEnabled()));
+        action->setCheckable(isSwitch);
+        action->setChecked(isSwitch && command->isChecked());
+    }
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <QAction>
+#include <QKeySequence>
+
+#include <functional>
+#include <map>
+
+namespace lm
+{
+
+/// What choosing a command does, and when it can be chosen.
+struct Command {
+    std::function<void()> run;
+    std::function<bool()> isEnabled = {}; ///< left out: always
+    std::function<bool()> isChecked = {}; ///< makes the command a switch
+};
+
+/// The commands that one document, or the main window, answers. Keys are the commands' numbers.
+using CommandMap = std::map<int, Command>;
+
+/// The table of all commands. Menus, ribbon, tool bars and keys share one action a command. Choosing it asks the active
+/// document first, then the program; where neither answers, the action is disabled.
+///
+///     commands.add(161, tr("Help"), {[this] { ShowHelpContents(this); }}, QKeySequence::HelpContents);
+///     commands.add(57634, tr("Copy"), {}, QKeySequence::Copy); // answered by documents only
+class Commands : public QObject
+{
+    Q_OBJECT
+
+public:
+    using QObject::QObject;
+
+    /// The action takes more, such as a status tip.
+    QAction* add(int id, const QString& text, Command command = {}, const QKeySequence& key = {});
+    /// Never null: what isn't in the table yet gets its text and keys when it is added.
+    QAction* action(int id);
+    /// Does nothing when the command can't be chosen now.
+    void run(int id);
+
+    /// For whoever changed what the rules of commands look at: a selection, an option, a list of windows. The rules are
+    /// asked once, when the events at hand are done. This happens by itself after each command, and when another
+    /// document becomes the active one.
+    void refresh();
+
+    /// The document that is asked first; null for none.
+    void setDocument(const CommandMap* commands);
+
+signals:
+    void added(QAction* action);
+
+private:
+    const Command* find(int id) const;
+    void update();
+
+    CommandMap m_program;
+    const CommandMap* m_document = nullptr;
+    std::map<int, QAction*> m_actions;
+    bool m_isRefreshing = false;
+};
+
+} // namespace lm

@@ -1,0 +1,43 @@
+// How the arrangement of the main window becomes text and comes back.
+
+#include "base/RecordArchive.h"
+#include "shell/MainWindow.h"
+
+using namespace lm;
+
+namespace
+{
+
+struct Layout {
+    std::string panes; ///< of tool panes and docked documents, in Base64
+    std::vector<int> frontTabs;
+    int activeGroup = -1;
+};
+
+template <class Archive>
+void members(Archive& archive, Layout& layout)
+{
+    archive("DockPanes", layout.panes);
+    archive("FrontTabs", layout.frontTabs);
+    archive("ActiveGroup", layout.activeGroup);
+}
+
+} // namespace
+
+QByteArray MainWindow::SaveDockingLayout() const
+{
+    const Layout layout{saveState().toBase64().toStdString(), m_tabs->GetFrontTabs(),
+                        m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex};
+    return writeRecord("LayoutRoot", layout);
+}
+
+bool MainWindow::LoadDockingLayout(const QByteArray& text)
+{
+    Layout layout;
+    if (readRecord(text, "LayoutRoot", layout) != RecordState::complete ||
+        !restoreState(QByteArray::fromBase64(QByteArray::fromStdString(layout.panes))))
+        return false;
+    m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
+    m_commands.refresh();
+    return true;
+}

@@ -1,0 +1,48 @@
+#include "shell/Docks.h"
+
+#include "shell/Document.h"
+
+#include <QContextMenuEvent>
+
+using namespace lm;
+
+PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent)
+    : QDockWidget(title, parent)
+    , m_create(std::move(create))
+{
+    setObjectName(QString("pane.%1").arg(id));
+}
+
+void PaneDock::makeWidget()
+{
+    if (const auto create = std::exchange(m_create, nullptr))
+        setWidget(create());
+}
+
+void PaneDock::showEvent(QShowEvent* event)
+{
+    makeWidget();
+    QDockWidget::showEvent(event);
+}
+
+ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)
+    : QDockWidget(document->GetTitle(), parent)
+    , m_id(id)
+{
+    setObjectName(QString("view.%1").arg(id));
+    setWidget(document->GetMainView());
+    connect(document, &CLMDocBase::titleChanged, this, [this, document] { setWindowTitle(document->GetTitle()); });
+}
+
+void ViewDock::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    emit closeRequested();
+}
+
+void ViewDock::contextMenuEvent(QContextMenuEvent* event)
+{
+    // On the title: the document has a menu of its own.
+    if (!widget()->geometry().contains(event->pos()))
+        emit menuRequested(event->globalPos());
+}

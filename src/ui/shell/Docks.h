@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QDockWidget>
+
+#include <functional>
+
+class CLMDocBase;
+
+namespace lm
+{
+
+/// Holds a tool pane, whose widget is made when it is first seen.
+class PaneDock : public QDockWidget
+{
+    Q_OBJECT
+
+public:
+    PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent);
+    void makeWidget();
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    std::function<QWidget*()> m_create;
+};
+
+/// Holds the window of a document. It is closed with the document only.
+class ViewDock : public QDockWidget
+{
+    Q_OBJECT
+
+public:
+    /// The id tells the dock from others in a stored layout.
+    ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent);
+    std::int32_t id() const { return m_id; }
+
+signals:
+    void closeRequested();
+    void menuRequested(const QPoint& globalPosition);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    const std::int32_t m_id;
+};
+
+} // namespace lm

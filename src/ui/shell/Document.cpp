@@ -1,0 +1,45 @@
+#include "shell/Document.h"
+
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+
+CLMDocBase::CLMDocBase(QWidget* view)
+    : m_view(view)
+{
+}
+
+CLMDocBase::~CLMDocBase()
+{
+    delete m_view;
+}
+
+void CLMDocBase::SetTitle(const QString& title)
+{
+    if (title == m_title)
+        return;
+    m_title = title;
+    emit titleChanged();
+}
+
+void CLMDocBase::SetBookRecord(const LMLibrary::BookPtr& record)
+{
+    if (record)
+        SetBookId(lm::BookId(record->BOOKID));
+}
+
+std::optional<CLMStudyViewEntry> CLMDocBase::CreateStudyViewEntry() const
+{
+    CLMStudyViewEntry entry;
+    entry.m_strFileName = m_path.toStdString();
+    entry.m_strURL = GetURL();
+    entry.m_strDesc = m_title.toStdString();
+    entry.m_eDocType = m_kind;
+    entry.m_lBookId = GetBookId().value_or(lm::BookId());
+    return entry;
+}
+
+void CLMDocBase::AddSyncCommand()
+{
+    AddCommand(lm::toggleSyncCommand,
+               {.run = [this] { SetSyncEnabled(!IsSyncEnabled()); }, .isChecked = [this] { return IsSyncEnabled(); }});
+}

@@ -1,0 +1,146 @@
+#include "shell/Documents.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+/// What stands behind the last "/" or "\".
+QString lastPart(const QString& path)
+{
+    return path.mid(std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+}
+
+bool isFileName(const QString& name)
+{
+    return !name.endsWith(".lanternist", Qt::CaseInsensitive);
+}
+
+/// Equal for paths that lead to the same document.
+QString identity(const QString& path)
+{
+    const QString name = lastPart(path);
+    return isFileName(name) ? QDir::cleanPath(path) : name.toLower();
+}
+
+} // namespace
+
+bool DocumentKind::hasFile() const
+{
+    return isFileName(name);
+}
+
+Documents::Documents(CLMSyncObject& syncObject)
+    : m_syncObject(syncObject)
+{
+}
+
+Documents::~Documents()
+{
+    for (CLMDocBase* document : m_documents) {
+        m_syncObject.Unregister(document);
+        delete document->GetMainView();
+    }
+}
+
+CLMDocBase* Documents::open(const QString& given, QString* reason)
+{
+    const QString path = QFileInfo(given).isDir() ? given + "/book.dat" : given;
+    QString problem;
+    if (!reason)
+        reason = &problem;
+    const DocumentKind* const kind = kindOf(path, reason);
+    if (!kind)
+        return nullptr;
+    if (CLMDocBase* const open = kind->severalWindows ? nullptr : findOpen(path)) {
+        activate(open);
+        return open;
+    }
+
+    std::unique_ptr<CLMDocBase> document = kind->create();
+    document->m_kind = kind->type;
+    document->m_path = path;
+    document->SetTitle(kind->title);
+    m_syncObject.Register(document.get());
+    try {
+        document->OnOpenDocument(path);
+    } catch (const std::exception& error) {
+        m_syncObject.Unregister(document.get());
+        *reason = QString::fromUtf8(error.what());
+        return nullptr;
+    }
+    // Ends with this object if nothing else ends it.
+    document->setParent(this);
+    m_documents.push_back(document.get());
+    emit opened(document.get());
+    activate(document.get());
+    return document.release();
+}
+
+const DocumentKind* Documents::kindOf(const QString& path, QString* reason) const
+{
+    const QString name = lastPart(path);
+    const bool isFile = isFileName(name);
+    if (isFile && !QFileInfo::exists(path)) {
+        *reason = tr("There is no file \"%1\". It may have been moved or deleted.").arg(path);
+        return nullptr;
+    }
+    const DocumentKind* best = nullptr;
+    for (const DocumentKind& kind : m_kinds) {
+        const bool claims = isFile ? kind.hasFile() && name.endsWith(kind.name, Qt::CaseInsensitive)
+                                   : !name.compare(kind.name, Qt::CaseInsensitive);
+        if (claims && (!best || kind.name.size() > best->name.size()))
+            best = &kind;
+    }
+    if (!best)
+        *reason = tr("No window can show \"%1\".").arg(path);
+    return best;
+}
+
+CLMDocBase* Documents::findOpen(const QString& path) const
+{
+    const auto found = std::ranges::find(m_documents, identity(path),
+                                         [](const CLMDocBase* document) { return identity(document->GetPathName()); });
+    return found == m_documents.end() ? nullptr : *found;
+}
+
+bool Documents::close(CLMDocBase* document)
+{
+    if (!document->CanClose())
+        return false;
+    m_syncObject.Unregister(document);
+    std::erase(m_documents, document);
+    const bool wasActive = document == m_active;
+    if (wasActive) {
+        m_active = nullptr;
+        emit activated(nullptr);
+    }
+    emit closed(document);
+    if (wasActive && !m_active && !m_documents.empty())
+        activate(m_documents.back());
+    // The command that closes it may come from its own window.
+    document->GetMainView()->deleteLater();
+    document->deleteLater();
+    return true;
+}
+
+bool Documents::closeAll()
+{
+    while (!m_documents.empty())
+        if (!close(m_documents.back()))
+            return false;
+    return true;
+}
+
+void Documents::activate(CLMDocBase* document)
+{
+    if (document == m_active)
+        return;
+    m_active = document;
+    emit activated(document);
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "shell/Document.h"
+
+namespace lm
+{
+
+/// A kind of document. The room that has it enters it when the program starts:
+///
+///     window.documents().add({.type = dtBookmarks,
+///                             .name = "bookmarks.lanternist",
+///                             .title = tr("Bookmarks and Highlights"),
+///                             .create = [&notes] { return std::make_unique<CLMBookmarksDoc>(notes); }});
+struct DocumentKind {
+    _DocType type = dtNone;
+    /// "NAME.lanternist" for a window that has no file; the ending of the files that it opens, such as ".pdf"; empty
+    /// for all files that no other kind claims.
+    QString name = {};
+    QString title = {};          ///< until the document gives itself another
+    bool severalWindows = false; ///< else opening the same path again goes to the open window
+    std::function<std::unique_ptr<CLMDocBase>()> create = {};
+    QString fileFilter = {}; ///< for the dialog that opens files, such as "PDF files (*.pdf)"
+
+    bool hasFile() const;
+};
+
+/// The kinds of document there are, and the documents that are open.
+class Documents : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit Documents(CLMSyncObject& syncObject);
+    ~Documents() override;
+
+    void add(DocumentKind kind) { m_kinds.push_back(std::move(kind)); }
+    const std::vector<DocumentKind>& kinds() const { return m_kinds; }
+
+    /// Opens a file, a folder that is a book, or a name such as "bookmarks.lanternist", and makes it the active
+    /// document. Null when that fails; `reason` then takes a sentence for the user.
+    CLMDocBase* open(const QString& path, QString* reason = nullptr);
+    /// False when the user keeps it open.
+    bool close(CLMDocBase* document);
+    /// Stops at the first one that stays.
+    bool closeAll();
+
+    /// In the order in which they were opened.
+    const std::vector<CLMDocBase*>& all() const { return m_documents; }
+    /// The one that the user worked with last; null when none is open.
+    CLMDocBase* active() const { return m_active; }
+    void activate(CLMDocBase* document);
+
+    template <class Document>
+    Document* find() const
+    {
+        for (CLMDocBase* document : m_documents)
+            if (auto* found = dynamic_cast<Document*>(document))
+                return found;
+        return nullptr;
+    }
+
+signals:
+    /// Its widget has no place yet.
+    void opened(CLMDocBase* document);
+    /// Null when the last one has closed.
+    void activated(CLMDocBase* document);
+    /// It still answers, but is no longer among the open ones.
+    void closed(CLMDocBase* document);
+
+private:
+    const DocumentKind* kindOf(const QString& path, QString* reason) const;
+    CLMDocBase* findOpen(const QString& path) const;
+
+    CLMSyncObject& m_syncObject;
+    std::vector<DocumentKind> m_kinds;
+    std::vector<CLMDocBase*> m_documents;
+    CLMDocBase* m_active = nullptr;
+};
+
+} // namespace lm

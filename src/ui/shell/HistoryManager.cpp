@@ -1,0 +1,200 @@
+#include "shell/HistoryManager.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "locations/DateLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/Document.h"
+#include "shell/OpenDocument.h"
+
+#include <QLocale>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+const char* const typeNames[] = {
+    "Open Book Window",
+    "Open User Book Window",
+    "Activate Book Window",
+    "Navigate Verse Reference",
+    "Navigate Word",
+    "Navigate Date",
+    "Navigate Internet URL",
+    "Navigate Strong",
+    "Navigate Book",
+    "Show Verse Pop-Up Window",
+    "Show Glossary",
+    "Show Quick Define",
+    "Show Morphology",
+    "Show WorkBook",
+    "Show Picture",
+    "Show Picture",
+    "Play Sound",
+    "Navigate Book Section",
+    "Search",
+    "Open daily reading plan",
+    "Navigate date",
+    "Open Parallel Gospels",
+    "Navigate Parallel Gospels",
+    "Navigate by BCV",
+    "Open Parallel View",
+};
+
+QString addressOf(const CLMLocation* location)
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    if (const auto* place = dynamic_cast<const CLMBookLocation*>(location)) {
+        const CLMBookPtr book =
+            services && services->m_bookCache ? services->m_bookCache->GetBook(place->GetBookId()) : nullptr;
+        return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();
+    }
+    if (const auto* day = dynamic_cast<const CLMDateLocation*>(location))
+        return QLocale::c().toString(day->GetDate(), "yyyy-MMM-dd");
+    if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(location);
+        verse && services && services->m_bookMap)
+        return QString::fromStdString(FormatBCV(*services->m_bookMap, verse->GetBCV()));
+    return QStringLiteral("<Unknown Address>");
+}
+
+void passOn(const CLMLocationPtr& location)
+{
+    if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_syncObject)
+        services->m_syncObject->SyncLocation(location);
+}
+
+bool openBook(const CLMHistoryEvent& event)
+{
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
+    return place && OpenBookById(place->GetBookId());
+}
+
+bool goToPlace(const CLMHistoryEvent& event)
+{
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
+    if (!place || (place->GetBookId() && !OpenBookById(place->GetBookId())))
+        return false;
+    passOn(event.m_location);
+    return true;
+}
+
+bool openParallelBook(const CLMHistoryEvent& event)
+{
+    const auto* const place = dynamic_cast<const CLMParallelLocation*>(event.m_location.get());
+    return place && OpenBookById(place->GetBookId());
+}
+
+CLMDocBase* openKind(_DocType type)
+{
+    return OpenDocumentByType(type, nullptr);
+}
+
+bool openReadingPlan(const CLMHistoryEvent& event)
+{
+    if (event.m_lPlanId != -1)
+        CLMSettings::Instance()->m_drpsettings.m_planId = event.m_lPlanId;
+    CLMDocBase* const document = openKind(dtReadingPlan);
+    if (document)
+        document->Refresh();
+    return document;
+}
+
+bool goToDay(const CLMHistoryEvent& event)
+{
+    if (!dynamic_cast<const CLMDateLocation*>(event.m_location.get()) || !openKind(dtReadingPlan))
+        return false;
+    passOn(event.m_location);
+    return true;
+}
+
+bool goToGospel(const CLMHistoryEvent& event)
+{
+    const auto* const place = dynamic_cast<const CLMGospelLocation*>(event.m_location.get());
+    if (!place)
+        return false;
+    CLMDocBase* const document = place->GetBookId() ? OpenBookById(place->GetBookId()) : openKind(dtGospels);
+    if (document && event.m_lType == htGospel)
+        document->OnSync(event.m_location, true);
+    return document;
+}
+
+} // namespace
+
+QString CLMHistoryEvent::GetTypeName(std::int32_t type)
+{
+    return type >= 0 && type < std::ssize(typeNames) ? typeNames[type] : "Generic Event";
+}
+
+CLMHistoryManager::CLMHistoryManager()
+    : m_replays{{htOpenBook, openBook},
+                {htOpenUserBook, openBook},
+                {htActivateBook, openBook},
+                {htVerse, goToPlace},
+                {htWord, goToPlace},
+                {htDate, goToPlace},
+                {htStrong, goToPlace},
+                {htBook, goToPlace},
+                {htSection, goToPlace},
+                {htParallelVerse, goToPlace},
+                {htOpenReadingPlan, openReadingPlan},
+                {htReadingPlanDate, goToDay},
+                {htOpenGospels, goToGospel},
+                {htGospel, goToGospel},
+                {htOpenParallel, openParallelBook}}
+{
+}
+
+void CLMHistoryManager::AddEvent(CLMHistoryEvent event)
+{
+    if (m_isReplaying)
+        return;
+    event.m_lSequence = m_lNextSequence++;
+    event.m_time = QDateTime::currentDateTime();
+    if (event.m_address.isEmpty())
+        event.m_address = addressOf(event.m_location.get());
+    m_events.push_back(event);
+    emit eventAdded(event);
+}
+
+const CLMHistoryEvent* CLMHistoryManager::GetEventBySequence(std::int32_t sequence) const
+{
+    const auto found = std::ranges::find(m_events, sequence, &CLMHistoryEvent::m_lSequence);
+    return found == m_events.end() ? nullptr : &*found;
+}
+
+bool CLMHistoryManager::RemoveEvent(std::int32_t sequence)
+{
+    if (!std::erase_if(m_events, [=](const CLMHistoryEvent& event) { return event.m_lSequence == sequence; }))
+        return false;
+    emit changed();
+    return true;
+}
+
+void CLMHistoryManager::Clear()
+{
+    m_events.clear();
+    emit changed();
+}
+
+bool CLMHistoryManager::ReplayEvent(std::int32_t sequence)
+{
+    const CLMHistoryEvent* const found = GetEventBySequence(sequence);
+    if (!found || !m_replays.contains(found->m_lType))
+        return false;
+    const CLMHistoryEvent event = *found;
+    {
+        // What the windows would record on the way is this very event.
+        const QScopedValueRollback guard(m_isReplaying, true);
+        if (!m_replays.at(event.m_lType)(event))
+            return false;
+    }
+    RemoveEvent(sequence);
+    AddEvent(event);
+    return true;
+}

@@ -1,0 +1,219 @@
+#include "shell/MainWindow.h"
+
+#include "core/Settings.h"
+#include "shell/CommandIds.h"
+#include "shell/Docks.h"
+
+#include <QApplication>
+#include <QMenu>
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+MainWindow* theWindow = nullptr;
+
+constexpr QSize newDockSize{320, 240};
+
+} // namespace
+
+MainWindow::MainWindow(CLMSyncObject& syncObject)
+    : m_documents(syncObject)
+    , m_tabs(new CLMTabClientWnd(this))
+{
+    theWindow = this;
+    setDockNestingEnabled(true);
+    setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::North);
+    setCentralWidget(m_tabs);
+
+    connect(&m_documents, &Documents::opened, this, &MainWindow::placeView);
+    connect(&m_documents, &Documents::activated, this, &MainWindow::showActive);
+    connect(&m_documents, &Documents::closed, this, &MainWindow::removeView);
+    connect(m_tabs, &CLMTabClientWnd::currentTabChanged, this, &MainWindow::followFocus);
+    connect(m_tabs, &CLMTabClientWnd::closeRequested, this,
+            [this](QWidget* page) { m_documents.close(documentOf(page)); });
+    connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) { followFocus(focus); });
+    connect(&m_commands, &Commands::added, this, [this](QAction* action) { addAction(action); });
+    addCommands();
+}
+
+MainWindow::~MainWindow()
+{
+    // The documents end before the tabs and docks that show them, and those needn't hear of it.
+    m_tabs->disconnect(this);
+    disconnect(qApp, nullptr, this, nullptr);
+    theWindow = nullptr;
+}
+
+MainWindow* MainWindow::get()
+{
+    return theWindow;
+}
+
+void MainWindow::addPane(ToolPane pane)
+{
+    auto* const dock = new PaneDock(pane.id, pane.title, std::move(pane.create), this);
+    m_panes[pane.id] = dock;
+    addDockWidget(pane.area, dock);
+    dock->hide();
+    connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
+    for (const int command : pane.commands)
+        m_commands.add(command, pane.title,
+                       {.run = [this, dock, id = pane.id] { showPane(id, dock->isHidden()); },
+                        .isChecked = [dock] { return !dock->isHidden(); }});
+}
+
+QDockWidget* MainWindow::pane(int id) const
+{
+    const auto found = m_panes.find(id);
+    return found == m_panes.end() ? nullptr : found->second;
+}
+
+void MainWindow::showPane(int id, bool visible)
+{
+    auto* const dock = static_cast<PaneDock*>(pane(id));
+    if (!dock)
+        return;
+    if (visible)
+        dock->makeWidget();
+    dock->setVisible(visible);
+    dock->raise();
+}
+
+void MainWindow::dockPane(int id, Qt::DockWidgetArea area)
+{
+    if (QDockWidget* const dock = pane(id)) {
+        dock->setAllowedAreas(Qt::AllDockWidgetAreas);
+        addDockWidget(area, dock);
+        dock->setFloating(false);
+        showPane(id);
+    }
+}
+
+void MainWindow::floatPane(int id, const QRect& screenPlace)
+{
+    if (QDockWidget* const dock = pane(id)) {
+        dock->setAllowedAreas(Qt::NoDockWidgetArea);
+        dock->setFloating(true);
+        dock->setGeometry(screenPlace);
+        showPane(id);
+    }
+}
+
+void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::int32_t id)
+{
+    ViewDock*& dock = m_viewDocks[document];
+    if (!dock) {
+        if (!id)
+            id = freeDockId();
+        m_tabs->RemoveTab(document->GetMainView());
+        dock = new ViewDock(document, id, this);
+        dock->resize(newDockSize);
+        connect(dock, &ViewDock::closeRequested, this, [this, document] { m_documents.close(document); });
+        connect(dock, &ViewDock::menuRequested, this, [this, document](const QPoint& position) {
+            m_documents.activate(document);
+            showMenu({closeDockedCommand, 0, attachCommand}, position);
+        });
+    }
+    dock->setAllowedAreas(Qt::AllDockWidgetAreas);
+    addDockWidget(area, dock);
+    dock->setFloating(false);
+    dock->show();
+    document->GetMainView()->show();
+    m_documents.activate(document);
+    m_commands.refresh();
+}
+
+void MainWindow::floatView(CLMDocBase* document)
+{
+    if (!dockId(document))
+        dockView(document);
+    ViewDock* const dock = m_viewDocks.at(document);
+    if (CLMSettings::Instance()->m_detachedfloatonly.m_value)
+        dock->setAllowedAreas(Qt::NoDockWidgetArea);
+    dock->setFloating(true);
+    // The lower right third of this window.
+    const QPoint corner(width() * 2 / 3, height() * 2 / 3);
+    dock->setGeometry(QRect(mapToGlobal(corner), QSize(width() - corner.x(), height() - corner.y())));
+}
+
+void MainWindow::undockView(CLMDocBase* document)
+{
+    const auto found = m_viewDocks.find(document);
+    if (found == m_viewDocks.end())
+        return;
+    ViewDock* const dock = found->second;
+    m_viewDocks.erase(found);
+    m_tabs->AddTab(document->GetMainView(), document->GetTitle());
+    removeDockWidget(dock);
+    dock->deleteLater();
+    m_commands.refresh();
+}
+
+std::int32_t MainWindow::dockId(const CLMDocBase* document) const
+{
+    const auto found = m_viewDocks.find(document);
+    return found == m_viewDocks.end() ? 0 : found->second->id();
+}
+
+std::int32_t MainWindow::freeDockId() const
+{
+    std::int32_t highest = 0;
+    for (const auto& [document, dock] : m_viewDocks)
+        if (dock)
+            highest = std::max(highest, dock->id());
+    return highest + 1;
+}
+
+void MainWindow::placeView(CLMDocBase* document)
+{
+    m_tabs->AddTab(document->GetMainView(), document->GetTitle());
+    connect(document, &CLMDocBase::titleChanged, this,
+            [this, document] { m_tabs->SetTabTitle(document->GetMainView(), document->GetTitle()); });
+}
+
+void MainWindow::removeView(CLMDocBase* document)
+{
+    m_tabs->RemoveTab(document->GetMainView());
+    const auto found = m_viewDocks.find(document);
+    if (found == m_viewDocks.end())
+        return;
+    found->second->hide();
+    found->second->deleteLater();
+    m_viewDocks.erase(found);
+}
+
+void MainWindow::showActive(CLMDocBase* document)
+{
+    m_commands.setDocument(document ? &document->GetCommands() : nullptr);
+    if (!document)
+        return;
+    QWidget* const view = document->GetMainView();
+    if (dockId(document)) {
+        m_viewDocks.at(document)->show();
+        m_viewDocks.at(document)->raise();
+    } else {
+        m_tabs->SetCurrentTab(view);
+    }
+    if (!view->isAncestorOf(QApplication::focusWidget()))
+        view->setFocus();
+}
+
+void MainWindow::followFocus(const QWidget* focus)
+{
+    // Panes leave the document active that the user worked with before.
+    if (CLMDocBase* const document = documentOf(focus))
+        m_documents.activate(document);
+}
+
+CLMDocBase* MainWindow::documentOf(const QWidget* widget) const
+{
+    for (CLMDocBase* const document : m_documents.all())
+        if (widget && (document->GetMainView() == widget || document->GetMainView()->isAncestorOf(widget)))
+            return document;
+    return nullptr;
+}

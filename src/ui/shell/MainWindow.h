@@ -1,0 +1,91 @@
+#pragma once
+
+#include "shell/Documents.h"
+#include "shell/TabClientWnd.h"
+
+#include <QDockWidget>
+#include <QMainWindow>
+
+#include <map>
+
+namespace lm
+{
+
+class ViewDock;
+
+/// A pane beside the documents, such as the library. The room that has it enters it when the program starts.
+struct ToolPane {
+    int id = 0;
+    QString title = {};
+    std::function<QWidget*()> create = {}; ///< called when the pane is first seen
+    std::vector<int> commands = {};        ///< show and hide it
+    Qt::DockWidgetArea area = Qt::LeftDockWidgetArea;
+};
+
+/// The main window, as everything in it knows it: documents in groups of tabs, documents and tool panes docked around
+/// them or floating. Rooms that have windows enter them here when the program starts, in three tables:
+///
+///     void lm::addNotes(MainWindow& window)
+///     {
+///         window.documents().add({…}); // a kind of document, see Documents.h
+///         window.addPane({…});         // a tool pane
+///         window.commands().add(…);    // a command, see Commands.h
+///     }
+class MainWindow : public QMainWindow
+{
+    Q_OBJECT
+
+public:
+    explicit MainWindow(CLMSyncObject& syncObject);
+    ~MainWindow() override;
+    /// Null before it is made and after its end.
+    static MainWindow* get();
+
+    Documents& documents() { return m_documents; }
+    Commands& commands() { return m_commands; }
+    CLMTabClientWnd& tabs() const { return *m_tabs; }
+
+    void addPane(ToolPane pane);
+    /// Where the pane is, its caption, and whether it floats; null when there is no such pane. Arrangements move and
+    /// tab the docks by Qt's own means.
+    QDockWidget* pane(int id) const;
+    void showPane(int id, bool visible = true);
+    void dockPane(int id, Qt::DockWidgetArea area);
+    /// Stays on its own until dockPane() brings it back.
+    void floatPane(int id, const QRect& screenPlace);
+
+    /// Takes the document's window out of the tabs into a dock. `id` is that of a stored place, 0 a new one.
+    void dockView(CLMDocBase* document, Qt::DockWidgetArea area = Qt::RightDockWidgetArea, std::int32_t id = 0);
+    void floatView(CLMDocBase* document);
+    void undockView(CLMDocBase* document);
+    /// 0 while the document is among the tabs.
+    std::int32_t dockId(const CLMDocBase* document) const;
+
+    /// Where all docks are and how large, and which tabs are in front.
+    QByteArray SaveDockingLayout() const;
+    bool LoadDockingLayout(const QByteArray& layout);
+
+    // What the information pane and its neighbours show near a place on the screen. The main frame has these panes.
+    virtual void ShowQuickDefine(const QPoint&, const std::string& /*url*/) {}
+    virtual void ShowMorphology(const QPoint&, const std::string& /*url*/) {}
+    virtual void ShowHoverInfo(const QPoint&, const std::string& /*url*/) {}
+
+private:
+    void addCommands();
+    void placeView(CLMDocBase* document);
+    void removeView(CLMDocBase* document);
+    void showActive(CLMDocBase* document);
+    void followFocus(const QWidget* focus);
+    void showTabMenu(QWidget* page, const QPoint& position);
+    void showMenu(std::initializer_list<int> commands, const QPoint& position);
+    CLMDocBase* documentOf(const QWidget* widget) const;
+    std::int32_t freeDockId() const;
+
+    Commands m_commands;
+    Documents m_documents;
+    CLMTabClientWnd* m_tabs;
+    std::map<int, QDockWidget*> m_panes;
+    std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
+};
+
+} // namespace lm

@@ -1,0 +1,161 @@
+#include "shell/OpenDocument.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "shell/MainWindow.h"
+
+#include <QMessageBox>
+
+#include <algorithm>
+
+using lm::MainWindow;
+
+namespace
+{
+
+LMLibrary::CLibrary* library()
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    return services ? services->m_library.get() : nullptr;
+}
+
+LMLibrary::BookPtr findRecord(lm::BookId book)
+{
+    return library() ? library()->FindBook(book) : nullptr;
+}
+
+bool isWebAddress(const std::string& path)
+{
+    return QString::fromStdString(path).startsWith("http", Qt::CaseInsensitive) &&
+           path.find("://") != std::string::npos;
+}
+
+/// The book that the user chose for the category, else the first one there is.
+LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
+{
+    const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
+    const std::int32_t chosen =
+        category == ebcBibles ? settings->m_masterBible.m_value : settings->m_masterDictionary.m_value;
+    if (LMLibrary::BookPtr record = findRecord(lm::BookId(chosen)))
+        return record;
+    const std::vector<LMLibrary::BookPtr> all =
+        library() ? library()->FindBooksByCategory(category) : std::vector<LMLibrary::BookPtr>();
+    return all.empty() ? nullptr : all.front();
+}
+
+} // namespace
+
+CLMDocBase* GetActiveDocument()
+{
+    MainWindow* const window = MainWindow::get();
+    return window ? window->documents().active() : nullptr;
+}
+
+CLMDocBase* FindOpenBookDocument(lm::BookId book)
+{
+    if (MainWindow* const window = MainWindow::get())
+        for (CLMDocBase* const document : window->documents().all())
+            if (document->GetBookId() == book)
+                return document;
+    return nullptr;
+}
+
+CLMDocBase* OpenDocumentFile(const QString& path)
+{
+    MainWindow* const window = MainWindow::get();
+    if (!window)
+        return nullptr;
+    QString reason;
+    CLMDocBase* const document = window->documents().open(path, &reason);
+    if (!document)
+        QMessageBox::warning(window, window->windowTitle(), reason);
+    return document;
+}
+
+CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record)
+{
+    const QString path = GetDocTypePath(type, record);
+    CLMDocBase* const document = path.isEmpty() ? nullptr : OpenDocumentFile(path);
+    if (document && record)
+        document->SetBookRecord(record);
+    return document;
+}
+
+CLMDocBase* OpenBookById(lm::BookId book, bool activate)
+{
+    if (CLMDocBase* const document = FindOpenBookDocument(book)) {
+        if (activate)
+            MainWindow::get()->documents().activate(document);
+        return document;
+    }
+    const LMLibrary::BookPtr record = findRecord(book);
+    return record ? OpenDocumentByType(GetDocumentTypeForCategory(record->CATEGORY), record) : nullptr;
+}
+
+CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
+{
+    if (category != ebcBibles && category != ebcDictionaries)
+        return nullptr;
+    CLMDocBase* const active = GetActiveDocument();
+    const LMLibrary::BookPtr shown = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
+    if (shown && shown->CATEGORY == category)
+        return active;
+    const LMLibrary::BookPtr record = findDefaultBook(category);
+    return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
+}
+
+QString GetDocTypePseudoName(_DocType type)
+{
+    if (MainWindow* const window = MainWindow::get())
+        for (const lm::DocumentKind& kind : window->documents().kinds())
+            if (kind.type == type && !kind.hasFile())
+                return kind.name;
+    return {};
+}
+
+QString GetDocTypePath(_DocType type, const LMLibrary::BookPtr& record)
+{
+    const std::string location = record ? record->LOCATION : std::string();
+    // A PDF book may lie on the web, and is then a page of it.
+    const QString name = GetDocTypePseudoName(type == dtPdf && isWebAddress(location) ? dtOnlinePage : type);
+    return name.isEmpty() ? QString::fromStdString(location) : name;
+}
+
+_DocType GetDocumentTypeForCategory(std::int32_t category)
+{
+    switch (category) {
+    case ebcOtherBooks:
+    case ebcBibles:
+    case ebcCommentaries:
+    case ebcDevotionals:
+    case ebcDictionaries:
+    case ebcUserBooks:
+    case ebcParallelBooks:
+        return dtBook;
+    case ebcOnlineBooks:
+        return dtOnlineBible;
+    case ebcPdfBooks:
+        return dtPdf;
+    case ebcRssFeeds:
+        return dtRss;
+    case ebcWebPages:
+        return dtOnlinePage;
+    case ebcDailyReadingPlans:
+        return dtReadingPlan;
+    default:
+        return dtNone;
+    }
+}
+
+void RefreshActiveDocumentViews()
+{
+    if (CLMDocBase* const document = GetActiveDocument())
+        document->Refresh();
+}
+
+void RefreshAllDocumentViews()
+{
+    if (MainWindow* const window = MainWindow::get())
+        for (CLMDocBase* const document : window->documents().all())
+            document->Refresh();
+}

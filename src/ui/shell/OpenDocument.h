@@ -1,0 +1,33 @@
+#pragma once
+
+#include "library/Library.h"
+#include "locations/Ids.h"
+#include "shell/StudyViewEntry.h"
+
+#include <QString>
+
+class CLMDocBase;
+
+// The main window's documents, for whoever wants one open. Null answers: there is no such document, or no main window.
+
+CLMDocBase* GetActiveDocument();
+CLMDocBase* FindOpenBookDocument(lm::BookId book);
+
+/// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
+CLMDocBase* OpenDocumentFile(const QString& path);
+/// A window of that kind, told to show the record's book.
+CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record);
+/// The window that shows the book, opened if there is none.
+CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
+/// The same for the default Bible or dictionary, unless the active document is a book of that category.
+CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate = true);
+
+/// The name that opens a kind of window without a file; empty for kinds that show files.
+QString GetDocTypePseudoName(_DocType type);
+/// What a window of that kind for the record's book is opened with; the record may be null.
+QString GetDocTypePath(_DocType type, const LMLibrary::BookPtr& record);
+/// What shows the books of a category.
+_DocType GetDocumentTypeForCategory(std::int32_t category);
+
+void RefreshActiveDocumentViews();
+void RefreshAllDocumentViews();

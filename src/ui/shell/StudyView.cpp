@@ -1,0 +1,195 @@
+#include "shell/StudyView.h"
+
+#include "base/RecordArchive.h"
+#include "core/AppPaths.h"
+#include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
+#include "library/Library.h"
+#include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+
+#include <QBuffer>
+
+#include <algorithm>
+#include <tuple>
+
+template <class Archive>
+void members(Archive& archive, CLMWorkspaceInfo& place)
+{
+    archive("m_lWorkspaceIndex", place.m_lWorkspaceIndex);
+    archive("m_lWorkspaceTabIndex", place.m_lWorkspaceTabIndex);
+}
+
+template <class Archive>
+void members(Archive& archive, CLMStudyViewEntry& entry)
+{
+    archive("m_strFileName", entry.m_strFileName);
+    archive("m_strURL", entry.m_strURL);
+    archive("m_strDesc", entry.m_strDesc);
+    archive("m_eDocType", entry.m_eDocType);
+    archive("m_lBookId", entry.m_lBookId);
+    archive("m_cWorkSpaceInfo", entry.m_cWorkSpaceInfo);
+    archive("m_bTOCVisible", entry.m_bTOCVisible);
+    archive("m_bNotesVisible", entry.m_bNotesVisible);
+    archive("m_bSyncable", entry.m_bSyncable);
+    archive("m_bDocked", entry.m_bDocked);
+    archive("m_nDockId", entry.m_nDockId);
+}
+
+template <class Archive>
+void members(Archive& archive, CLMStudyView& view)
+{
+    archive("m_name", view.m_name);
+    archive("m_documents", view.m_documents);
+    archive("m_thumbnail", view.m_thumbnail);
+    archive("m_horizsplit", view.m_horizsplit);
+    archive("m_wspaceheights", view.m_wspaceheights);
+}
+
+namespace
+{
+
+constexpr QSize thumbnailSize{320, 240};
+constexpr int base64LineLength = 76;
+
+std::string base64Lines(const QByteArray& bytes)
+{
+    const std::string text = bytes.toBase64().toStdString();
+    std::string lines;
+    for (std::size_t start = 0; start < text.size(); start += base64LineLength)
+        lines += (start ? "\r\n" : "") + text.substr(start, base64LineLength);
+    return lines;
+}
+
+CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& document, CLMStudyViewEntry entry)
+{
+    entry.m_cWorkSpaceInfo = window.tabs().GetTabPosition(document.GetMainView());
+    if (const auto* view = FindDocView<CLMLanternistView>(&document)) {
+        entry.m_bTOCVisible = view->IsTOCVisible();
+        entry.m_bNotesVisible = view->IsNotesVisible();
+    }
+    entry.m_bSyncable = document.IsSyncEnabled();
+    entry.m_nDockId = window.dockId(&document);
+    entry.m_bDocked = entry.m_nDockId != 0;
+    return entry;
+}
+
+/// The book of the library, else the window or file of that name.
+CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry)
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    const LMLibrary::BookPtr record =
+        entry.m_lBookId && services && services->m_library ? services->m_library->FindBook(entry.m_lBookId) : nullptr;
+    QString path = GetDocTypePath(entry.m_eDocType, record);
+    if (path.isEmpty())
+        path = QString::fromStdString(entry.m_strFileName);
+    CLMDocBase* const document = window.documents().open(path);
+    if (!document)
+        return nullptr;
+    if (record)
+        document->SetBookRecord(record);
+    else
+        document->ShowLocation(CreateLocationFromUrl(entry.m_strURL));
+    return document;
+}
+
+void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEntry& entry)
+{
+    if (auto* view = FindDocView<CLMLanternistView>(&document)) {
+        view->SetTOCVisible(entry.m_bTOCVisible);
+        view->SetNotesVisible(entry.m_bNotesVisible);
+    }
+    if (entry.m_bDocked)
+        window.dockView(&document, Qt::RightDockWidgetArea, entry.m_nDockId);
+    // Its own place, which it goes back to whatever the mode for following others is.
+    document.Sync(entry.m_strURL, true);
+    document.SetSyncEnabled(entry.m_bSyncable);
+}
+
+} // namespace
+
+CLMStudyView::CLMStudyView()
+    : CLMStudyView(MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), "lanternist.studyview"), "Default")
+{
+}
+
+CLMStudyView::CLMStudyView(std::string entryName, std::string name)
+    : m_strEntryName(std::move(entryName))
+    , m_name(std::move(name))
+{
+}
+
+bool CLMStudyView::Load()
+{
+    const CLMMemBufPtr text = ReadUserArchiveEntry(m_strEntryName);
+    if (!text || lm::readRecord(text->bytes(), "StudyView", *this) == lm::RecordState::unreadable)
+        return false;
+    const CLMMemBufPtr layout = ReadUserArchiveEntry(layoutEntryName());
+    m_layout = layout ? layout->bytes() : QByteArray();
+    return true;
+}
+
+bool CLMStudyView::Save() const
+try {
+    lm::UserArchive archive;
+    archive.write(m_strEntryName, lm::writeRecord("StudyView", *this));
+    archive.write(layoutEntryName(), m_layout);
+    archive.save();
+    return true;
+} catch (const std::exception&) {
+    return false;
+}
+
+void CLMStudyView::Capture(lm::MainWindow& window)
+{
+    m_documents.clear();
+    for (const CLMDocBase* const document : window.documents().all())
+        if (std::optional<CLMStudyViewEntry> entry = document->CreateStudyViewEntry())
+            m_documents.push_back(describe(window, *document, std::move(*entry)));
+    m_horizsplit = window.tabs().IsHorizSplit();
+    m_wspaceheights = window.tabs().GetWorkspaceSizes();
+    m_layout = window.SaveDockingLayout();
+
+    QByteArray picture;
+    QBuffer buffer(&picture);
+    window.grab().scaled(thumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).save(&buffer, "JPG");
+    m_thumbnail = base64Lines(picture);
+}
+
+bool CLMStudyView::Apply(lm::MainWindow& window) const
+{
+    if (!window.documents().closeAll())
+        return false;
+    CLMTabClientWnd& tabs = window.tabs();
+    tabs.SetHorizSplit(m_horizsplit);
+
+    std::vector<CLMStudyViewEntry> entries = m_documents;
+    std::ranges::stable_sort(entries, {}, [](const CLMStudyViewEntry& entry) {
+        return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
+    });
+    int group = -1;
+    for (const CLMStudyViewEntry& entry : entries) {
+        CLMDocBase* const document = open(window, entry);
+        if (!document)
+            continue;
+        const int wanted = entry.m_cWorkSpaceInfo.m_lWorkspaceIndex;
+        if (group >= 0 && wanted > group)
+            tabs.MoveToNewWorkspace(document->GetMainView(), tabs.GetWorkspaceCount());
+        group = std::max(group, wanted);
+        restore(window, *document, entry);
+    }
+    window.LoadDockingLayout(m_layout);
+    tabs.SetWorkspaceSizes(m_wspaceheights);
+
+    if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_history)
+        services->m_history->Clear();
+    return true;
+}
+
+QPixmap CLMStudyView::GetThumbnail() const
+{
+    QPixmap picture;
+    picture.loadFromData(QByteArray::fromBase64(QByteArray::fromStdString(m_thumbnail)));
+    return picture;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "shell/StudyViewEntry.h"
+
+#include <QPixmap>
+
+#include <vector>
+
+namespace lm
+{
+class MainWindow;
+}
+
+/// A workspace that the user can come back to: the open windows with their places, the docks around them, and a small
+/// picture. Kept as two entries of the user archive.
+class CLMStudyView
+{
+public:
+    /// The one that is kept when the program ends.
+    CLMStudyView();
+    /// The name of the entry, and the one that the user gave.
+    CLMStudyView(std::string entryName, std::string name);
+
+    /// False when there is none that can be read.
+    bool Load();
+    /// True when all of it was stored.
+    bool Save() const;
+
+    void Capture(lm::MainWindow& window);
+    /// Closes all documents and opens those of the study view; what can't be opened any more is left out. False when
+    /// the user keeps a document open, and then everything stays.
+    bool Apply(lm::MainWindow& window) const;
+
+    /// Null when there is none.
+    QPixmap GetThumbnail() const;
+
+    std::string m_strEntryName;
+    std::string m_name;
+    std::vector<CLMStudyViewEntry> m_documents;
+    bool m_horizsplit = true; ///< see CLMTabClientWnd::IsHorizSplit()
+    std::vector<double> m_wspaceheights;
+    std::string m_thumbnail; ///< a JPEG picture in Base64
+    QByteArray m_layout;     ///< see lm::MainWindow::SaveDockingLayout()
+
+private:
+    std::string layoutEntryName() const { return m_strEntryName + ".layout"; }
+};

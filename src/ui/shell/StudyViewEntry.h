@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+/// What a window shows, as study views store it. A kind that isn't named here takes a number of its own from 1000 on.
+enum _DocType : std::int32_t {
+    dtBook = 0,
+    dtOnlinePage = 1,
+    dtPdf = 2,
+    dtParallel = 3,
+    dtGospels = 4,
+    dtReadingPlan = 5,
+    dtBookmarks = 7,
+    dtRss = 9,
+    dtSearchResults = 10,
+    dtAnnotationLibrary = 11,
+    dtOnlineBible = 12,
+    dtNone = 255,
+};
+
+/// Where a window is among the tab groups; -1 when it is in none.
+struct CLMWorkspaceInfo {
+    friend bool operator==(const CLMWorkspaceInfo&, const CLMWorkspaceInfo&) = default;
+
+    std::int32_t m_lWorkspaceIndex = -1;
+    std::int32_t m_lWorkspaceTabIndex = -1;
+};
+
+/// One window of a study view. Texts are UTF-8.
+struct CLMStudyViewEntry {
+    std::string m_strFileName;
+    std::string m_strURL;
+    std::string m_strDesc; ///< the window's title
+    _DocType m_eDocType = dtNone;
+    std::int32_t m_lBookId = 0;
+    CLMWorkspaceInfo m_cWorkSpaceInfo;
+    bool m_bTOCVisible = false;
+    bool m_bNotesVisible = false;
+    bool m_bSyncable = false; ///< follows the passage
+    bool m_bDocked = false;
+    std::int32_t m_nDockId = 0;
+};

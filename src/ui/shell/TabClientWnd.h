@@ -1,0 +1,80 @@
+#pragma once
+
+#include "shell/StudyViewEntry.h"
+
+#include <QPointer>
+#include <QSplitter>
+
+#include <vector>
+
+class QRubberBand;
+namespace lm
+{
+class TabGroup;
+}
+
+/// The documents' windows as tabs, in one group or in several beside each other. A tab is dragged with the mouse:
+/// within its group, to another one, or to the edge of a group, where it opens a new one.
+class CLMTabClientWnd : public QSplitter
+{
+    Q_OBJECT
+
+public:
+    explicit CLMTabClientWnd(QWidget* parent = nullptr);
+
+    /// Behind the current tab, and becomes the current one.
+    void AddTab(QWidget* page, const QString& title);
+    /// The page stays, without a parent. Nothing happens when it is in no tab.
+    void RemoveTab(QWidget* page);
+    void SetTabTitle(QWidget* page, const QString& title);
+    /// The tab that was used last; null without tabs.
+    QWidget* GetCurrentTab() const;
+    void SetCurrentTab(QWidget* page);
+    CLMWorkspaceInfo GetTabPosition(const QWidget* page) const;
+
+    int GetWorkspaceCount() const { return count(); }
+    /// The tab that is in front in each group.
+    std::vector<int> GetFrontTabs() const;
+    void SetFrontTabs(const std::vector<int>& tabs, int currentWorkspace);
+    /// Each group's share of the space, from 0 to 1.
+    std::vector<double> GetWorkspaceSizes() const;
+    void SetWorkspaceSizes(const std::vector<double>& sizes);
+
+    /// The tab becomes the current one.
+    void MoveToWorkspace(QWidget* page, int workspace);
+    /// Into a new group of this number.
+    void MoveToNewWorkspace(QWidget* page, int workspace);
+    /// Whether groups stand on top of each other, not side by side.
+    bool IsHorizSplit() const { return orientation() == Qt::Vertical; }
+    void SetHorizSplit(bool horizontal) { setOrientation(horizontal ? Qt::Vertical : Qt::Horizontal); }
+
+signals:
+    void currentTabChanged(QWidget* page);
+    void closeRequested(QWidget* page);
+    /// `page` is null beside the tabs.
+    void menuRequested(QWidget* page, const QPoint& globalPosition);
+
+private:
+    struct DropPlace {
+        lm::TabGroup* group = nullptr;
+        QRect area = {};
+        bool isNewGroup = false;
+        bool isBefore = false;
+        bool isHorizSplit = false;
+    };
+
+    lm::TabGroup* Group(int workspace) const;
+    lm::TabGroup* GroupOf(const QWidget* page) const;
+    lm::TabGroup* AddGroup(int workspace);
+    void Move(QWidget* page, lm::TabGroup* target);
+    void RemoveEmptyGroups();
+    void SetCurrentGroup(lm::TabGroup* group);
+    DropPlace PlaceAt(const QPoint& globalPosition) const;
+    void ShowDropPlace(const QPoint& globalPosition);
+    void Drop(QWidget* page, const QPoint& globalPosition);
+
+    lm::TabGroup* m_current = nullptr;
+    /// Only while a tab is dragged.
+    QPointer<QRubberBand> m_dropMark;
+    bool m_isMoving = false;
+};

@@ -1,0 +1,65 @@
+#include "shell/TabGroup.h"
+
+#include <QContextMenuEvent>
+#include <QMouseEvent>
+#include <QStyle>
+
+using namespace lm;
+
+namespace
+{
+
+/// How far beside the bar a tab is still being sorted, not taken away.
+constexpr int reach = 12;
+
+} // namespace
+
+void TabBar::mouseMoveEvent(QMouseEvent* event)
+{
+    const bool isDragging = event->buttons() & Qt::LeftButton && currentIndex() >= 0;
+    if (!m_isOutside && isDragging && !rect().adjusted(-reach, -reach, reach, reach).contains(event->pos())) {
+        m_isOutside = true;
+        // Ends the bar's own sorting.
+        QMouseEvent release(QEvent::MouseButtonRelease, event->position(), event->globalPosition(), Qt::LeftButton,
+                            Qt::NoButton, event->modifiers());
+        QTabBar::mouseReleaseEvent(&release);
+    }
+    if (m_isOutside)
+        emit draggedOutside(event->globalPosition().toPoint());
+    else
+        QTabBar::mouseMoveEvent(event);
+}
+
+void TabBar::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (std::exchange(m_isOutside, false))
+        emit droppedOutside(event->globalPosition().toPoint());
+    else
+        QTabBar::mouseReleaseEvent(event);
+}
+
+TabGroup::TabGroup(QWidget* parent)
+    : QTabWidget(parent)
+{
+    setTabBar(new TabBar);
+    setDocumentMode(true);
+    setMovable(true);
+    setTabsClosable(true);
+    setElideMode(Qt::ElideRight);
+}
+
+void TabGroup::setActive(bool isActive)
+{
+    // Style sheets can tell the group by this.
+    setProperty("active", isActive);
+    style()->unpolish(tabBar());
+    style()->polish(tabBar());
+}
+
+void TabGroup::contextMenuEvent(QContextMenuEvent* event)
+{
+    // What a page doesn't answer itself arrives here too.
+    const QPoint position = tabBar()->mapFromGlobal(event->globalPos());
+    if (position.y() < tabBar()->height())
+        emit menuRequested(widget(tabBar()->tabAt(position)), event->globalPos());
+}

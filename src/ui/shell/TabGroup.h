@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QTabBar>
+#include <QTabWidget>
+
+namespace lm
+{
+
+/// Lets a tab leave the bar under the mouse.
+class TabBar : public QTabBar
+{
+    Q_OBJECT
+
+public:
+    using QTabBar::QTabBar;
+
+signals:
+    void draggedOutside(const QPoint& globalPosition);
+    void droppedOutside(const QPoint& globalPosition);
+
+protected:
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    bool m_isOutside = false;
+};
+
+/// One group of tabs.
+class TabGroup : public QTabWidget
+{
+    Q_OBJECT
+
+public:
+    explicit TabGroup(QWidget* parent);
+
+    TabBar* bar() const { return static_cast<TabBar*>(tabBar()); }
+    /// Marks the group whose front tab is the active document.
+    void setActive(bool isActive);
+
+signals:
+    void menuRequested(QWidget* page, const QPoint& globalPosition);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+};
+
+} // namespace lm

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "library/Library.h"
+#include "locations/Ids.h"
+
+#include <QObject>
+
+class CLMDocBase;
+class ILMStatusBar;
+
+/// How windows that don't know each other tell and ask each other about the library.
+namespace LMUI
+{
+
+/// Whoever changes the library emits these signals: `emit events.libraryChanged();`
+class CEventsManager : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// The main window's status bar, for long work that shows how far it is; null without a main window.
+    ILMStatusBar* GetProgressHost() const { return m_progressHost; }
+    void SetProgressHost(ILMStatusBar* host) { m_progressHost = host; }
+
+signals:
+    /// The second number is that of the folder.
+    void bookAdded(lm::BookId book, std::uint32_t folder);
+    void bookChanged(lm::BookId book);
+    /// More than a book or two: whoever shows the library loads it anew.
+    void libraryChanged();
+
+private:
+    ILMStatusBar* m_progressHost = nullptr;
+};
+
+/// Answered by the library pane.
+class CUILibraryProvider
+{
+public:
+    virtual ~CUILibraryProvider() = default;
+    virtual LMLibrary::FolderPtr GetSelectedFolder() const = 0;
+};
+
+/// Answered by the room that shows search results.
+class CUISearchDocumentProvider
+{
+public:
+    virtual ~CUISearchDocumentProvider() = default;
+    virtual CLMDocBase* CreateSearchDocument(const std::string& title, std::int32_t search) = 0;
+};
+
+/// Asks whoever can answer; null when nobody does. A provider leaves before it ends.
+class CUIQuery
+{
+public:
+    void RegisterProvider(CUILibraryProvider* provider) { m_library = provider; }
+    void RegisterProvider(CUISearchDocumentProvider* provider) { m_searchDocument = provider; }
+    void UnregisterProvider(const CUILibraryProvider* provider);
+    void UnregisterProvider(const CUISearchDocumentProvider* provider);
+
+    LMLibrary::FolderPtr GetSelectedFolder() const;
+    CLMDocBase* CreateSearchDocument(const std::string& title, std::int32_t search) const;
+
+private:
+    CUILibraryProvider* m_library = nullptr;
+    CUISearchDocumentProvider* m_searchDocument = nullptr;
+};
+
+} // namespace LMUI

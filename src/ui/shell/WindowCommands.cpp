@@ -1,0 +1,79 @@
+// The main window's commands that place documents, and the menus they are in.
+
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+
+#include <QMenu>
+
+using namespace lm;
+
+void MainWindow::addCommands()
+{
+    const auto forActive = [this](void (*run)(MainWindow&, CLMDocBase*)) {
+        return Command{.run = [this, run] { run(*this, m_documents.active()); },
+                       .isEnabled = [this] { return m_documents.active() != nullptr; }};
+    };
+    const auto close = forActive([](MainWindow& window, CLMDocBase* document) { window.m_documents.close(document); });
+    const auto toggle = forActive([](MainWindow& window, CLMDocBase* document) {
+        if (window.dockId(document))
+            window.undockView(document);
+        else
+            window.dockView(document);
+    });
+    const auto isDocked = [this] { return dockId(m_documents.active()) != 0; };
+
+    m_commands.add(closeCommand, tr("Close"), close);
+    m_commands.add(closeDockedCommand, tr("Close"), close);
+    m_commands.add(
+        closeAllCommand, tr("Close All"),
+        {.run = [this] { m_documents.closeAll(); }, .isEnabled = [this] { return !m_documents.all().empty(); }});
+
+    m_commands.add(dockCommand, tr("Dock"), toggle);
+    m_commands.add(dockFocusedCommand, tr("Dock"), {toggle.run, toggle.isEnabled, isDocked});
+    m_commands.add(attachCommand, tr("Attach to Main"),
+                   {.run = [this] { undockView(m_documents.active()); }, .isEnabled = isDocked});
+    m_commands.add(undockAllCommand, tr("Regroup Windows"),
+                   {.run =
+                        [this] {
+                            while (!m_viewDocks.empty())
+                                undockView(m_viewDocks.begin()->first);
+                        },
+                    .isEnabled = [this] { return !m_viewDocks.empty(); }});
+    m_commands.add(detachCommand, tr("Detach Window"),
+                   forActive([](MainWindow& window, CLMDocBase* document) { window.floatView(document); }));
+    m_commands.add(dockLeftCommand, tr("Dock Left"), forActive([](MainWindow& window, CLMDocBase* document) {
+                       window.dockView(document, Qt::LeftDockWidgetArea);
+                   }));
+    m_commands.add(dockRightCommand, tr("Dock Right"), forActive([](MainWindow& window, CLMDocBase* document) {
+                       window.dockView(document, Qt::RightDockWidgetArea);
+                   }));
+    m_commands.add(dockTopCommand, tr("Dock Top"), forActive([](MainWindow& window, CLMDocBase* document) {
+                       window.dockView(document, Qt::TopDockWidgetArea);
+                   }));
+    m_commands.add(dockBottomCommand, tr("Dock Bottom"), forActive([](MainWindow& window, CLMDocBase* document) {
+                       window.dockView(document, Qt::BottomDockWidgetArea);
+                   }));
+}
+
+void MainWindow::showTabMenu(QWidget* page, const QPoint& position)
+{
+    if (!page) {
+        showMenu({closeAllCommand, undockAllCommand}, position);
+        return;
+    }
+    m_documents.activate(documentOf(page));
+    showMenu({closeCommand, 0, detachCommand, 0, dockLeftCommand, dockRightCommand, dockTopCommand, dockBottomCommand},
+             position);
+}
+
+void MainWindow::showMenu(std::initializer_list<int> commands, const QPoint& position)
+{
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const int command : commands)
+        if (command)
+            menu->addAction(m_commands.action(command));
+        else
+            menu->addSeparator();
+    menu->popup(position);
+}
