@@ -1,7 +1,6 @@
 #include "volcore/BookFile.h"
 
 #include "base/SafeFile.h"
-#include "volcore/CorePort.h"
 
 #include <QtEndian>
 
@@ -13,11 +12,10 @@ namespace
 
 constexpr std::uint32_t magic = 5016;
 constexpr qint64 headerSize = 8216;
-constexpr qint64 padding = 8;
 
-// Places in the header, in bytes.
-constexpr int heapSizes = 76;
-constexpr int heapOffsets = 124;
+// Places in the header, the first two in fours of bytes.
+constexpr int firstHeapSize = 19;
+constexpr int firstHeapOffset = 31;
 constexpr int keyDirectory = 196;
 constexpr int keyDirectoryEntries = 64;
 constexpr int nameField = 760;
@@ -51,42 +49,41 @@ std::string text(const char* bytes, std::size_t length)
 } // namespace
 
 BookFile::BookFile()
-    : m_bytes(headerSize + padding, '\0')
+    : m_header(headerSize, '\0')
 {
 }
 
 BookFile::BookFile(const QString& path)
-    : m_path(path)
+    : BookFile()
 {
-    read(headerSize);
-}
-
-void BookFile::read(qint64 size)
-{
-    CCorePort file;
-    file.fileopen(m_path);
-    if (size == 0)
-        size = std::max(headerSize, file.filesize());
-    QByteArray bytes(size + padding, Qt::Uninitialized);
-    file.fileread({bytes.data(), static_cast<std::size_t>(size)}, 0);
-    std::fill(bytes.end() - padding, bytes.end(), '\0');
-    if (number<std::uint32_t>(bytes.constData()) != magic)
-        throw NotAZidBook(m_path.toStdString() + " is not a ZID book.");
-    m_bytes = std::move(bytes);
+    m_file.fileopen(path);
+    if (m_file.fileread({m_header.data(), headerSize}, 0) != headerSize)
+        throw FileError(path, QStringLiteral("the file is too short"));
+    if (field(Magic) != magic)
+        throw NotAZidBook(path.toStdString() + " is not a ZID book.");
 }
 
 void BookFile::load()
 {
     if (m_loaded)
         return;
-    read(0);
-    const qint64 size = m_bytes.size() - padding;
+    const qint64 fileSize = m_file.filesize();
     for (int heap = 0; heap < HeapCount; ++heap) {
-        const qint64 length = number<std::uint32_t>(m_bytes.constData() + heapSizes + 4 * heap);
-        const qint64 offset = number<std::uint32_t>(m_bytes.constData() + heapOffsets + 4 * heap);
-        if (length != 0 && offset + length > size)
-            throw FileError(m_path, QStringLiteral("the file is damaged"));
-        m_heaps[heap] = length == 0 ? QByteArrayView() : QByteArrayView(m_bytes.constData() + offset, length);
+        const qint64 size = field(firstHeapSize + heap);
+        const qint64 offset = field(firstHeapOffset + heap);
+        if (size == 0)
+            continue;
+        if (offset + size > fileSize)
+            throw DamagedBook("A part of the ZID book is missing.");
+        if (heap == Text) {
+            m_textSize = static_cast<std::uint32_t>(size);
+            m_textOffset = offset;
+            continue;
+        }
+        QByteArray bytes(size, Qt::Uninitialized);
+        if (m_file.fileread({bytes.data(), static_cast<std::size_t>(size)}, offset) != static_cast<std::size_t>(size))
+            throw DamagedBook("A part of the ZID book can't be read.");
+        m_heaps[heap] = std::move(bytes);
     }
     m_nodes = recordCount(Nodes, NodeCount);
     m_glossary = static_cast<int>(std::min<std::uint32_t>(field(GlossaryCount), m_nodes));
@@ -96,29 +93,30 @@ void BookFile::load()
 
 std::uint32_t BookFile::field(int index) const
 {
-    return index < 0 || index >= headerSize / 4 ? 0 : number<std::uint32_t>(m_bytes.constData() + 4 * index);
+    return index < 0 || index >= headerSize / 4 ? 0 : number<std::uint32_t>(m_header.constData() + 4 * index);
 }
 
 std::string BookFile::name() const
 {
-    return text(m_bytes.constData() + nameField, nameLength);
+    return text(m_header.constData() + nameField, nameLength);
 }
 
 std::string BookFile::abbreviation() const
 {
-    return text(m_bytes.constData() + abbreviationField, abbreviationLength);
+    return text(m_header.constData() + abbreviationField, abbreviationLength);
 }
 
 std::string BookFile::keyedText(int key) const
 {
     const int entries = std::min<std::uint32_t>(field(KeyCount), keyDirectoryEntries);
     for (int i = 0; i < entries; ++i) {
-        const char* entry = m_bytes.constData() + keyDirectory + 8 * i;
+        const char* entry = m_header.constData() + keyDirectory + 8 * i;
         if (number<std::uint16_t>(entry) != key)
             continue;
         const int offset = number<std::uint16_t>(entry + 2);
         const int length = number<std::uint16_t>(entry + 4);
-        return offset + length <= m_heaps[Keys].size() ? text(m_heaps[Keys].data() + offset, length) : std::string();
+        return offset + length <= m_heaps[Keys].size() ? text(m_heaps[Keys].constData() + offset, length)
+                                                       : std::string();
     }
     return {};
 }
@@ -131,7 +129,7 @@ int BookFile::recordCount(Heap heap, Field count) const
 const char* BookFile::record(Heap heap, std::int64_t index) const
 {
     const int size = recordSizes[heap];
-    return index >= 0 && index < m_heaps[heap].size() / size ? m_heaps[heap].data() + index * size : nullptr;
+    return index >= 0 && index < m_heaps[heap].size() / size ? m_heaps[heap].constData() + index * size : nullptr;
 }
 
 RTreeInfo BookFile::node(int index) const
@@ -232,75 +230,21 @@ std::string_view BookFile::word(WordIndex index) const
 {
     const RListInfo info = wordInfo(index);
     if (info.offset < firstWordTextsEnd)
-        return {m_bytes.constData() + firstWordTexts + info.offset, static_cast<std::size_t>(info.size)};
+        return {m_header.constData() + firstWordTexts + info.offset, static_cast<std::size_t>(info.size)};
     if (info.offset + info.size > m_heaps[WordTexts].size())
         return {};
-    return {m_heaps[WordTexts].data() + info.offset, static_cast<std::size_t>(info.size)};
+    return {m_heaps[WordTexts].constData() + info.offset, static_cast<std::size_t>(info.size)};
 }
 
-Token BookFile::token(TokenPosition position) const
+std::size_t BookFile::readText(std::span<char> buffer, std::uint32_t offset) const
 {
-    struct Code {
-        int halfBytes;
-        std::uint32_t mask;
-        std::uint32_t bias;
-    };
-    static constexpr std::array<Code, 4> codes = {{{1, 0x3, 0}, {2, 0x3F, 4}, {3, 0x3FF, 68}, {5, 0x3FFFF, 1092}}};
-
-    const auto start = static_cast<std::uint32_t>(position);
-    const Token end{.position = position, .next = position};
-    const auto size = static_cast<std::uint32_t>(m_heaps[Text].size());
-    if (start / 2 >= size)
-        return end;
-
-    const std::uint32_t bits = number<std::uint32_t>(m_heaps[Text].data() + start / 2) >> (start % 2 * 4);
-    const Code& code = codes[bits & 3];
-    const std::uint32_t index = (bits >> 2 & code.mask) + code.bias;
-    std::uint32_t next = start + code.halfBytes;
-    if (next > 2 * size || index >= static_cast<std::uint32_t>(m_words))
-        return end;
-
-    const auto kind = static_cast<TokenKind>(number<std::uint32_t>(m_heaps[Words].data() + 8 * index) >> 28);
-    std::uint32_t parameters = 0;
-    int length = 0;
-    switch (kind) {
-    case TokenKind::LinkStart:
-    case TokenKind::Style:
-    case TokenKind::CellStart:
-    case TokenKind::Ignored:
-        parameters = (next + 1) / 2;
-        if (parameters >= size)
-            return end;
-        length = kind == TokenKind::LinkStart   ? std::max<int>(byte(m_heaps[Text].data() + parameters), 2)
-                 : kind == TokenKind::CellStart ? 4
-                                                : 1;
-        if (parameters + length > size)
-            return end;
-        next = 2 * (parameters + length);
-        break;
-    default:
-        break;
-    }
-    return {position, TokenPosition{next}, WordIndex{index}, kind, parameters};
+    const std::size_t left = offset < m_textSize ? m_textSize - offset : 0;
+    return m_file.fileread(buffer.first(std::min(buffer.size(), left)), m_textOffset + offset);
 }
 
-RLinkInfo BookFile::link(const Token& start) const
+std::uint32_t BookFile::tokenCount() const
 {
-    const char* bytes = m_heaps[Text].data() + start.parameters;
-    return {LinkType{byte(bytes + 1)}, {bytes + 2, static_cast<std::size_t>(std::max<int>(byte(bytes), 2) - 2)}};
-}
-
-StyleIndex BookFile::styleIndex(const Token& change) const
-{
-    return StyleIndex{byte(m_heaps[Text].data() + change.parameters)};
-}
-
-RCellInfo BookFile::cell(const Token& start) const
-{
-    const char* bytes = m_heaps[Text].data() + start.parameters;
-    return {.width = byte(bytes) * 256 + byte(bytes + 1),
-            .rectangle = RectangleIndex{byte(bytes + 2) - 1},
-            .columns = byte(bytes + 3)};
+    return static_cast<std::uint32_t>(std::min<std::uint64_t>(field(TokenCount), 2 * std::uint64_t(m_textSize)));
 }
 
 } // namespace lm

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "volcore/CorePort.h"
 #include "volcore/Records.h"
 
 #include <QByteArray>
@@ -16,9 +17,15 @@ class NotAZidBook : public std::runtime_error
     using std::runtime_error::runtime_error;
 };
 
-/// The only code that touches the bytes of a ZID book. Whatever the file claims is checked against what is there: a
-/// record that an index does not reach is empty, and a text that leads outside the book ends.
-/// Once loaded nothing changes any more, so threads may share a book.
+/// The file lacks a part that its header promises.
+class DamagedBook : public std::runtime_error
+{
+    using std::runtime_error::runtime_error;
+};
+
+/// The only code that touches the bytes of a ZID book, with TokenStream. Whatever the file claims is checked against
+/// what is there; a record that an index does not reach is empty. Once loaded nothing changes any more, so threads may
+/// share a book.
 class BookFile
 {
 public:
@@ -52,7 +59,7 @@ public:
     BookFile();
     /// Reads the header only. Throws FileError and NotAZidBook.
     explicit BookFile(const QString& path);
-    /// Reads the rest, once. Throws also when the file lacks a part that its header promises.
+    /// Reads the rest, once. Throws DamagedBook.
     void load();
 
     std::uint32_t field(int index) const;
@@ -84,54 +91,36 @@ public:
     /// UTF-8; valid as long as the book.
     std::string_view word(WordIndex index) const;
 
-    Token token(TokenPosition position) const;
-    RLinkInfo link(const Token& start) const;
-    StyleIndex styleIndex(const Token& change) const;
-    RCellInfo cell(const Token& start) const;
+    TokenKind wordKind(WordIndex index) const
+    {
+        const auto i = static_cast<std::uint32_t>(index);
+        return i < static_cast<std::uint32_t>(m_words) ? TokenKind(uchar(m_heaps[Words][8 * i + 3]) >> 4)
+                                                       : TokenKind::End;
+    }
+
+    /// The text, which TokenStream reads piece by piece.
+    std::uint32_t textSize() const { return m_textSize; }
+    std::size_t readText(std::span<char> buffer, std::uint32_t offset) const;
+    /// The header's count of tokens, or what the text can hold at most.
+    std::uint32_t tokenCount() const;
 
 private:
     // In the order of the header.
     enum Heap { Keys, Fonts, Paragraphs, Styles, Rectangles, Colours, Nodes, Works, Words, WordTexts, Text, HeapCount };
 
-    void read(qint64 size);
     int recordCount(Heap heap, Field count) const;
     /// Null when there is no such record.
     const char* record(Heap heap, std::int64_t index) const;
 
-    QString m_path;
-    QByteArray m_bytes; ///< the header, once loaded the whole file; then a few zeros, so that tokens are read in one go
-    std::array<QByteArrayView, HeapCount> m_heaps;
+    CCorePort m_file;
+    QByteArray m_header;
+    std::array<QByteArray, HeapCount> m_heaps; ///< all but the text
+    std::uint32_t m_textSize = 0;
+    qint64 m_textOffset = 0;
     bool m_loaded = false;
     int m_nodes = 0;
     int m_glossary = 0;
     int m_words = 0;
-};
-
-/// Walks through the text of a book, token by token, up to the two title ends in a row that close it.
-class TokenStream
-{
-public:
-    TokenStream(const BookFile& book, TokenPosition start)
-        : m_book(book)
-        , m_next(start)
-    {
-    }
-
-    /// False, for ever, at the end of the text.
-    Token next()
-    {
-        const Token token = m_book.token(m_next);
-        if (!token || (m_afterTitle && token.kind == TokenKind::TitleEnd))
-            return {.position = m_next, .next = m_next};
-        m_afterTitle = token.kind == TokenKind::TitleEnd;
-        m_next = token.next;
-        return token;
-    }
-
-private:
-    const BookFile& m_book;
-    TokenPosition m_next;
-    bool m_afterTitle = false;
 };
 
 } // namespace lm

@@ -5,6 +5,7 @@
 #include "volcore/HtmlStyles.h"
 #include "volcore/PageWriter.h"
 #include "volcore/SyncNames.h"
+#include "volcore/TokenStream.h"
 #include "volcore/WordSearch.h"
 
 #include <charconv>
@@ -72,7 +73,7 @@ CCoreDeco::Result CCoreDeco::FileOpen(const RLookInfo& look)
 {
     try {
         m_book->load();
-    } catch (const std::runtime_error&) {
+    } catch (const lm::DamagedBook&) {
         return Result::Damaged;
     }
     HtmlInit(look);
@@ -128,10 +129,16 @@ bool CCoreDeco::TreeVers(int node, VerseLevel level) const
 
 std::string CCoreDeco::TreeName(int node, NameType type) const
 {
+    lm::TokenStream tokens(*m_book, {});
+    return titleOf(node, type, tokens);
+}
+
+std::string CCoreDeco::titleOf(int node, NameType type, lm::TokenStream& tokens) const
+{
     if (node < 0 || node >= TreeGlos())
         return {};
     std::string name;
-    lm::TokenStream tokens(*m_book, TreeIndx(node));
+    tokens.seek(TreeIndx(node));
     for (Token token = tokens.next(); token && token.kind != TokenKind::TitleEnd; token = tokens.next()) {
         if (token.isText())
             name += lm::readableWord(*m_book, token.word) + ' ';
@@ -179,9 +186,10 @@ std::optional<int> CCoreDeco::TreeFind(std::string_view text, Find what) const
         text = text.substr(1, text.size() - 2);
     const std::string wanted = lowerCase(text);
 
+    lm::TokenStream tokens(*m_book, {}); // read on, from title to title
     const auto titled = [&](int first, int end) -> std::optional<int> {
         for (int node = first; node < end; ++node) {
-            if (lowerCase(TreeName(node)) == wanted)
+            if (lowerCase(titleOf(node, NameType::Long, tokens)) == wanted)
                 return node;
         }
         return std::nullopt;

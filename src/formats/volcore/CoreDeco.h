@@ -9,6 +9,7 @@
 namespace lm
 {
 class HtmlStyles;
+class TokenStream;
 class WordSearch;
 } // namespace lm
 
@@ -144,6 +145,7 @@ public:
     static int WordScan(std::string_view text);
 
 private:
+    std::string titleOf(int node, NameType type, lm::TokenStream& tokens) const;
     std::optional<int> pathFind(const std::string& path) const;
 
     std::shared_ptr<lm::BookFile> m_book;

@@ -2,17 +2,26 @@
 
 #include "base/SafeFile.h"
 
+#include <unistd.h>
+
 void CCorePort::fileopen(const QString& path)
 {
     m_file.close();
     m_file.setFileName(path);
-    if (!m_file.open(QIODevice::ReadOnly))
+    if (!m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         throw lm::FileError(path, m_file.errorString());
 }
 
-void CCorePort::fileread(std::span<char> buffer, qint64 offset)
+std::size_t CCorePort::fileread(std::span<char> buffer, qint64 offset) const
 {
-    const auto length = static_cast<qint64>(buffer.size());
-    if (!m_file.seek(offset) || m_file.read(buffer.data(), length) != length)
-        throw lm::FileError(m_file.fileName(), QStringLiteral("the file is shorter than it should be"));
+    std::size_t done = 0;
+    while (done < buffer.size()) {
+        const ssize_t size = pread(m_file.handle(), buffer.data() + done, buffer.size() - done, offset + done);
+        if (size < 0 && errno == EINTR)
+            continue;
+        if (size <= 0)
+            break;
+        done += size;
+    }
+    return done;
 }

@@ -4,15 +4,15 @@
 
 #include <span>
 
-/// What a ZID book needs of the system. Failures are thrown as lm::FileError.
+/// What a ZID book needs of the system.
 class CCorePort
 {
 public:
-    /// Opens for reading; the file closes with the object.
+    /// Opens for reading; the file closes with the object. Throws lm::FileError.
     void fileopen(const QString& path);
     qint64 filesize() const { return m_file.size(); }
-    /// Fills the whole buffer with what stands at `offset`.
-    void fileread(std::span<char> buffer, qint64 offset);
+    /// Fills the buffer with what stands at `offset`, and returns how much that was. Threads may read at the same time.
+    std::size_t fileread(std::span<char> buffer, qint64 offset) const;
 
 private:
     QFile m_file;

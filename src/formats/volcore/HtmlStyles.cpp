@@ -67,12 +67,24 @@ QByteArray htmlText(std::string_view text)
 
 HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
     : m_look(look)
-    , m_bookId(book.field(BookFile::VhId))
     , m_numberSize(static_cast<int>((look.fontScale == 0 ? 1 : look.fontScale) * 10))
 {
     m_number =
         "<span style='font-size: " + QByteArray::number(m_numberSize) + "pt; color:" + rgb(wished(look.text, black)) +
         "; font-family: " + (look.defaultFace.empty() ? "Times New Roman" : htmlText(look.defaultFace)) + "'><sup>";
+
+    const auto setLink = [this](LinkType type, const char* name, const RLookInfo::Colour& colour) {
+        m_linkStarts[static_cast<std::size_t>(type)] =
+            "<a style='color:" + rgb({colour.red, colour.green, colour.blue}) +
+            (colour.set ? ";" : ";text-decoration: none;") + "' href='" + name + ":data//";
+    };
+    setLink(LinkType::Sync, "linkToSync", look.syncLinks);
+    setLink(LinkType::Book, "linkToBook", look.bookLinks);
+    setLink(LinkType::Glossary, "linkToGlossary", look.glossaryLinks);
+    setLink(LinkType::Level, "linkToLevel", look.syncLinks);
+    setLink(LinkType::Media, "linkToMedia", look.mediaLinks);
+    setLink(LinkType::Strongs, "linkToStrongs", look.bookLinks);
+    m_linkEnd = ";vhid//" + QByteArray::number(static_cast<std::int32_t>(book.field(BookFile::VhId))) + ";/'>";
 
     for (int i = 0; i < book.fontCount(); ++i)
         m_fonts.push_back(makeFont(book, book.font(FontIndex{static_cast<std::uint8_t>(i)})));
@@ -140,25 +152,12 @@ QByteArray HtmlStyles::sign(int markId) const
            "pt; color:" + rgb(wished(m_look.text, black)) + "; font-family: Times New Roman'>\u25BA </span>\n";
 }
 
-QByteArray HtmlStyles::link(const RLinkInfo& link) const
+QByteArray HtmlStyles::link(LinkType type, std::string_view target) const
 {
-    struct Kind {
-        const char* target;
-        const RLookInfo::Colour& colour;
-    };
-    const std::array<Kind, 6> kinds = {{{"linkToSync", m_look.syncLinks},
-                                        {"linkToBook", m_look.bookLinks},
-                                        {"linkToGlossary", m_look.glossaryLinks},
-                                        {"linkToLevel", m_look.syncLinks},
-                                        {"linkToMedia", m_look.mediaLinks},
-                                        {"linkToStrongs", m_look.bookLinks}}};
-    const auto type = static_cast<std::size_t>(link.type);
-    if (type < 1 || type > kinds.size())
-        return {};
-    const auto& [target, colour] = kinds[type - 1];
-    return "<a style='color:" + rgb({colour.red, colour.green, colour.blue}) + ";" +
-           (colour.set ? "" : "text-decoration: none;") + "' href='" + target + ":data//" + htmlText(link.text) +
-           ";vhid//" + QByteArray::number(static_cast<std::int32_t>(m_bookId)) + ";/'>";
+    const auto index = static_cast<std::size_t>(type);
+    return index < m_linkStarts.size() && !m_linkStarts[index].isEmpty()
+               ? m_linkStarts[index] + htmlText(target) + m_linkEnd
+               : QByteArray();
 }
 
 } // namespace lm

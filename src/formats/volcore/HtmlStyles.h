@@ -33,15 +33,16 @@ public:
     /// A sign before a marked node.
     QByteArray sign(int markId) const;
     /// "<a …>", or nothing for a type that doesn't exist.
-    QByteArray link(const RLinkInfo& link) const;
+    QByteArray link(LinkType type, std::string_view target) const;
 
 private:
     Font makeFont(const BookFile& book, const RFontInfo& font) const;
 
     RLookInfo m_look;
-    std::uint32_t m_bookId;
     int m_numberSize;
     QByteArray m_number;
+    std::array<QByteArray, 7> m_linkStarts; ///< by type
+    QByteArray m_linkEnd;
     std::vector<Font> m_fonts;
     std::vector<QByteArray> m_paragraphs;
 };

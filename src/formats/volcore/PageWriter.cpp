@@ -75,7 +75,7 @@ QByteArray PageWriter::write(int firstNode)
     for (Token token = tokens.next(); token && m_out.size() < largestPage; token = tokens.next()) {
         if (token.kind == TokenKind::NodeStart && !startNode(node++))
             break;
-        handle(token);
+        handle(token, tokens);
         while (!m_hits.empty() && m_hits.front() < token.next)
             m_hits = m_hits.subspan(1);
     }
@@ -83,7 +83,8 @@ QByteArray PageWriter::write(int firstNode)
         closeLast();
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
         m_out += "<HR>";
-    return m_out + "<a name='SyncTree' id='X:X'></a>\n";
+    m_out += "<a name='SyncTree' id='X:X'></a>\n";
+    return std::move(m_out);
 }
 
 bool PageWriter::startNode(int node)
@@ -100,7 +101,7 @@ bool PageWriter::startNode(int node)
     return true;
 }
 
-void PageWriter::handle(const Token& token)
+void PageWriter::handle(const Token& token, const TokenStream& tokens)
 {
     switch (token.kind) {
     case TokenKind::Word:
@@ -114,14 +115,14 @@ void PageWriter::handle(const Token& token)
         break;
     case TokenKind::LinkStart:
         closeText(Link);
-        m_link = m_book.link(token);
+        m_link = tokens.link();
         break;
     case TokenKind::LinkEnd:
         closeText(Link);
         m_link.reset();
         break;
     case TokenKind::Style:
-        m_style = m_book.style(m_book.styleIndex(token));
+        m_style = m_book.style(tokens.style());
         m_stylePending = true;
         break;
     case TokenKind::Join:
@@ -147,7 +148,7 @@ void PageWriter::handle(const Token& token)
         break;
     case TokenKind::CellStart:
         // Without a width it only stands for a part of the wide cell before it.
-        if (const RCellInfo cell = m_book.cell(token); cell.width != 0)
+        if (const RCellInfo cell = tokens.cell(); cell.width != 0)
             m_cellPending = cell;
         break;
     case TokenKind::CellEnd:
@@ -275,7 +276,7 @@ void PageWriter::startLink()
 {
     if (!m_link || isOpen(Link))
         return;
-    if (const QByteArray start = m_styles.link(*m_link); !start.isEmpty())
+    if (const QByteArray start = m_styles.link(m_link->type, m_link->text); !start.isEmpty())
         open(Link, start, "</a>");
 }
 
@@ -312,7 +313,7 @@ void PageWriter::writePlain(const Token& token)
 {
     if (token.kind == TokenKind::StrongsNumber) {
         closeText(Link); // links can't stand in links
-        m_out += m_styles.number() + m_styles.link({LinkType::Strongs, m_book.word(token.word)}) + wordText(token) +
+        m_out += m_styles.number() + m_styles.link(LinkType::Strongs, m_book.word(token.word)) + wordText(token) +
                  "</a></sup></span>";
     } else {
         m_out += wordText(token);

@@ -2,6 +2,7 @@
 
 #include "volcore/HtmlStyles.h"
 #include "volcore/PageMarks.h"
+#include "volcore/TokenStream.h"
 
 namespace lm
 {
@@ -26,7 +27,7 @@ private:
 
     /// False when the node belongs to the next page.
     bool startNode(int node);
-    void handle(const Token& token);
+    void handle(const Token& token, const TokenStream& tokens);
 
     void beforeWord();
     void startParagraph();

@@ -8,8 +8,6 @@ namespace lm
 namespace
 {
 
-constexpr int mostTerms = 64;
-
 /// Matches the set at the start of a pattern; the pattern then begins behind it. A set without an end matches nothing.
 bool matchesSet(QChar letter, QStringView& pattern)
 {

@@ -28,17 +28,23 @@ private:
 class QueryTerms
 {
 public:
-    using Terms = std::uint64_t; ///< a bit for each term
+    using Terms = std::uint32_t; ///< a bit for each term; those beyond don't count
 
     QueryTerms(const Dictionary& dictionary, const QString& query, bool matchCase);
 
     int count() const { return m_count; }
     /// A term that no word of the book matches.
     bool hasUnknown() const { return m_hasUnknown; }
-    Terms all() const { return m_count == 64 ? ~Terms(0) : (Terms(1) << m_count) - 1; }
-    Terms matching(std::size_t word) const { return m_matches[word]; }
+    Terms all() const { return m_count == mostTerms ? ~Terms(0) : (Terms(1) << m_count) - 1; }
+    Terms matching(WordIndex word) const
+    {
+        const auto index = static_cast<std::size_t>(word);
+        return index < m_matches.size() ? m_matches[index] : 0;
+    }
 
 private:
+    static constexpr int mostTerms = 32;
+
     void add(const Dictionary& dictionary, const QString& term, bool matchCase);
 
     std::vector<Terms> m_matches;

@@ -75,8 +75,6 @@ struct Token {
     TokenPosition next{};
     WordIndex word{};
     TokenKind kind = TokenKind::End;
-    /// Offset of the parameters of links, styles and cells in the text, in bytes.
-    std::uint32_t parameters = 0;
 
     bool isWord() const { return kind == TokenKind::Word || kind == TokenKind::StrongsNumber; }
     /// Words and the pieces between them.
@@ -88,7 +86,7 @@ enum class LinkType : std::uint8_t { Sync = 1, Book, Glossary, Level, Media, Str
 
 struct RLinkInfo {
     LinkType type{};
-    std::string_view text;
+    std::string text;
 };
 
 struct RCellInfo {

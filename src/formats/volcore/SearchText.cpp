@@ -1,7 +1,30 @@
 #include "volcore/SearchText.h"
 
+#include "volcore/TokenStream.h"
+
+#include <charconv>
+
 namespace lm
 {
+
+namespace
+{
+
+/// Reads "[43,3,16]"; empty for any other text.
+RSync linkTarget(std::string_view text)
+{
+    std::array<std::uint8_t, 3> numbers{};
+    const char* at = text.data();
+    const char* const end = at + text.size();
+    for (std::uint8_t& number : numbers) {
+        if (at == end || *at != (&number == &numbers[0] ? '[' : ','))
+            return {};
+        at = std::from_chars(at + 1, end, number).ptr;
+    }
+    return at != end && *at == ']' ? RSync{numbers[0], numbers[1], numbers[2]} : RSync();
+}
+
+} // namespace
 
 SearchText::SearchText(const BookFile& book)
 {
@@ -12,29 +35,71 @@ SearchText::SearchText(const BookFile& book)
     }
 
     const std::size_t treeSize = book.nodeCount() - book.glossaryCount();
-    nodes.reserve(treeSize);
+    m_nodes.reserve(treeSize + 1);
+    m_words.reserve(book.tokenCount()); // costs nothing where it isn't used
     bool red = false;
+    std::uint32_t last = 0;
     TokenStream tokens(book, TokenPosition{0});
-    std::uint32_t count = book.field(BookFile::TokenCount);
-    for (Token token = tokens.next(); token && count > 0; token = tokens.next(), --count) {
-        if (token.isWord()) {
-            words.emplace_back(token.word, token.kind == TokenKind::StrongsNumber, red);
-            positions.push_back(token.position);
-        } else if (token.kind == TokenKind::NodeStart) {
-            if (nodes.size() == treeSize)
+    std::uint32_t left = book.tokenCount();
+    for (Token token = tokens.next(); token && left > 0; token = tokens.next(), --left) {
+        const auto position = static_cast<std::uint32_t>(token.position);
+        const auto words = static_cast<std::uint32_t>(m_words.size());
+        if (token.kind == TokenKind::NodeStart) {
+            if (m_nodes.size() == treeSize)
                 break;
-            nodes.push_back({words.size(), words.size(), words.size(), token.position});
-        } else if (token.kind == TokenKind::TitleEnd && !nodes.empty()) {
-            nodes.back().body = words.size();
-            nodes.back().titleEnd = token.position;
+            m_nodes.push_back({words, words, token.position, token.position});
+            last = position;
+        } else if (m_nodes.empty()) {
+            continue;
+        } else if (token.isWord()) {
+            append(token.word, red, position - last);
+            last = position;
+        } else if (token.kind == TokenKind::TitleEnd) {
+            m_nodes.back().body = words;
+            m_nodes.back().titleEnd = token.position;
         } else if (token.kind == TokenKind::Style) {
-            red = isRed[static_cast<std::size_t>(book.styleIndex(token))];
-        } else if (token.kind == TokenKind::LinkStart && !nodes.empty() && book.link(token).type == LinkType::Sync) {
-            links.push_back({nodes.size() - 1, words.size(), token.position});
+            red = isRed[static_cast<std::size_t>(tokens.style())];
+        } else if (token.kind == TokenKind::LinkStart && tokens.link().type == LinkType::Sync) {
+            m_links.push_back(
+                {static_cast<int>(m_nodes.size()) - 1, words, token.position, linkTarget(tokens.link().text)});
         }
     }
-    for (std::size_t i = 0; i < nodes.size(); ++i)
-        nodes[i].end = i + 1 < nodes.size() ? nodes[i + 1].title : words.size();
+    const auto words = static_cast<std::uint32_t>(m_words.size());
+    m_nodes.push_back({words, words, {}, {}});
+}
+
+void SearchText::append(WordIndex word, bool isRed, std::uint32_t distance)
+{
+    for (; distance > Word::longestDistance; distance -= Word::longestDistance)
+        m_words.emplace_back(Word::gap, isRed, Word::longestDistance);
+    m_words.emplace_back(word, isRed, distance);
+}
+
+void SearchText::positions(int node, const std::vector<std::uint32_t>& words,
+                           std::vector<TokenPosition>& positions) const
+{
+    std::uint32_t next = m_nodes[node].title;
+    auto position = static_cast<std::uint32_t>(m_nodes[node].position);
+    for (const std::uint32_t word : words) {
+        while (next <= word)
+            position += m_words[next++].distance();
+        positions.push_back(TokenPosition{position});
+    }
+}
+
+TokenPosition SearchText::before(int node, std::uint32_t word, int count) const
+{
+    while (count > 0 && word > m_nodes[node].body)
+        count -= m_words[--word].index() != Word::gap;
+    return count > 0 ? m_nodes[node].titleEnd : position(node, word);
+}
+
+TokenPosition SearchText::position(int node, std::uint32_t word) const
+{
+    auto position = static_cast<std::uint32_t>(m_nodes[node].position);
+    for (std::uint32_t i = m_nodes[node].title; i <= word; ++i)
+        position += m_words[i].distance();
+    return TokenPosition{position};
 }
 
 } // namespace lm

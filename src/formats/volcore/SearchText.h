@@ -7,7 +7,8 @@
 namespace lm
 {
 
-/// The words of a book's tree one after the other, so that a search need not unpack the text each time.
+/// The words of a book's tree one after the other, so that a search need not unpack the text each time. Four bytes a
+/// word: a Bible has more than a million.
 class SearchText
 {
 public:
@@ -16,43 +17,56 @@ public:
     class Word
     {
     public:
-        Word(WordIndex index, bool isNumber, bool isRed)
-            : m_bits(static_cast<std::uint32_t>(index) | (isNumber ? number : 0) | (isRed ? red : 0))
+        /// `distance` is that from the word before, or from the start of the node.
+        Word(WordIndex index, bool isRed, std::uint32_t distance)
+            : m_bits(distance << 20 | static_cast<std::uint32_t>(isRed) << 19 | static_cast<std::uint32_t>(index))
         {
         }
-        std::size_t index() const { return m_bits & ~(number | red); }
-        bool isNumber() const { return (m_bits & number) != 0; }
-        bool isRed() const { return (m_bits & red) != 0; }
+        WordIndex index() const { return WordIndex{m_bits & 0x7FFFF}; }
+        bool isRed() const { return (m_bits >> 19 & 1) != 0; }
+        std::uint32_t distance() const { return m_bits >> 20; }
+
+        static constexpr std::uint32_t longestDistance = 0xFFF;
+        /// Stands for no word, where the next one is too far away.
+        static constexpr WordIndex gap{0x7FFFF};
 
     private:
-        static constexpr std::uint32_t number = 1u << 30;
-        static constexpr std::uint32_t red = 1u << 31;
         std::uint32_t m_bits;
     };
 
-    /// A node's title runs from `title` to `body`, its text from `body` to `end`.
+    /// The words of a node's title begin at `title`, those of its text at `body`.
     struct Node {
-        std::size_t title;
-        std::size_t body;
-        std::size_t end;
+        std::uint32_t title;
+        std::uint32_t body;
+        TokenPosition position;
         TokenPosition titleEnd;
     };
     struct SyncLink {
-        std::size_t node;
-        std::size_t word; ///< the one after the start of the link
+        int node;
+        std::uint32_t word; ///< the one after the start of the link
         TokenPosition position;
+        RSync target;
     };
 
-    std::vector<Word> words;
-    std::vector<TokenPosition> positions; ///< of the words
-    std::vector<Node> nodes;
-    std::vector<SyncLink> links;
+    int nodeCount() const { return static_cast<int>(m_nodes.size()) - 1; }
+    const Node& node(int index) const { return m_nodes[index]; }
+    /// Where the words of the next node begin.
+    std::uint32_t end(int node) const { return m_nodes[node + 1].title; }
+    const Word& word(std::uint32_t index) const { return m_words[index]; }
+    const std::vector<SyncLink>& links() const { return m_links; }
 
-    /// Where the `count`-th last word before `word` stands, or the end of the title.
-    TokenPosition before(const Node& node, std::size_t word, std::size_t count) const
-    {
-        return word >= node.body + count ? positions[word - count] : node.titleEnd;
-    }
+    /// Appends where some words of a node stand.
+    void positions(int node, const std::vector<std::uint32_t>& words, std::vector<TokenPosition>& positions) const;
+    /// The place some words before a word of a node's text, or the end of the title where there are fewer.
+    TokenPosition before(int node, std::uint32_t word, int count) const;
+
+private:
+    TokenPosition position(int node, std::uint32_t word) const;
+    void append(WordIndex word, bool isRed, std::uint32_t distance);
+
+    std::vector<Word> m_words;
+    std::vector<Node> m_nodes; ///< and one more, which marks the end
+    std::vector<SyncLink> m_links;
 };
 
 } // namespace lm

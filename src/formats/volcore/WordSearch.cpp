@@ -1,8 +1,7 @@
 #include "volcore/WordSearch.h"
 
 #include "volcore/PassageQuery.h"
-
-#include <charconv>
+#include "volcore/TokenStream.h"
 
 namespace lm
 {
@@ -10,33 +9,20 @@ namespace lm
 namespace
 {
 
-/// Reads "[43,3,16]"; empty for any other text.
-RSync linkTarget(std::string_view text)
-{
-    std::array<std::uint8_t, 3> numbers{};
-    const char* at = text.data();
-    const char* const end = at + text.size();
-    for (std::uint8_t& number : numbers) {
-        if (at == end || *at != (&number == &numbers[0] ? '[' : ','))
-            return {};
-        at = std::from_chars(at + 1, end, number).ptr;
-    }
-    return at != end && *at == ']' ? RSync{numbers[0], numbers[1], numbers[2]} : RSync();
-}
-
 /// Looks for the terms of a query in one run of words after another.
 class Matcher
 {
 public:
-    Matcher(const SearchText& text, const QueryTerms& terms, FindFlags flags)
-        : m_text(text)
+    Matcher(const BookFile& book, const SearchText& text, const QueryTerms& terms, FindFlags flags)
+        : m_book(book)
+        , m_text(text)
         , m_terms(terms)
         , m_flags(flags)
     {
     }
 
     /// The words found between two places; none unless the run has all that the query asks for.
-    const std::vector<std::size_t>& find(std::size_t first, std::size_t end)
+    const std::vector<std::uint32_t>& find(std::uint32_t first, std::uint32_t end)
     {
         m_found.clear();
         if (m_flags.testFlag(FindFlag::Phrase))
@@ -47,16 +33,16 @@ public:
     }
 
 private:
-    QueryTerms::Terms termsAt(std::size_t word) const
+    QueryTerms::Terms termsAt(std::uint32_t word) const
     {
-        const SearchText::Word& entry = m_text.words[word];
+        const SearchText::Word entry = m_text.word(word);
         return m_flags.testFlag(FindFlag::RedLetters) && !entry.isRed() ? 0 : m_terms.matching(entry.index());
     }
 
-    void findWords(std::size_t first, std::size_t end)
+    void findWords(std::uint32_t first, std::uint32_t end)
     {
         QueryTerms::Terms seen = 0;
-        for (std::size_t word = first; word < end; ++word) {
+        for (std::uint32_t word = first; word < end; ++word) {
             if (const QueryTerms::Terms terms = termsAt(word)) {
                 seen |= terms;
                 m_found.push_back(word);
@@ -66,38 +52,46 @@ private:
             m_found.clear();
     }
 
-    void findPhrases(std::size_t first, std::size_t end)
+    void findPhrases(std::uint32_t first, std::uint32_t end)
     {
-        for (std::size_t start = first; start < end; ++start) {
+        for (std::uint32_t start = first; start < end; ++start) {
             if ((termsAt(start) & 1) == 0)
                 continue;
-            if (const std::size_t last = phraseAt(start, end))
+            if (const std::uint32_t last = phraseAt(start, end))
                 start = last;
         }
     }
 
     /// The last word of the phrase that starts here, or 0.
-    std::size_t phraseAt(std::size_t start, std::size_t end)
+    std::uint32_t phraseAt(std::uint32_t start, std::uint32_t end)
     {
-        const std::size_t before = m_found.size();
+        const std::uint32_t before = m_found.size();
         int term = 0;
-        for (std::size_t word = start; word < end; ++word) {
+        for (std::uint32_t word = start; word < end; ++word) {
             if (termsAt(word) >> term & 1) {
                 m_found.push_back(word);
                 if (++term == m_terms.count())
                     return word;
-            } else if (!m_text.words[word].isNumber()) {
-                break; // Strong's numbers stand between the words and don't part them
+            } else if (partsWords(word)) {
+                break;
             }
         }
         m_found.resize(before);
         return 0;
     }
 
+    /// Strong's numbers stand between the words and don't part them.
+    bool partsWords(std::uint32_t word) const
+    {
+        const WordIndex index = m_text.word(word).index();
+        return index != SearchText::Word::gap && m_book.wordKind(index) != TokenKind::StrongsNumber;
+    }
+
+    const BookFile& m_book;
     const SearchText& m_text;
     const QueryTerms& m_terms;
     const FindFlags m_flags;
-    std::vector<std::size_t> m_found;
+    std::vector<std::uint32_t> m_found;
 };
 
 } // namespace
@@ -159,10 +153,10 @@ RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int star
         return {};
 
     RFindInfo result;
-    Matcher matcher(text, terms, flags);
+    Matcher matcher(*m_book, text, terms, flags);
     const bool inTitles = flags.testFlag(FindFlag::Titles);
     const Scope scope = FindSect(flags, startNode);
-    const int end = std::min(scope.end, static_cast<int>(text.nodes.size()));
+    const int end = std::min(scope.end, text.nodeCount());
     int book = 0;
     for (int i = scope.first; i < end; ++i) {
         const RTreeInfo info = m_book->node(i);
@@ -172,15 +166,13 @@ RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int star
             continue;
         if (!inTitles && info.hasChildren && !flags.testFlag(FindFlag::ParentNodes))
             continue;
-        const SearchText::Node& node = text.nodes[i];
-        const auto& found = inTitles ? matcher.find(node.title, node.body) : matcher.find(node.body, node.end);
+        const SearchText::Node& node = text.node(i);
+        const auto& found = inTitles ? matcher.find(node.title, node.body) : matcher.find(node.body, text.end(i));
         if (found.empty())
             continue;
-        result.nodes.push_back({i, inTitles ? info.position : text.before(node, found.front(), 2)});
-        if (!inTitles) {
-            for (const std::size_t word : found)
-                result.words.push_back(text.positions[word]);
-        }
+        result.nodes.push_back({i, inTitles ? info.position : text.before(i, found.front(), 2)});
+        if (!inTitles)
+            text.positions(i, found, result.words);
     }
     return result;
 }
@@ -190,17 +182,17 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
 {
     const SearchText& text = content().text;
     RFindInfo result;
-    for (std::size_t i = 0; i < text.nodes.size(); ++i) {
-        const RTreeInfo info = m_book->node(static_cast<int>(i));
+    for (int i = 0; i < text.nodeCount(); ++i) {
+        const RTreeInfo info = m_book->node(i);
         if (isWanted(info.sync))
-            result.nodes.push_back({static_cast<int>(i), info.position});
+            result.nodes.push_back({i, info.position});
     }
-    for (const SearchText::SyncLink& link : text.links) {
-        const Token start = m_book->token(link.position);
-        if (!isTarget(linkTarget(m_book->link(start).text)))
+    TokenStream tokens(*m_book, {});
+    for (const SearchText::SyncLink& link : text.links()) {
+        if (!isTarget(link.target))
             continue;
-        result.nodes.push_back({static_cast<int>(link.node), text.before(text.nodes[link.node], link.word, 3)});
-        TokenStream tokens(*m_book, start.next);
+        result.nodes.push_back({link.node, text.before(link.node, link.word, 3)});
+        tokens.seek(link.position);
         for (Token token = tokens.next(); token && token.kind != TokenKind::LinkEnd; token = tokens.next()) {
             if (token.isText())
                 result.words.push_back(token.position);

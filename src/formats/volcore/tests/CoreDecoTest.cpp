@@ -1,6 +1,7 @@
 #include "SmallBook.h"
 
 #include "volcore/CoreDeco.h"
+#include "volcore/TokenStream.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -1,6 +1,7 @@
 #include "SmallBook.h"
 
 #include "volcore/CoreDeco.h"
+#include "volcore/TokenStream.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -75,7 +76,7 @@ QString SearchTest::wordsAt(const std::vector<TokenPosition>& positions) const
     book.load();
     QStringList words;
     for (const TokenPosition position : positions)
-        words += QString::fromStdString(std::string(book.word(book.token(position).word)));
+        words += QString::fromStdString(std::string(book.word(lm::TokenStream(book, position).next().word)));
     return words.join(' ');
 }
 
