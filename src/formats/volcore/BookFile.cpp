@@ -146,6 +146,14 @@ RTreeInfo BookFile::node(int index) const
             .sync = {byte(bytes + 4), byte(bytes + 5), byte(bytes + 6)}};
 }
 
+int BookFile::pageEnd(int node) const
+{
+    do
+        ++node;
+    while (node < m_nodes && !this->node(node).startsPage);
+    return node;
+}
+
 RFontInfo BookFile::font(FontIndex index) const
 {
     const char* bytes = record(Fonts, static_cast<int>(index));

@@ -286,7 +286,8 @@ QByteArray CCoreDeco::TreeHtml(int node, PageFlags flags, std::span<const TokenP
 {
     if (node < 0 || node >= TreeGlos())
         return {};
-    return lm::PageWriter(*this, *m_book, *m_styles, flags, hits, lm::PageMarks(*this, marks, node)).write(node);
+    return lm::PageWriter(*this, *m_book, *m_styles, flags, hits, lm::PageMarks(*this, *m_book, marks, node))
+        .write(node);
 }
 
 RFindInfo CCoreDeco::FindTerm(std::string_view query, FindFlags flags, int startNode) const

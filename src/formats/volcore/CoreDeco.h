@@ -3,6 +3,7 @@
 #include "volcore/BookFile.h"
 #include "volcore/Find.h"
 #include "volcore/Look.h"
+#include "volcore/Plan.h"
 
 #include <span>
 
@@ -144,7 +145,15 @@ public:
     /// The number of words in a text.
     static int WordScan(std::string_view text);
 
+    // Reading plans.
+    /// Spreads the verses of each section evenly over the days on which the user reads.
+    RPlanData PlanCalc(const RPlanWish& wish) const;
+    /// What to read on a day, counted from 0; nothing on a day without a reading.
+    std::optional<RPlanTree> PlanTree(const RPlanData& plan, std::size_t day, std::size_t section) const;
+
 private:
+    bool PlanNode(int node) const;
+    std::vector<int> spread(const std::vector<int>& verses, std::size_t days) const;
     std::string titleOf(int node, NameType type, lm::TokenStream& tokens) const;
     std::optional<int> pathFind(const std::string& path) const;
 

@@ -3,13 +3,11 @@
 namespace lm
 {
 
-PageMarks::PageMarks(const CCoreDeco& reader, const RMarkInfo& marks, int firstNode)
+PageMarks::PageMarks(const CCoreDeco& reader, const BookFile& book, const RMarkInfo& marks, int firstNode)
 {
     if (marks.empty())
         return;
-    int end = firstNode + 1;
-    while (end < reader.TreeGlos() && !reader.TreePage(end))
-        ++end;
+    const int end = book.pageEnd(firstNode);
     const auto onPage = [&](std::optional<int> node) { return node && *node >= firstNode && *node < end; };
 
     for (const RMarkData& mark : marks) {

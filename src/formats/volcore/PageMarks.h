@@ -9,7 +9,7 @@ namespace lm
 class PageMarks
 {
 public:
-    PageMarks(const CCoreDeco& reader, const RMarkInfo& marks, int firstNode);
+    PageMarks(const CCoreDeco& reader, const BookFile& book, const RMarkInfo& marks, int firstNode);
 
     /// The latest mark that covers a word of a node; null when none does.
     const RMarkData* covering(int node, int word) const;

@@ -24,6 +24,13 @@ constexpr std::array<RFontClut, 9> markColours = {{{255, 0, 0},
                                                    {238, 130, 238},
                                                    {128, 128, 128}}};
 
+/// Generous: a half byte of text takes 15 to 27 bytes in a Bible with Strong's numbers.
+qsizetype expectedSize(const BookFile& book, int firstNode, int end)
+{
+    const auto position = [&book](int node) { return static_cast<qsizetype>(book.node(node).position); };
+    return std::clamp<qsizetype>((position(end) - position(firstNode)) * 27, 1024, 1 << 20);
+}
+
 QByteArray anchor(int node)
 {
     return "<a name='SyncTree' id='T:" + QByteArray::number(node) + "'>";
@@ -70,11 +77,16 @@ QByteArray PageWriter::write(int firstNode)
     const TokenPosition start = m_book.node(firstNode).position;
     m_hits = m_hits.subspan(std::ranges::lower_bound(m_hits, start) - m_hits.begin());
 
+    const int end = m_flags.testFlag(PageFlag::OnlyThisNode) ? firstNode + 1 : m_book.pageEnd(firstNode);
+    m_out.reserve(expectedSize(m_book, firstNode, end)); // half the time of a page would go into letting it grow
     TokenStream tokens(m_book, start);
     int node = firstNode;
     for (Token token = tokens.next(); token && m_out.size() < largestPage; token = tokens.next()) {
-        if (token.kind == TokenKind::NodeStart && !startNode(node++))
-            break;
+        if (token.kind == TokenKind::NodeStart) {
+            if (node == end)
+                break;
+            startNode(node++);
+        }
         handle(token, tokens);
         while (!m_hits.empty() && m_hits.front() < token.next)
             m_hits = m_hits.subspan(1);
@@ -87,18 +99,13 @@ QByteArray PageWriter::write(int firstNode)
     return std::move(m_out);
 }
 
-bool PageWriter::startNode(int node)
+void PageWriter::startNode(int node)
 {
-    const RTreeInfo info = m_book.node(node);
-    const bool isFirst = m_node < 0;
-    if (node >= m_book.nodeCount() || (!isFirst && (info.startsPage || m_flags.testFlag(PageFlag::OnlyThisNode))))
-        return false;
     m_node = node;
     m_wordNumber = 0;
     m_inBody = false;
     m_startedNodes.push_back(node);
-    m_paragraphPending |= info.startsParagraph || (m_isVerseBook && m_layout != RLookInfo::Running);
-    return true;
+    m_paragraphPending |= m_book.node(node).startsParagraph || (m_isVerseBook && m_layout != RLookInfo::Running);
 }
 
 void PageWriter::handle(const Token& token, const TokenStream& tokens)

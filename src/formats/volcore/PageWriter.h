@@ -25,8 +25,7 @@ private:
         int node;
     };
 
-    /// False when the node belongs to the next page.
-    bool startNode(int node);
+    void startNode(int node);
     void handle(const Token& token, const TokenStream& tokens);
 
     void beforeWord();
