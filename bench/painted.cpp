@@ -14,27 +14,27 @@
 #include <QScreen>
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace
 {
 
 constexpr int patience = 60'000;
 
-/// Letters are dark marks on a light ground, or light ones on a dark ground: look for enough of both.
+/// Letters are many small steps from light to dark; frames, empty panes and the ground behind a window have few.
 bool showsText(const QImage& screen)
 {
-    const QRect middle(screen.width() * 2 / 5, screen.height() / 3, screen.width() * 2 / 5, screen.height() / 3);
-    int dark = 0;
-    int light = 0;
+    const QRect middle(screen.width() / 3, screen.height() / 4, screen.width() / 3, screen.height() / 2);
+    int steps = 0;
     for (int y = middle.top(); y < middle.bottom(); y += 2) {
-        for (int x = middle.left(); x < middle.right(); x += 2) {
+        int before = qGray(screen.pixel(middle.left(), y));
+        for (int x = middle.left() + 1; x < middle.right(); ++x) {
             const int gray = qGray(screen.pixel(x, y));
-            dark += gray < 110;
-            light += gray > 170;
+            steps += std::abs(gray - before) > 60;
+            before = gray;
         }
     }
-    const int all = dark + light;
-    return all > 0 && std::min(dark, light) > all / 200;
+    return steps > 1000;
 }
 
 /// Milliseconds until the page stood, or -1. The picture is the last one taken.
