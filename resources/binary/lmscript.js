@@ -1,7 +1,7 @@
 "use strict";
 
-// The pages of books: what the program draws over and beside the text. In the side bar the marker of the current verse
-// and the ribbons of bookmarks, in the text the highlights, and the reader's notes to the right of it.
+// The pages of books: what the program draws on the text and in the side bar. There stand the marker of the current
+// verse and the ribbons of bookmarks.
 
 const sideBar = document.getElementById("SideBar");
 const marker = document.getElementById("Marker");
@@ -129,6 +129,171 @@ function ScrollNextAnchor(event) {
     }
 }
 
+// ---- Bookmarks and highlights, drawn anew after each change. They go by their index in the program's list.
+
+let marks = [];
+let g_NOBOOKMARKS = false;
+
+function setNOBOOKMARKS(flag) {
+    g_NOBOOKMARKS = flag;
+}
+
+function getNOBOOKMARKS() {
+    return g_NOBOOKMARKS;
+}
+
+function showBookmark(ribbon) {
+    ribbon.src = "lm://internal/image_ribbonsel.png";
+    const index = ribbon.dataset.index;
+    document.getElementById("bmtooltipheader").textContent = external.GetBookmarkName(index);
+    document.getElementById("bmtooltipdate").textContent = external.GetBookmarkDatetime(index);
+    document.getElementById("bmtooltip").textContent = external.GetBookmarkText(index);
+    const popup = document.getElementById("popup");
+    popup.style.top = getTop(ribbon) + "px";
+    popup.style.left = ribbon.getBoundingClientRect().left + 50 + "px";
+    popup.style.display = "block";
+}
+
+function hideBookmark(ribbon) {
+    ribbon.src = "lm://internal/image_ribbonorm.png";
+    document.getElementById("popup").style.display = "none";
+}
+
+function addRibbon(mark, index) {
+    const ribbon = new Image();
+    ribbon.className = "bookmark";
+    ribbon.dataset.index = index;
+    hideBookmark(ribbon);
+    ribbon.addEventListener("mouseenter", () => showBookmark(ribbon));
+    ribbon.addEventListener("mouseleave", () => hideBookmark(ribbon));
+    ribbon.addEventListener("dblclick", () => {
+        external.EditBookmark(index);
+        ReloadBookmarks();
+    });
+    sideBar.append(ribbon);
+}
+
+function positionRibbons() {
+    for (const ribbon of sideBar.querySelectorAll(".bookmark")) {
+        const word = getWordRange(marks[ribbon.dataset.index].position);
+        ribbon.style.display = word ? "" : "none";
+        if (word)
+            ribbon.style.top = getTop(word) + "px";
+    }
+}
+
+/** 0x00BBGGRR, as the program keeps colours. */
+function toCssColour(colour) {
+    return `rgb(${colour & 0xff}, ${(colour >> 8) & 0xff}, ${(colour >> 16) & 0xff})`;
+}
+
+/** Colours the text of a range. Words before it stay where getPageWords() found them. */
+function paint(range, background) {
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const texts = [startContainer];
+    const walker = document.createTreeWalker(bookView, NodeFilter.SHOW_TEXT);
+    walker.currentNode = startContainer;
+    while (texts.at(-1) !== endContainer)
+        texts.push(walker.nextNode());
+    for (let text of texts) {
+        if (text === endContainer)
+            text.splitText(endOffset);
+        if (text === startContainer)
+            text = text.splitText(startOffset);
+        const highlight = document.createElement("span");
+        highlight.className = "highlight";
+        highlight.style.backgroundColor = background;
+        text.replaceWith(highlight);
+        highlight.append(text);
+    }
+}
+
+function HighlightRangeByWordNumbers(first, last, colour) {
+    const range = getWordRange(first, last);
+    if (range)
+        paint(range, toCssColour(colour));
+    pageWords = null;
+}
+
+function UnhighlightRangeByWordNumbers(first, last) {
+    const range = getWordRange(first, last);
+    if (range)
+        paint(range, getComputedStyle(document.body).backgroundColor);
+    pageWords = null;
+}
+
+function GetTextByWordNumbers(first, last) {
+    return getWordRange(first, last)?.toString() ?? "";
+}
+
+function LoadBookMarks() {
+    marks = external.GetPageMarks() ?? [];
+    marks.forEach((mark, index) => {
+        if (mark.position >= 0)
+            addRibbon(mark, index);
+    });
+    // From the end of the text, so that its words need counting once only.
+    let painted = Infinity;
+    for (const mark of marks.filter(mark => mark.position < 0).sort((a, b) => b.start - a.start)) {
+        if (mark.end >= painted)
+            pageWords = null;
+        const range = getWordRange(mark.start, mark.end);
+        if (range)
+            paint(range, toCssColour(mark.colour));
+        painted = mark.start;
+    }
+    pageWords = null;
+    positionRibbons();
+}
+
+function RemoveBookmarks() {
+    sideBar.querySelectorAll(".bookmark").forEach(ribbon => ribbon.remove());
+    bookView.querySelectorAll(".highlight").forEach(highlight => highlight.replaceWith(...highlight.childNodes));
+    bookView.normalize();
+    pageWords = null;
+}
+
+function ReloadBookmarks() {
+    RemoveBookmarks();
+    LoadBookMarks();
+}
+
+/** A bookmark for the first word of the line at that height of the window. */
+function AddBookmarkSideBar(y) {
+    const word = findWord(i => getWordRange(i).getBoundingClientRect().bottom > y);
+    if (getWordRange(word) && external.AddBookmark(word) >= 0)
+        ReloadBookmarks();
+}
+
+/** Called by the program it means the line of the marker. */
+function sidebarclicked(event) {
+    if (!g_NOBOOKMARKS && event?.target.className !== "bookmark")
+        AddBookmarkSideBar(event ? event.clientY : marker.getBoundingClientRect().top);
+}
+
+function RemoveBookmarkSideBar(ribbon) {
+    if (window.confirm("Are you sure, you want to delete this Bookmark?") && external.RemoveBookmark(ribbon.dataset.index))
+        ReloadBookmarks();
+}
+
+function HighlightSelection() {
+    const words = getSelectedWords();
+    if (g_NOBOOKMARKS || !words || external.AddHighlight(...words, GetSelectedText()) < 0)
+        return;
+    document.getSelection().removeAllRanges();
+    ReloadBookmarks();
+}
+
+/** Index of the ribbon at the point, even below the marker; -1 for none. */
+function GetBookmarkUnderCursor(x, y) {
+    const ribbon = document.elementsFromPoint(x, y).find(element => element.className === "bookmark");
+    return ribbon ? Number(ribbon.dataset.index) : -1;
+}
+
+function GetArrowUnderCursor(x, y) {
+    return document.elementFromPoint(x, y) === marker;
+}
+
 // ---- The page as a whole
 
 /** Room behind the last verse, so that it too can be scrolled to the top. */
@@ -136,12 +301,17 @@ function getlastanchorpadding() {
     const lastVerse = findVerse(anchors.length - 1, -1);
     if (last < 0 || lastVerse < 0)
         return 0;
-    return Math.max(0, window.innerHeight - (getTop(document.getElementById("endofbody")) - getTop(anchors[lastVerse])));
+    const text = getTop(document.getElementById("endofbody")) - getTop(anchors[lastVerse]);
+    return Math.max(0, window.innerHeight - text);
 }
 
+/** What stands beside the text moves with it: when the window changes, and when a font arrives. */
 function onWindowResize() {
+    bookView.style.paddingBottom = Math.max(60, getlastanchorpadding()) + "px";
     if (last >= 0)
         positionMarker(last);
+    positionRibbons();
+    calcAnnotationYPositions();
 }
 
 function beforeprint() {
@@ -152,32 +322,27 @@ function afterprint() {
     sideBar.style.display = "";
 }
 
-function GetArrowUnderCursor(x, y) {
-    return document.elementFromPoint(x, y) === marker;
-}
-
 function OnLoadBody() {
     const current = findAnchor(external.GetDefaultAnchor());
     last = findVerse(current < 0 ? 0 : current, 1);
-    marker.style.visibility = last < 0 ? "hidden" : "visible";
-    if (last >= 0)
-        positionMarker(last);
     OnLoadBodyNonBible();
 }
 
 function OnLoadBodyNonBible() {
+    marker.style.visibility = last < 0 ? "hidden" : "visible";
     AdjustDocumentColors();
+    LoadBookMarks();
+    LoadAnnotations();
+    new ResizeObserver(onWindowResize).observe(bookView);
 }
 
 window.addEventListener("resize", onWindowResize);
 window.addEventListener("beforeprint", beforeprint);
 window.addEventListener("afterprint", afterprint);
+sideBar.addEventListener("click", sidebarclicked);
 if (isBible) {
     document.addEventListener("click", onmouseclick);
     document.addEventListener("contextmenu", onversecontextmenu);
     window.addEventListener("wheel", ScrollNextAnchor, { passive: false });
-    OnLoadBody();
-} else {
-    marker.style.visibility = "hidden";
-    OnLoadBodyNonBible();
 }
+window.addEventListener("DOMContentLoaded", isBible ? OnLoadBody : OnLoadBodyNonBible);

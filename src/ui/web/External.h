@@ -15,19 +15,19 @@ struct PageMark {
     int end = -1;
     std::int32_t colour = 0; ///< 0x00BBGGRR
     std::int32_t category = 0;
-    QString name;
-    QString text;
-    QDateTime created;
+    QString name{};
+    QString text{};
+    QDateTime created{};
 };
 
 /// A note that a page shows beside the text.
 struct PageNote {
     std::int32_t id = 0;
     int position = -1;
-    std::string anchor; ///< of the section that it belongs to
-    QString name;
-    QString html;
-    QDateTime created;
+    std::string anchor{}; ///< of the section that it belongs to
+    QString name{};
+    QString html{};
+    QDateTime created{};
 };
 
 } // namespace lm

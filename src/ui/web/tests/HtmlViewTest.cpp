@@ -1,86 +1,132 @@
-#include "web/HtmlView.h"
+#include "PageTester.h"
+
 #include "markup/PageFrames.h"
-#include "pages/PageStore.h"
-#include "pages/ProtocolHandler.h"
-#include "web/WebScheme.h"
 
 #include <QSignalSpy>
+#include <QTemporaryFile>
 #include <QTest>
-
-namespace
-{
-
-/// Serves the program's resources, and whatever a test puts under an address.
-class Pages : public ILMProtocolHandler
-{
-public:
-    CLMMemBufPtr GetPage(std::string_view url) override
-    {
-        const QString address = QString::fromUtf8(url.data(), url.size());
-        asked.append(address);
-        if (address.startsWith("lm://internal/"))
-            return LoadResourceByName(address.section('_', 1));
-        if (address.startsWith("lm://memory/"))
-            return store.Get(address.section('/', -1).toUInt());
-        const auto page = pages.find(address);
-        return page == pages.end() ? nullptr : std::make_shared<CLMMemBuf>(*page);
-    }
-
-    QHash<QString, QByteArray> pages;
-    QStringList asked;
-    CLMMemBufMap store;
-};
-
-} // namespace
 
 class HtmlViewTest : public QObject
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase();
     void loadsPagesUnderTheirAddress();
+    void servesTheWebAlias();
+    void keepsAPageWhileTheReaderCanGoBackToIt();
+    void foreignScriptsDoNotRun();
+    void followsLinksAsTheyAreWritten_data();
+    void followsLinksAsTheyAreWritten();
+    void knowsWhatLiesUnderThePointer();
+    void tellsWhenAFunctionIsMissing();
 
 private:
-    static QVariant evaluate(CLMHtmlView& view, const QString& script);
-    static bool loads(CLMHtmlView& view, const std::string& url);
+    static QByteArray simplePage(const QByteArray& text)
+    {
+        return LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes();
+    }
 
-    Pages m_pages;
+    TestPages m_pages;
 };
-
-void HtmlViewTest::initTestCase()
-{
-    lm::serveWebPages(m_pages, m_pages.store);
-}
-
-QVariant HtmlViewTest::evaluate(CLMHtmlView& view, const QString& script)
-{
-    std::optional<QVariant> answer;
-    view.page()->runJavaScript(script, [&](const QVariant& value) { answer = value; });
-    return QTest::qWaitFor([&] { return answer.has_value(); }) ? *answer : QVariant("no answer");
-}
-
-bool HtmlViewTest::loads(CLMHtmlView& view, const std::string& url)
-{
-    QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
-    view.Navigate(url);
-    return loaded.wait(20000) && loaded.first().first().toBool();
-}
 
 void HtmlViewTest::loadsPagesUnderTheirAddress()
 {
-    m_pages.pages["lm://book/default/5/7/Gen+1"] = LoadHtmlPageHead()->bytes() + "In the beginning</body></html>";
+    m_pages.pages["lm://book/default/5/7/Gen+1"] = simplePage("In the beginning");
     CLMHtmlView view;
-    QVERIFY(loads(view, "lm://book/default/5/7/Gen+1#T:1"));
+    QVERIFY(loadPage(view, "lm://book/default/5/7/Gen+1#T:1"));
     QCOMPARE(view.GetURL(), "lm://book/default/5/7/Gen+1#T:1");
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "In the beginning");
 }
 
-int main(int argc, char** argv)
+void HtmlViewTest::servesTheWebAlias()
 {
-    lm::registerWebScheme();
-    QApplication app(argc, argv);
-    HtmlViewTest test;
-    return QTest::qExec(&test, argc, argv);
+    m_pages.pages["lm://gmap/default/1/2"] = simplePage("a map");
+    CLMHtmlView view;
+    QVERIFY(loadPage(view, "http://lanternist/gmap/default/1/2"));
+    QCOMPARE(evaluate(view, "document.body.innerText").toString(), "a map");
 }
+
+void HtmlViewTest::keepsAPageWhileTheReaderCanGoBackToIt()
+{
+    const auto text = [](CLMHtmlView& view) { return evaluate(view, "document.body?.innerText").toString(); };
+    std::uint32_t first = 0;
+    {
+        CLMHtmlView view;
+        QVERIFY(showPage(view, simplePage("first")));
+        first = QString::fromStdString(view.GetURL()).section('/', -1).toUInt();
+        QVERIFY(showPage(view, simplePage("second")));
+        view.back();
+        QTRY_COMPARE(text(view), "first");
+        view.reload();
+        QTRY_COMPARE(text(view), "first");
+        QVERIFY(m_pages.store.Get(first)->GetSize() > 0);
+    }
+    QCOMPARE(m_pages.store.Get(first)->GetSize(), 0u);
+}
+
+/// Notes and feeds bring their own HTML. Their scripts could call the program, and read files.
+void HtmlViewTest::foreignScriptsDoNotRun()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, simplePage("<b id=text>safe</b><script>text.innerText = 'script'</script>"
+                                      "<img src=x onerror=\"text.innerText = 'handler'\">")));
+    QTest::qWait(200);
+    QCOMPARE(evaluate(view, "text.innerText").toString(), "safe");
+}
+
+void HtmlViewTest::followsLinksAsTheyAreWritten_data()
+{
+    QTest::addColumn<QString>("address");
+    QTest::newRow("internal") << "lm://bcv/default/5/1/1/1/1/1/1//";
+    QTest::newRow("older book, with a file name") << "lm://dirilinkto2 \"maps\\a b.jpg\", \"A map\"";
+    QTest::newRow("older book, without a scheme") << "dirilinkto4 43 3:16";
+    QTest::newRow("web") << "https://example.org/a?b=c";
+}
+
+void HtmlViewTest::followsLinksAsTheyAreWritten()
+{
+    QFETCH(QString, address);
+    CLMHtmlView view;
+    QVERIFY(showPage(view, simplePage("<a href='" + address.toUtf8() + "'>go <b id=word>there</b></a>")));
+    const std::string url = view.GetURL();
+    QSignalSpy clicked(&view, &CLMHtmlView::linkClicked);
+    evaluate(view, "word.click()");
+    QTRY_COMPARE(clicked.size(), 1);
+    QCOMPARE(clicked.first().first().toString(), address);
+    QCOMPARE(view.GetURL(), url);
+}
+
+void HtmlViewTest::knowsWhatLiesUnderThePointer()
+{
+    CLMHtmlView view;
+    view.resize(600, 400);
+    view.show();
+    QVERIFY(showPage(view, simplePage("<div style='font-size:40px'><a href='lm://x'>Grace</a>, peace</div>")));
+    const auto pointAt = [&view](const char* x) {
+        evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
+                               "{bubbles: true, clientX: %1, clientY: 40}))")
+                           .arg(x));
+    };
+    pointAt("50");
+    QCOMPARE(view.GetHitInfo().m_word, "Grace");
+    QCOMPARE(view.GetHitInfo().m_link, "lm://x");
+    pointAt("170");
+    QCOMPARE(view.GetHitInfo().m_word, "peace");
+    QVERIFY(!view.GetHitInfo().m_bOverLink);
+    pointAt("500");
+    QCOMPARE(view.GetHitInfo().m_word, "");
+}
+
+void HtmlViewTest::tellsWhenAFunctionIsMissing()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, simplePage("text")));
+    QVariant answer = "none yet";
+    view.CallPageScript("noSuchFunction", {1, "a"}, [&](const QVariant& value) { answer = value; });
+    QTRY_VERIFY(!answer.isValid());
+    view.CallPageScript("cleanWord", {"peace, "}, [&](const QVariant& value) { answer = value; });
+    QTRY_COMPARE(answer.toString(), "peace");
+}
+
+WEB_TEST_MAIN(HtmlViewTest)
 #include "HtmlViewTest.moc"

@@ -1,0 +1,231 @@
+#include "PageTester.h"
+
+#include "markup/PageFrames.h"
+
+#include <QTest>
+
+using Ranges = QVector<QPair<int, int>>;
+
+namespace
+{
+
+/// Keeps bookmarks and notes as a book's view does, and writes down what the page tells it.
+class RecordingView : public CLMHtmlView
+{
+public:
+    void GoNextPage() override { told.append("next page"); }
+    void GoPrevPage() override { told.append("previous page"); }
+    void AnchorChanged(const std::string& anchor) override { told.append(QString::fromStdString(anchor)); }
+    void VerseContextMenu(const std::string& anchor) override { told.append("menu " + QString::fromStdString(anchor)); }
+    std::string GetDefaultAnchor() override { return anchor; }
+
+    std::vector<lm::PageMark> GetBookmarks() override { return marks; }
+    bool CreateBookmark(int word) override
+    {
+        marks.push_back({.id = 100 + word, .position = word});
+        return true;
+    }
+    bool CreateHighlight(int first, int last, const QString& text) override
+    {
+        marks.push_back({.id = 200 + first, .start = first, .end = last, .colour = 0x80FFFF, .text = text});
+        return true;
+    }
+    bool DeleteBookmark(std::int32_t id) override
+    {
+        return std::erase_if(marks, [id](const lm::PageMark& mark) { return mark.id == id; }) > 0;
+    }
+
+    std::vector<lm::PageNote> GetNotes() override { return notes; }
+    bool UpdateNote(std::int32_t id, const QString& html) override
+    {
+        told.append(QString("note %1: %2").arg(id).arg(html));
+        return true;
+    }
+    bool CommentsEnabled() override { return true; }
+    bool IsInplaceEditorEnabled() override { return true; }
+
+    std::string anchor;
+    std::vector<lm::PageMark> marks;
+    std::vector<lm::PageNote> notes;
+    QStringList told;
+};
+
+} // namespace
+
+class PageScriptTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+    void wordsAreCountedWithoutNumbers();
+    void highlightsCoverTheirWords_data();
+    void highlightsCoverTheirWords();
+    void highlightOfTheSelectionIsKept();
+    void bookmarksStandBesideTheirLine();
+    void deletingABookmarkLeavesTheOthers();
+    void markerStandsAtTheReadersVerse();
+    void wheelMovesTheMarkerAndTurnsThePage();
+    void notesStandBesideTheirVerse();
+    void editedNoteIsKeptOnlyWhenAccepted();
+
+private:
+    /// Verses of eight words each, with a Strong's number behind the second.
+    static QByteArray page(int verses);
+    QString highlightedText()
+    {
+        return evaluate(*m_view, "[...document.querySelectorAll('.highlight')]"
+                                 ".filter(e => e.parentElement.className !== 'highlight')"
+                                 ".map(e => e.textContent).join('|')")
+            .toString();
+    }
+    int number(const QString& script) { return qRound(evaluate(*m_view, script).toDouble()); }
+
+    TestPages m_pages;
+    std::unique_ptr<RecordingView> m_view;
+};
+
+QByteArray PageScriptTest::page(int verses)
+{
+    QByteArray text;
+    for (int verse = 1; verse <= verses; ++verse)
+        text += "<p><a name='SyncTree' id='T:" + QByteArray::number(verse + 2) + "'><sup>" + QByteArray::number(verse) +
+                "</sup></a>In the<sup><a href='x'>H1</a></sup> <b>LORD's</b> house, " + QByteArray::number(verse) +
+                "00 men sang well</p>";
+    return LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes();
+}
+
+void PageScriptTest::init()
+{
+    m_view = std::make_unique<RecordingView>();
+    m_view->resize(700, 500);
+    m_view->show();
+}
+
+void PageScriptTest::wordsAreCountedWithoutNumbers()
+{
+    m_view->marks = {{.id = 1, .position = 1}, {.id = 2, .position = 9}};
+    QVERIFY(showPage(*m_view, page(3)));
+    QCOMPARE(evaluate(*m_view, "getPageWords().length - 1").toInt(), 24);
+    QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(3, 5)").toString(), "LORD's house, 100");
+    QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(9, 9)").toString(), "In");
+    QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(24, 25)").toString(), "");
+}
+
+void PageScriptTest::highlightsCoverTheirWords_data()
+{
+    QTest::addColumn<Ranges>("ranges");
+    QTest::addColumn<QString>("text");
+    QTest::newRow("one word") << Ranges{{4, 4}} << "house";
+    QTest::newRow("across marks") << Ranges{{2, 4}} << "the|H1| |LORD's| house";
+    QTest::newRow("several, in any order") << Ranges{{4, 5}, {10, 10}, {7, 8}} << "house, 100|sang well|the";
+    QTest::newRow("one in another") << Ranges{{4, 7}, {5, 6}} << "house, |100 men| sang";
+    QTest::newRow("words that the page lacks") << Ranges{{90, 95}} << "";
+}
+
+void PageScriptTest::highlightsCoverTheirWords()
+{
+    QFETCH(Ranges, ranges);
+    for (const auto& [first, last] : ranges)
+        m_view->marks.push_back({.start = first, .end = last, .colour = 0x80FFFF});
+    QVERIFY(showPage(*m_view, page(2)));
+    QTEST(highlightedText(), "text");
+    // Drawn again they cover the same words, and without them the text is as it was.
+    evaluate(*m_view, "ReloadBookmarks()");
+    QTEST(highlightedText(), "text");
+    QCOMPARE(evaluate(*m_view, "getPageWords().length - 1").toInt(), 16);
+}
+
+void PageScriptTest::highlightOfTheSelectionIsKept()
+{
+    QVERIFY(showPage(*m_view, page(2)));
+    evaluate(*m_view, "document.getSelection().addRange(getWordRange(4, 6)); HighlightSelection()");
+    QTRY_COMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].start, 4);
+    QCOMPARE(m_view->marks[0].end, 6);
+    QCOMPARE(m_view->marks[0].text, "house, 100 men");
+    QCOMPARE(highlightedText(), "house, 100 men");
+}
+
+void PageScriptTest::bookmarksStandBesideTheirLine()
+{
+    QVERIFY(showPage(*m_view, page(5)));
+    const int line = number("getWordRange(17).getBoundingClientRect().top");
+    evaluate(*m_view, QString("sideBar.dispatchEvent(new MouseEvent('click', {clientY: %1}))").arg(line + 5));
+    QTRY_COMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].position, 17);
+    QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
+}
+
+void PageScriptTest::deletingABookmarkLeavesTheOthers()
+{
+    m_view->marks = {{.id = 7, .position = 1}, {.id = 8, .position = 9}, {.id = 9, .position = 17}};
+    QVERIFY(showPage(*m_view, page(3)));
+    for (int i = 0; i < 2; ++i)
+        evaluate(*m_view, "external.RemoveBookmark(0); ReloadBookmarks()");
+    QCOMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].id, 9);
+    QCOMPARE(number("document.querySelectorAll('.bookmark').length"), 1);
+}
+
+void PageScriptTest::markerStandsAtTheReadersVerse()
+{
+    m_view->anchor = "T:5";
+    QVERIFY(showPage(*m_view, page(4)));
+    const QString distance =
+        "marker.getBoundingClientRect().top - document.getElementById('%1').getBoundingClientRect().top";
+    QTRY_VERIFY(qAbs(number(distance.arg("T:5"))) < 10);
+    evaluate(*m_view, "document.querySelector('[id=\"T:6\"] sup').dispatchEvent(new MouseEvent('click', {bubbles: true,"
+                      "clientX: document.getElementById('T:6').getBoundingClientRect().left + 2,"
+                      "clientY: document.getElementById('T:6').getBoundingClientRect().top + 8}))");
+    QTRY_COMPARE(m_view->told, QStringList("T:6"));
+    QVERIFY(qAbs(number(distance.arg("T:6"))) < 10);
+}
+
+void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
+{
+    QVERIFY(showPage(*m_view, page(2)));
+    const auto turn = [this](int delta) {
+        evaluate(*m_view, QString("ScrollNextAnchor({wheelDelta: %1, preventDefault() {}})").arg(delta));
+    };
+    turn(-120);
+    QVERIFY2(m_view->told.isEmpty(), "the wheel that turned the page is still turning");
+    QTest::qWait(600);
+    turn(-120);
+    QTRY_COMPARE(m_view->told, QStringList("T:4"));
+    evaluate(*m_view, "window.scrollTo(0, document.body.scrollHeight)");
+    turn(-120);
+    QTRY_COMPARE(m_view->told.last(), "next page");
+    evaluate(*m_view, "window.scrollTo(0, 0)");
+    turn(120);
+    turn(120);
+    QTRY_COMPARE(m_view->told, QStringList({"T:4", "next page", "T:3", "previous page"}));
+}
+
+void PageScriptTest::notesStandBesideTheirVerse()
+{
+    const QString longNote = "long<br>" + QString("line<br>").repeated(12);
+    m_view->notes = {{.id = 1, .anchor = "T:3", .html = longNote},
+                     {.id = 2, .anchor = "T:99", .html = "on another page"},
+                     {.id = 3, .anchor = "T:4", .html = "pushed down"},
+                     {.id = 4, .anchor = "T:20", .html = "beside"}};
+    QVERIFY(showPage(*m_view, page(30)));
+    QCOMPARE(number("document.querySelectorAll('.annotationContainer').length"), 3);
+    QCOMPARE(number("annotContainer2.getBoundingClientRect().top - annotContainer0.getBoundingClientRect().bottom"), 0);
+    QCOMPARE(number("annotContainer3.getBoundingClientRect().top - "
+                    "document.getElementById('T:20').getBoundingClientRect().top"),
+             0);
+}
+
+void PageScriptTest::editedNoteIsKeptOnlyWhenAccepted()
+{
+    m_view->notes = {{.id = 5, .anchor = "T:3", .html = "old"}};
+    QVERIFY(showPage(*m_view, page(3)));
+    evaluate(*m_view, "EditAnnotation(0); editorBody.innerHTML = 'first'; CloseEditor('false')");
+    evaluate(*m_view, "EditAnnotation(0); editorBody.innerHTML = 'second'; CloseEditor('true')");
+    QTRY_COMPARE(m_view->told, QStringList("note 5: second"));
+    QCOMPARE(evaluate(*m_view, "ann0.innerHTML").toString(), "second");
+}
+
+WEB_TEST_MAIN(PageScriptTest)
+#include "PageScriptTest.moc"

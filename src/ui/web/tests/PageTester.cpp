@@ -1,0 +1,54 @@
+#include "PageTester.h"
+
+#include "base/Resources.h"
+#include "web/WebScheme.h"
+
+#include <QSignalSpy>
+#include <QTest>
+
+TestPages::TestPages()
+{
+    lm::serveWebPages(*this, store);
+}
+
+CLMMemBufPtr TestPages::GetPage(std::string_view url)
+{
+    const QString address = QString::fromUtf8(url.data(), url.size());
+    if (address.startsWith("lm://internal/"))
+        return LoadResourceByName(address.section('_', 1));
+    if (address.startsWith("lm://memory/"))
+        return store.Get(address.section('/', -1).toUInt());
+    const auto page = pages.find(address);
+    return page == pages.end() ? nullptr : std::make_shared<CLMMemBuf>(*page);
+}
+
+static bool waitForPage(CLMHtmlView& view, const std::function<void()>& load)
+{
+    QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
+    load();
+    return (!loaded.isEmpty() || loaded.wait(30000)) && loaded.first().first().toBool();
+}
+
+bool loadPage(CLMHtmlView& view, const std::string& url)
+{
+    return waitForPage(view, [&] { view.Navigate(url); });
+}
+
+bool showPage(CLMHtmlView& view, const QByteArray& html)
+{
+    return waitForPage(view, [&] { view.ShowPage(std::make_shared<CLMMemBuf>(html)); });
+}
+
+QVariant evaluate(CLMHtmlView& view, const QString& script)
+{
+    std::optional<QVariant> answer;
+    view.page()->runJavaScript(script, [&](const QVariant& value) { answer = value; });
+    return QTest::qWaitFor([&] { return answer.has_value(); }, 10000) ? *answer : QVariant("no answer");
+}
+
+int runWebTest(int argc, char** argv, const std::function<int(int, char**)>& test)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    return test(argc, argv);
+}
