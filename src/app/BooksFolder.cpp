@@ -1,16 +1,32 @@
 #include "app/BooksFolder.h"
 
-#include "volcore/CoreDeco.h"
+#include "books/zid/ZidBook.h"
+#include "words/SearchRuns.h"
 
 #include <QFileInfo>
 
 namespace lm
 {
 
+namespace
+{
+
+/// Until searches are kept.
+class NoSearchRuns : public SearchRuns
+{
+public:
+    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
+};
+
+} // namespace
+
 BooksFolder::BooksFolder(QString folder)
     : m_folder(std::move(folder))
     , m_books(m_factory, [this](BookId book) { return findPath(book); })
 {
+    static const NoSearchRuns runs;
+    m_factory.AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
 }
 
 std::string BooksFolder::findPath(BookId book) const

@@ -331,9 +331,12 @@ QString CLMExternal::WordPronounceUrl(const QString& word)
     return word.isEmpty() ? QString() : QString::fromStdString(m_view.GetPronounceUrl(word.toStdString()));
 }
 
+/// The page knows its bookmarks by their index, everybody else by their id.
 bool CLMExternal::SetHitInfo(const QJsonObject& hit)
 {
-    emit hitChanged(hit);
+    QJsonObject known = hit;
+    known["bookmark"] = field(GetMark(hit["bookmark"].toInt(-1)), &lm::PageMark::id, -1);
+    emit hitChanged(known);
     return true;
 }
 
