@@ -58,3 +58,9 @@ CLMMemBufPtr LoadResourceByName(const QString& name)
 {
     return makeBuffer(load(name.toLower()));
 }
+
+QString GetResourceFile(const QString& path)
+{
+    initResources();
+    return QStringLiteral(":/") + path;
+}

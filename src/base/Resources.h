@@ -13,3 +13,6 @@ std::string LoadBinaryResource(int id);
 /// Null when there is no such resource, or an empty one.
 CLMMemBufPtr LoadResourceById(int id);
 CLMMemBufPtr LoadResourceByName(const QString& name);
+
+/// Where QFile finds a file of the folders icons and help: "icons/copy.svg".
+QString GetResourceFile(const QString& path);

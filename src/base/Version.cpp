@@ -13,6 +13,11 @@ QString CLMVersion::GetProductName()
     return QStringLiteral(LM_PRODUCT);
 }
 
+QString CLMVersion::GetTitle()
+{
+    return GetProductName() + QStringLiteral(" 2009");
+}
+
 QString CLMVersion::GetCompanyName()
 {
     return GetProductName();

@@ -8,6 +8,8 @@ class CLMVersion
 public:
     /// Also names the user's folders.
     static QString GetProductName();
+    /// What its windows and messages are titled with.
+    static QString GetTitle();
     static QString GetCompanyName();
     /// Four numbers separated by full stops.
     static QString GetVersionString();

@@ -1,0 +1,154 @@
+#include "kit/Help.h"
+
+#include "base/Resources.h"
+#include "base/Version.h"
+#include "kit/Icons.h"
+#include "kit/ShellOpen.h"
+#include "kit/Theme.h"
+
+#include <QAction>
+#include <QDir>
+#include <QFile>
+#include <QPointer>
+#include <QRegularExpression>
+#include <QTextBrowser>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+#include <map>
+
+using namespace lm;
+
+namespace
+{
+
+const QString contentsPage = QStringLiteral("contents.html");
+const QString indexPage = QStringLiteral("index");
+
+QString readPage(const QString& name)
+{
+    QFile file(GetResourceFile(QStringLiteral("help/") + name));
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+/// All headings of all pages by the alphabet.
+QString makeIndex()
+{
+    static const QRegularExpression heading(QStringLiteral("<h[12](?: id=\"(.*?)\")?>(.*?)</h[12]>"));
+    std::map<QString, QString> links;
+    for (const QString& page : QDir(GetResourceFile(QStringLiteral("help"))).entryList({QStringLiteral("*.html")})) {
+        if (page == contentsPage)
+            continue;
+        for (const QRegularExpressionMatch& match : heading.globalMatch(readPage(page)))
+            links[match.captured(2)] = page + u'#' + match.captured(1);
+    }
+    QString html = QStringLiteral("<h1>Index</h1>");
+    for (const auto& [title, link] : links)
+        html += QStringLiteral("<p><a href=\"%1\">%2</a></p>").arg(link, title);
+    return html;
+}
+
+class HelpPages : public QTextBrowser
+{
+public:
+    using QTextBrowser::QTextBrowser;
+
+    void open(const QString& page) { setSource(QUrl(page)); }
+
+protected:
+    QVariant loadResource(int type, const QUrl& url) override
+    {
+        const QString name = url.path();
+        return type != QTextDocument::HtmlResource ? QVariant() : name == indexPage ? makeIndex() : readPage(name);
+    }
+
+    void doSetSource(const QUrl& url, QTextDocument::ResourceType type) override
+    {
+        if (url.scheme().isEmpty())
+            QTextBrowser::doSetSource(url, type);
+        else
+            ShellOpen(url.toString());
+    }
+};
+
+class HelpWindow : public QWidget
+{
+public:
+    HelpWindow()
+        : m_pages(new HelpPages(this))
+    {
+        setWindowTitle(tr("%1 Help").arg(CLMVersion::GetProductName()));
+        setWindowIcon(icon(QStringLiteral("help")));
+        setAttribute(Qt::WA_DeleteOnClose);
+        resize(640, 720);
+
+        auto* const tools = new QToolBar(this);
+        const auto add = [&](const char* name, const QString& text, auto act) {
+            QAction* const action = tools->addAction(icon(QString::fromLatin1(name)), text);
+            connect(action, &QAction::triggered, m_pages, act);
+            return action;
+        };
+        tools->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        QAction* const back = add("back", tr("Back"), &QTextBrowser::backward);
+        back->setShortcut(QKeySequence::Back);
+        back->setEnabled(false);
+        connect(m_pages, &QTextBrowser::backwardAvailable, back, &QAction::setEnabled);
+        add("toc", tr("Contents"), [this] { open(contentsPage); });
+        add("index", tr("Index"), [this] { open(indexPage); });
+
+        m_pages->setFrameShape(QFrame::NoFrame);
+        m_pages->document()->setDocumentMargin(look::margin);
+        m_pages->document()->setDefaultStyleSheet(
+            QStringLiteral("h1 { color: %1; font-weight: normal; } h2 { font-size: medium; } a { color: %1; }")
+                .arg(colors().accent.name()));
+
+        auto* const layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(0);
+        layout->addWidget(tools);
+        layout->addWidget(m_pages);
+    }
+
+    void open(const QString& page) { m_pages->open(page); }
+
+private:
+    HelpPages* const m_pages;
+};
+
+QString pageOf(int topic)
+{
+    const QRegularExpression line(QStringLiteral("^#%1 = (\\S+)").arg(topic), QRegularExpression::MultilineOption);
+    return line.match(readPage(QStringLiteral("topics.map"))).captured(1);
+}
+
+void show(QWidget* owner, const QString& page)
+{
+    static QPointer<HelpWindow> window;
+    if (!window)
+        window = new HelpWindow;
+    // A modal dialog takes the input from all windows but those above it.
+    const bool isModal = owner && owner->window()->isModal();
+    window->setParent(isModal ? owner->window() : nullptr, Qt::Window);
+    window->open(page);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+} // namespace
+
+void ShowHelpContents(QWidget* owner)
+{
+    show(owner, contentsPage);
+}
+
+void ShowHelpIndex(QWidget* owner)
+{
+    show(owner, indexPage);
+}
+
+void ShowHelpTopic(QWidget* owner, int topic)
+{
+    const QString page = pageOf(topic);
+    show(owner, page.isEmpty() ? indexPage : page);
+}

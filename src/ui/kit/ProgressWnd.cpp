@@ -1,0 +1,213 @@
+#include "kit/ProgressWnd.h"
+
+#include "base/RecordArchive.h"
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
+#include "kit/Theme.h"
+
+#include <QApplication>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScreen>
+#include <QWindow>
+
+#include <cmath>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int windowWidth = 390;
+constexpr int textLines = 4;
+
+struct Place {
+    int x = -1;
+    int y = -1;
+};
+
+template <class Archive>
+void members(Archive& archive, Place& place)
+{
+    archive("X", place.x);
+    archive("Y", place.y);
+}
+
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("progresswindow.xml"));
+}
+
+Place storedPlace()
+{
+    Place place;
+    if (const std::optional<std::string> text = ReadUserArchiveText(entryName()))
+        readRecord(*text, "Settings", place);
+    return place;
+}
+
+bool isUserInput(const QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+    case QEvent::ContextMenu:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::Shortcut:
+    case QEvent::ShortcutOverride:
+    case QEvent::Drop:
+    case QEvent::Close:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+CProgressWnd::CProgressWnd(QWidget* parent, const QString& title, bool withCancel)
+    : QWidget(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint)
+    , m_title(title.isEmpty() ? tr("Progress") : title)
+    , m_text(new QLabel(this))
+    , m_bar(new QProgressBar(this))
+{
+    setWindowTitle(m_title);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    m_text->setTextFormat(Qt::PlainText);
+    m_text->setAlignment(Qt::AlignLeft | Qt::AlignTop);
+    m_text->setWordWrap(true);
+    m_text->setFixedHeight(textLines * m_text->fontMetrics().lineSpacing());
+    m_bar->setTextVisible(false);
+
+    auto* const layout = new QGridLayout(this);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::gap);
+    layout->addWidget(m_text, 0, 0, 1, 2);
+    layout->addWidget(m_bar, 1, 0);
+    if (withCancel) {
+        auto* const button = new QPushButton(tr("Cancel"), this);
+        layout->addWidget(button, 1, 1);
+        connect(button, &QPushButton::clicked, this, &CProgressWnd::cancel);
+    }
+    setFixedSize(windowWidth, sizeHint().height());
+    place();
+    Show();
+}
+
+CProgressWnd::~CProgressWnd()
+{
+    rememberPlace();
+}
+
+void CProgressWnd::place()
+{
+    const Place stored = storedPlace();
+    const QPoint point(stored.x, stored.y);
+    if (stored.x >= 0 && stored.y >= 0 && QGuiApplication::screenAt(point)) {
+        move(point);
+        return;
+    }
+    const QWidget* const below = parentWidget() ? parentWidget()->window() : nullptr;
+    const QRect area = below ? below->frameGeometry() : screen()->availableGeometry();
+    move(area.center() - rect().center());
+}
+
+void CProgressWnd::rememberPlace()
+{
+    const Place stored = storedPlace();
+    if (pos() == QPoint(stored.x, stored.y))
+        return;
+    WriteUserArchiveEntry(entryName(), writeRecord("Settings", Place{pos().x(), pos().y()}).toStdString());
+}
+
+void CProgressWnd::Show()
+{
+    if (!m_cancelled)
+        show();
+}
+
+void CProgressWnd::SetRange(int lower, int upper, int step)
+{
+    m_lower = lower;
+    m_upper = upper;
+    m_step = step;
+    // The bar takes a range without a length for "nobody knows how long".
+    m_bar->setRange(lower, std::max(upper, lower + 1));
+}
+
+int CProgressWnd::percentage() const
+{
+    if (m_lower >= m_upper)
+        return 0;
+    return static_cast<int>((m_position - m_lower) * 100.0 / (m_upper - m_lower) + 0.5);
+}
+
+int CProgressWnd::SetPos(int position)
+{
+    Show();
+    const int before = std::exchange(m_position, position);
+    if (const int now = percentage(); now != m_shownPercentage) {
+        m_shownPercentage = now;
+        setWindowTitle(QStringLiteral("%1 [%2%]").arg(m_title).arg(now));
+    }
+    m_bar->setValue(std::clamp(position, m_bar->minimum(), m_bar->maximum()));
+    return before;
+}
+
+void CProgressWnd::SetText(const QString& text)
+{
+    m_text->setText(text);
+}
+
+void CProgressWnd::PeekAndPump(bool cancelOnEscape)
+{
+    if (m_cancelled)
+        return;
+    m_cancelOnEscape = cancelOnEscape;
+    qApp->installEventFilter(this);
+    QCoreApplication::processEvents();
+    qApp->removeEventFilter(this);
+}
+
+bool CProgressWnd::OnProgress(float percentage, const std::string& text)
+{
+    SetPos(m_lower + static_cast<int>(std::lround(percentage * (m_upper - m_lower) / 100)));
+    SetText(QString::fromStdString(text));
+    PeekAndPump();
+    return !m_cancelled;
+}
+
+bool CProgressWnd::eventFilter(QObject* receiver, QEvent* event)
+{
+    // A message that asks something during the work must get its answer.
+    if (!isUserInput(event) || QApplication::activeModalWidget())
+        return false;
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        if (m_cancelOnEscape)
+            cancel();
+        return true;
+    }
+    if (const auto* const widget = qobject_cast<QWidget*>(receiver))
+        return widget->window() != this;
+    return receiver->isWindowType() && receiver != windowHandle();
+}
+
+void CProgressWnd::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    cancel();
+}
+
+void CProgressWnd::cancel()
+{
+    m_cancelled = true;
+    hide();
+    if (parentWidget())
+        parentWidget()->window()->activateWindow();
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "base/Progress.h"
+
+#include <QWidget>
+
+class QLabel;
+class QProgressBar;
+
+/// A small window for long work on the window thread: a title with the percentage, a line of text, a bar and Cancel.
+/// The work takes one step after the other and lets the program breathe in between:
+///
+///     CProgressWnd progress(window, tr("Reading books"));
+///     progress.SetRange(0, count);
+///     for (…) {
+///         progress.SetText(title);
+///         progress.Advance();
+///         progress.PeekAndPump();
+///         if (progress.cancelled())
+///             break;
+///     }
+///
+/// It appears without taking the focus, and where the user last left it.
+class CProgressWnd : public QWidget, public ILMProgressHandler
+{
+    Q_OBJECT
+
+public:
+    CProgressWnd(QWidget* parent, const QString& title, bool withCancel = true);
+    ~CProgressWnd() override;
+
+    void Show();
+    void SetRange(int lower, int upper, int step = 1);
+    /// These answer the position before.
+    int SetPos(int position);
+    int Advance() { return SetPos(m_position + m_step); }
+    void SetText(const QString& text);
+
+    /// Lets windows repaint and Cancel work. Other clicks and keys are dropped: they would start things in the middle
+    /// of this one.
+    void PeekAndPump(bool cancelOnEscape = true);
+    bool cancelled() const { return m_cancelled; }
+
+    // For work that reports to whom it may concern.
+    void OnStart() override { Show(); }
+    void OnFinish() override { hide(); }
+    bool OnProgress(float percentage, const std::string& text) override;
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void cancel();
+    int percentage() const;
+    void place();
+    void rememberPlace();
+
+    const QString m_title;
+    QLabel* m_text;
+    QProgressBar* m_bar;
+    int m_lower = 0;
+    int m_upper = 100;
+    int m_position = 0;
+    int m_step = 1;
+    int m_shownPercentage = 0;
+    bool m_cancelled = false;
+    bool m_cancelOnEscape = false;
+};

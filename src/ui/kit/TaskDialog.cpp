@@ -1,0 +1,224 @@
+#include "kit/TaskDialog.h"
+
+#include "base/Version.h"
+#include "base/XmlData.h"
+#include "kit/Icons.h"
+#include "kit/ShellOpen.h"
+#include "kit/Theme.h"
+
+#include <QCommandLinkButton>
+#include <QLabel>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int messages = 743;
+constexpr int contentWidth = 350;
+
+struct CommonButtonText {
+    int flag;
+    int id;
+    const char* name; // as the resource calls it, and on the button
+};
+constexpr CommonButtonText commonButtons[] = {
+    {OkButton, idOk, "OK"},          {YesButton, idYes, "Yes"},          {NoButton, idNo, "No"},
+    {RetryButton, idRetry, "Retry"}, {CancelButton, idCancel, "Cancel"}, {CloseButton, idClose, "Close"},
+};
+
+QString toHtml(const QString& text)
+{
+    return ReplaceEscapedNewlines(text).toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"));
+}
+
+/// Links of the resource stay links, everything else is text.
+QString toHtmlWithLinks(const QString& text)
+{
+    static const QRegularExpression link(QStringLiteral("&lt;a href=&quot;(.*?)&quot;&gt;(.*?)&lt;/a&gt;"));
+    return toHtml(text).replace(link, QStringLiteral("<a href=\"\\1\">\\2</a>"));
+}
+
+TaskIcon iconOf(const xmlNode* element)
+{
+    const QString image = GetXmlAttribute(element, QStringLiteral("Image"));
+    return image == u"*Warning"       ? TaskIcon::warning
+           : image == u"*Error"       ? TaskIcon::error
+           : image == u"*Information" ? TaskIcon::information
+                                      : TaskIcon::none;
+}
+
+QString nameOf(TaskIcon icon)
+{
+    switch (icon) {
+    case TaskIcon::warning:
+        return QStringLiteral("warning");
+    case TaskIcon::error:
+        return QStringLiteral("error");
+    case TaskIcon::information:
+        return QStringLiteral("information");
+    case TaskIcon::shield:
+        return QStringLiteral("shield");
+    case TaskIcon::none:
+        break;
+    }
+    return {};
+}
+
+QString childText(xmlNode* element, const char* child)
+{
+    return GetXmlNodeText(SelectXmlNode(element, QString::fromLatin1(child)));
+}
+
+void addButtons(TaskDialog& dialog, xmlNode* buttons)
+{
+    const QString defaultButton = GetXmlAttribute(buttons, QStringLiteral("Default"));
+    for (xmlNode* const element : CLMXMLNodeList(buttons, QStringLiteral("*"))) {
+        const QString kind = GetXmlNodeName(element);
+        const int id = GetXmlAttributeInt(element, QStringLiteral("ID"), 0);
+        const bool isDefault = defaultButton == QString::number(id) || defaultButton == kind;
+        if (kind == u"CommandLink")
+            dialog.addCommandLink(childText(element, "Text"), childText(element, "Explanation"), id, isDefault);
+        else if (kind == u"Button")
+            dialog.addTaskButton(GetXmlNodeText(element), id, isDefault);
+        for (const CommonButtonText& common : commonButtons) {
+            if (kind == QLatin1String(common.name))
+                dialog.addTaskButton(TaskDialog::tr(common.name), common.id, isDefault);
+        }
+    }
+}
+
+int run(TaskDialog& dialog, const LinkHandler& onLink = {})
+{
+    QString target;
+    QObject::connect(&dialog, &CLMVistaDialog::linkActivated, &dialog, [&](const QString& link) {
+        if (link.startsWith(u"http", Qt::CaseInsensitive)) {
+            ShellOpen(link);
+        } else {
+            target = link;
+            dialog.reject();
+        }
+    });
+    const int button = dialog.exec();
+    if (!target.isEmpty() && onLink)
+        onLink(target);
+    return button;
+}
+
+} // namespace
+
+TaskDialog::TaskDialog(QWidget* parent)
+    : CLMVistaDialog(parent)
+{
+    explanation()->setMinimumWidth(contentWidth);
+    explanation()->setTextFormat(Qt::RichText);
+    footer()->setTextFormat(Qt::RichText);
+}
+
+TaskDialog::TaskDialog(QWidget* parent, const QString& name)
+    : TaskDialog(parent)
+{
+    CLMXMLData resource;
+    resource.LoadResource(messages);
+    xmlNode* const message = SelectXmlNode(resource.GetRoot(), QStringLiteral("Dialog[@Name='%1']").arg(name));
+    Q_ASSERT_X(message, "TaskDialog", qUtf8Printable(name));
+
+    xmlNode* const instruction = SelectXmlNode(message, QStringLiteral("MainInstruction"));
+    SetMainInstruction(GetXmlNodeText(instruction));
+    setIcon(iconOf(instruction));
+    setExplanation(toHtmlWithLinks(childText(message, "Content")));
+    addButtons(*this, SelectXmlNode(message, QStringLiteral("Buttons")));
+
+    if (xmlNode* const footer = SelectXmlNode(message, QStringLiteral("Footer"))) {
+        SetFooterText(toHtmlWithLinks(GetXmlNodeText(footer)));
+        SetFooterIcon(nameOf(iconOf(footer)));
+        ShowDetails(true);
+    }
+}
+
+void TaskDialog::setIcon(TaskIcon icon)
+{
+    if (icon != TaskIcon::none)
+        SetMainIcon(nameOf(icon));
+}
+
+void TaskDialog::setContent(const QString& text)
+{
+    setExplanation(toHtml(text));
+}
+
+void TaskDialog::addTaskButton(const QString& text, int id, bool isDefault)
+{
+    QPushButton* const button = addButton(text, -1);
+    button->disconnect(this);
+    connect(button, &QPushButton::clicked, this, [this, id] { done(id); });
+    button->setDefault(isDefault);
+    // Without a default, what the keyboard reaches first must change nothing.
+    if (isDefault || (!m_first && id == idCancel))
+        m_first = button;
+}
+
+void TaskDialog::addCommandLink(const QString& text, const QString& explanation, int id, bool isDefault)
+{
+    auto* const link = new QCommandLinkButton(text, explanation, this);
+    link->setIcon(lm::icon(QStringLiteral("arrow-right")));
+    besideIcon()->addWidget(link);
+    connect(link, &QCommandLinkButton::clicked, this, [this, id] { done(id); });
+    link->setDefault(isDefault);
+    // Its own idea of a width leaves out the border, and the caption never wraps.
+    link->setMinimumWidth(link->sizeHint().width() + 2 * look::margin);
+    if (isDefault)
+        m_first = link;
+}
+
+void TaskDialog::showEvent(QShowEvent* event)
+{
+    CLMVistaDialog::showEvent(event);
+    if (m_first)
+        m_first->setFocus();
+}
+
+int ShowTaskDialog(QWidget* parent, const QString& name, const LinkHandler& onLink)
+{
+    TaskDialog dialog(parent, name);
+    return run(dialog, onLink);
+}
+
+int ShowAppTaskDialog(QWidget* parent, const QString& name, const LinkHandler& onLink)
+{
+    TaskDialog dialog(parent, name);
+    dialog.setWindowTitle(CLMVersion::GetTitle());
+    return run(dialog, onLink);
+}
+
+int ShowAppTaskDialogWithContent(QWidget* parent, const QString& name, const QString& content)
+{
+    TaskDialog dialog(parent, name);
+    dialog.setWindowTitle(CLMVersion::GetTitle());
+    dialog.setContent(content);
+    return run(dialog);
+}
+
+int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString& mainInstruction, int buttons,
+                          TaskIcon icon)
+{
+    TaskDialog dialog(parent);
+    dialog.setWindowTitle(CLMVersion::GetTitle());
+    dialog.SetMainInstruction(mainInstruction);
+    dialog.setContent(content);
+    dialog.setIcon(icon);
+    bool isFirst = true;
+    for (const CommonButtonText& common : commonButtons) {
+        if (buttons & common.flag)
+            dialog.addTaskButton(TaskDialog::tr(common.name), common.id, std::exchange(isFirst, false));
+    }
+    return run(dialog);
+}
+
+QString ReplaceEscapedNewlines(QString text)
+{
+    return text.replace(QStringLiteral("\\n"), QStringLiteral("\n"));
+}

@@ -1,0 +1,104 @@
+#include "kit/Theme.h"
+
+#include "base/Resources.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QStyleFactory>
+
+namespace lm
+{
+
+namespace
+{
+
+// window, base, frame, line, text, dim, accent, on accent, hover, selected
+const Colors themes[] = {
+    {"#f5f8fc", "#ffffff", "#dce7f5", "#b7c8de", "#1d2733", "#56677b", "#1370ab", "#ffffff", "#cbdef4", "#b5d1f0"},
+    {"#2b2e33", "#232629", "#1d1f22", "#4a5057", "#e6e8ea", "#a3a9b0", "#74b0e6", "#14181c", "#3b4149", "#3f566e"},
+    {"#f2f9f9", "#ffffff", "#d3e9eb", "#a6c9cd", "#192a2c", "#4f6668", "#0a7080", "#ffffff", "#bfe0e3", "#a4d3d8"},
+    {"#f6f7f8", "#ffffff", "#e3e5e9", "#c1c5cb", "#23272b", "#5d646c", "#44576f", "#ffffff", "#d5d9df", "#c1c9d4"},
+};
+
+Theme current = Theme::blue;
+
+QPalette paletteOf(const Colors& c)
+{
+    QPalette palette(c.text, c.window, c.base, c.line, c.line, c.text, c.text, c.base, c.window);
+    palette.setColor(QPalette::Button, c.window);
+    palette.setColor(QPalette::ButtonText, c.text);
+    palette.setColor(QPalette::AlternateBase, c.window);
+    palette.setColor(QPalette::Highlight, c.accent);
+    palette.setColor(QPalette::HighlightedText, c.onAccent);
+    palette.setColor(QPalette::Link, c.accent);
+    palette.setColor(QPalette::LinkVisited, c.accent);
+    palette.setColor(QPalette::PlaceholderText, c.dim);
+    palette.setColor(QPalette::ToolTipBase, c.base);
+    palette.setColor(QPalette::ToolTipText, c.text);
+    QColor disabled = c.dim;
+    disabled.setAlphaF(0.6F);
+    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, disabled);
+    return palette;
+}
+
+QString styleSheetOf(const Colors& c)
+{
+    QString sheet = QString::fromUtf8(LoadResourceByName(QStringLiteral("program.qss"))->bytes());
+    // The tick on a checked box must stand out from the accent.
+    sheet.replace(QStringLiteral("@mark"),
+                  c.onAccent.lightness() > 127 ? QStringLiteral("white") : QStringLiteral("black"));
+    const std::pair<const char*, QColor> names[] = {
+        {"@window", c.window}, {"@base", c.base},         {"@frame", c.frame},   {"@line", c.line},
+        {"@text", c.text},     {"@dim", c.dim},           {"@accent", c.accent}, {"@onAccent", c.onAccent},
+        {"@hover", c.hover},   {"@selected", c.selected},
+    };
+    for (const auto& [name, color] : names)
+        sheet.replace(QLatin1String(name), color.name());
+    return sheet;
+}
+
+QFont scaled(double factor, QFont::Weight weight = QFont::Normal)
+{
+    QFont font = QApplication::font();
+    font.setPointSizeF(font.pointSizeF() * factor);
+    font.setWeight(weight);
+    return font;
+}
+
+} // namespace
+
+Theme themeOf(int setting)
+{
+    return setting >= 0 && setting <= static_cast<int>(Theme::silver) ? static_cast<Theme>(setting) : Theme::blue;
+}
+
+void applyTheme(Theme theme)
+{
+    current = theme;
+    QApplication::setStyle(QStyleFactory::create(QStringLiteral("Fusion")));
+    QApplication::setPalette(paletteOf(colors()));
+    qApp->setStyleSheet(styleSheetOf(colors()));
+}
+
+const Colors& colors()
+{
+    return themes[static_cast<int>(current)];
+}
+
+QFont look::heading()
+{
+    return scaled(1.35);
+}
+
+QFont look::strong()
+{
+    return scaled(1, QFont::DemiBold);
+}
+
+QFont look::small()
+{
+    return scaled(0.9);
+}
+
+} // namespace lm

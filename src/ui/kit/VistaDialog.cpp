@@ -1,0 +1,242 @@
+#include "kit/VistaDialog.h"
+
+#include "kit/Help.h"
+#include "kit/Icons.h"
+#include "kit/Theme.h"
+
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace lm;
+
+namespace
+{
+
+QLabel* makeText(QWidget* parent, const QFont& font = {})
+{
+    auto* const label = new QLabel(parent);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setFont(font);
+    label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    label->hide();
+    return label;
+}
+
+void setText(QLabel* label, const QString& text)
+{
+    label->setText(text);
+    label->setVisible(!text.isEmpty());
+}
+
+} // namespace
+
+QFormLayout* lm::makeForm()
+{
+    auto* const form = new QFormLayout;
+    form->setContentsMargins(0, 0, 0, 0);
+    form->setHorizontalSpacing(look::gap);
+    form->setVerticalSpacing(look::gap);
+    form->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    return form;
+}
+
+CLMVistaDialog::CLMVistaDialog(QWidget* parent)
+    : QDialog(parent)
+{
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(createBody(), 1);
+    layout->addWidget(createBand());
+    layout->addWidget(createDetails());
+}
+
+QWidget* CLMVistaDialog::createBody()
+{
+    auto* const page = new QWidget(this);
+    page->setObjectName(QStringLiteral("dialogBody"));
+    page->setAttribute(Qt::WA_StyledBackground);
+    auto* const layout = new QVBoxLayout(page);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::margin);
+
+    m_icon = new QLabel(page);
+    m_icon->hide();
+    m_instruction = makeText(page, look::heading());
+    m_instruction->setObjectName(QStringLiteral("mainInstruction"));
+    m_explanation = makeText(page);
+    connect(m_explanation, &QLabel::linkActivated, this, &CLMVistaDialog::linkActivated);
+
+    auto* const top = new QHBoxLayout;
+    top->setSpacing(look::gap + look::tight);
+    top->addWidget(m_icon, 0, Qt::AlignTop);
+    m_besideIcon = new QVBoxLayout;
+    m_besideIcon->setSpacing(look::gap);
+    m_besideIcon->addWidget(m_instruction);
+    m_besideIcon->addWidget(m_explanation);
+    top->addLayout(m_besideIcon, 1);
+    layout->addLayout(top);
+
+    m_body = new QVBoxLayout;
+    m_body->setSpacing(look::gap);
+    layout->addLayout(m_body, 1);
+    return page;
+}
+
+QWidget* CLMVistaDialog::createBand()
+{
+    auto* const band = new QWidget(this);
+    band->setObjectName(QStringLiteral("buttonBand"));
+    band->setAttribute(Qt::WA_StyledBackground);
+    m_buttons = new QHBoxLayout(band);
+    m_buttons->setContentsMargins(look::margin, look::gap + look::tight, look::margin, look::gap + look::tight);
+    m_buttons->setSpacing(look::gap);
+
+    m_expander = new QPushButton(band);
+    m_expander->setFlat(true);
+    m_expander->hide();
+    connect(m_expander, &QPushButton::clicked, this, [this] { ShowDetails(!detailsShown()); });
+    m_buttons->addWidget(m_expander);
+    m_buttons->addStretch(1);
+    return band;
+}
+
+QWidget* CLMVistaDialog::createDetails()
+{
+    m_details = new QWidget(this);
+    m_details->setObjectName(QStringLiteral("details"));
+    m_details->setAttribute(Qt::WA_StyledBackground);
+    auto* const layout = new QHBoxLayout(m_details);
+    layout->setContentsMargins(look::margin, look::gap, look::margin, look::gap);
+    layout->setSpacing(look::gap);
+
+    m_footerIcon = new QLabel(m_details);
+    m_footerIcon->hide();
+    m_footer = makeText(m_details);
+    connect(m_footer, &QLabel::linkActivated, this, &CLMVistaDialog::linkActivated);
+    layout->addWidget(m_footerIcon, 0, Qt::AlignTop);
+    layout->addWidget(m_footer, 1);
+    m_details->hide();
+    return m_details;
+}
+
+void CLMVistaDialog::SetMainInstruction(const QString& text)
+{
+    setText(m_instruction, text);
+}
+
+void CLMVistaDialog::SetMainIcon(const QString& name)
+{
+    m_icon->setPixmap(icon(name).pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio()));
+    m_icon->show();
+}
+
+void CLMVistaDialog::setExplanation(const QString& text)
+{
+    setText(m_explanation, text);
+}
+
+void CLMVistaDialog::SetFooterText(const QString& text)
+{
+    setText(m_footer, text);
+}
+
+void CLMVistaDialog::SetFooterIcon(const QString& name)
+{
+    m_footerIcon->setPixmap(icon(name).pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
+    m_footerIcon->show();
+}
+
+void CLMVistaDialog::SetExpandoTexts(const QString& collapsed, const QString& expanded)
+{
+    m_collapsedText = collapsed;
+    m_expandedText = expanded;
+    m_expander->setVisible(!collapsed.isEmpty());
+    ShowDetails(detailsShown());
+}
+
+void CLMVistaDialog::ShowDetails(bool show)
+{
+    m_expander->setText(show ? m_expandedText : m_collapsedText);
+    m_expander->setIcon(icon(show ? QStringLiteral("collapse") : QStringLiteral("expand")));
+    if (show == detailsShown())
+        return;
+
+    // The window grows and shrinks by the details alone, whatever size the user gave it.
+    if (!show) {
+        const int without = height() - m_details->height();
+        m_details->hide();
+        layout()->activate();
+        resize(width(), without);
+    } else {
+        const int room = m_details->heightForWidth(width());
+        const int with = height() + room;
+        m_details->show();
+        if (isVisible()) {
+            layout()->activate();
+            resize(width(), with);
+        }
+    }
+}
+
+bool CLMVistaDialog::detailsShown() const
+{
+    return !m_details->isHidden();
+}
+
+QFormLayout* CLMVistaDialog::form()
+{
+    if (!m_form) {
+        m_form = makeForm();
+        m_body->addLayout(m_form);
+    }
+    return m_form;
+}
+
+QPushButton* CLMVistaDialog::addButton(const QString& text, int result)
+{
+    auto* const button = new QPushButton(text, this);
+    m_buttons->addWidget(button);
+    connect(button, &QPushButton::clicked, this, [this, result] {
+        if (result == Accepted)
+            accept();
+        else if (result == Rejected)
+            reject();
+        else
+            done(result);
+    });
+    return button;
+}
+
+void CLMVistaDialog::addOkCancel()
+{
+    addButton(tr("OK"), Accepted)->setDefault(true);
+    addButton(tr("Cancel"), Rejected);
+}
+
+void CLMVistaDialog::setHelpTopic(int topic)
+{
+    m_helpTopic = topic;
+    auto* const button = new QPushButton(icon(QStringLiteral("help")), tr("Help"), this);
+    connect(button, &QPushButton::clicked, this, [this] { ShowHelpTopic(this, m_helpTopic); });
+    m_buttons->insertWidget(0, button);
+}
+
+void CLMVistaDialog::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_F1 && m_helpTopic)
+        ShowHelpTopic(this, m_helpTopic);
+    else
+        QDialog::keyPressEvent(event);
+}
+
+CLMVistaChildDialog::CLMVistaChildDialog(QWidget* parent)
+    : QWidget(parent)
+    , m_form(makeForm())
+{
+    setLayout(m_form);
+}

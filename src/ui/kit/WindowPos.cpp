@@ -1,0 +1,91 @@
+#include "kit/WindowPos.h"
+
+#include "base/RecordArchive.h"
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+
+namespace
+{
+
+struct Placement {
+    enum Show : int { normal = 1, maximized = 3 };
+
+    int flags = 0;
+    int show = normal;
+    QPoint minimizedAt;
+    QPoint maximizedAt;
+    int left = 0;
+    int right = 0;
+    int top = 0;
+    int bottom = 0;
+};
+
+template <class Archive>
+void members(Archive& archive, Placement& place)
+{
+    archive("flags", place.flags);
+    archive("showCmd", place.show);
+    archive("ptMinPosition.x", place.minimizedAt.rx());
+    archive("ptMinPosition.y", place.minimizedAt.ry());
+    archive("ptMaxPosition.x", place.maximizedAt.rx());
+    archive("ptMaxPosition.y", place.maximizedAt.ry());
+    archive("rcNormalPosition.left", place.left);
+    archive("rcNormalPosition.right", place.right);
+    archive("rcNormalPosition.top", place.top);
+    archive("rcNormalPosition.bottom", place.bottom);
+}
+
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("windowpos.xml"));
+}
+
+QRect onScreen(QRect place)
+{
+    const QScreen* screen = QGuiApplication::screenAt(place.center());
+    if (!screen)
+        screen = QGuiApplication::primaryScreen();
+    const QRect room = screen->availableGeometry();
+    place.setSize(place.size().boundedTo(room.size()));
+    place.moveRight(std::min(place.right(), room.right()));
+    place.moveBottom(std::min(place.bottom(), room.bottom()));
+    place.moveLeft(std::max(place.left(), room.left()));
+    place.moveTop(std::max(place.top(), room.top()));
+    return place;
+}
+
+} // namespace
+
+bool CLMWindowPos::Save(const char* name) const
+{
+    if (!m_window)
+        return false;
+    // A window that ends minimised comes back in its normal place.
+    const QRect normal = m_window->normalGeometry();
+    Placement place;
+    place.show = m_window->isMaximized() ? Placement::maximized : Placement::normal;
+    place.left = normal.x();
+    place.top = normal.y();
+    place.right = normal.x() + normal.width();
+    place.bottom = normal.y() + normal.height();
+    return WriteUserArchiveEntry(entryName(), lm::writeRecord(name, place).toStdString());
+}
+
+bool CLMWindowPos::Restore(const char* name) const
+{
+    const std::optional<std::string> text = ReadUserArchiveText(entryName());
+    Placement place;
+    if (!m_window || !text || lm::readRecord(*text, name, place) != lm::RecordState::complete)
+        return false;
+    const QRect normal(place.left, place.top, place.right - place.left, place.bottom - place.top);
+    if (normal.isEmpty())
+        return false;
+    m_window->setGeometry(onScreen(normal));
+    if (place.show == Placement::maximized)
+        m_window->setWindowState(m_window->windowState() | Qt::WindowMaximized);
+    return true;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+/// Keeps where a window was, and whether it was maximised, from one start to the next. There is one stored place.
+class CLMWindowPos
+{
+public:
+    explicit CLMWindowPos(QWidget* window)
+        : m_window(window)
+    {
+    }
+
+    /// False when it could not be stored.
+    bool Save(const char* name) const;
+    /// False, and nothing changes, when nothing readable is stored under the name. A place on a screen that is gone is
+    /// moved to one that is there.
+    bool Restore(const char* name) const;
+
+private:
+    QWidget* const m_window;
+};

@@ -1,0 +1,101 @@
+#include "kit/ProgressWnd.h"
+
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+class ProgressWndTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void captionTellsThePercentage_data()
+    {
+        QTest::addColumn<int>("upper");
+        QTest::addColumn<int>("position");
+        QTest::addColumn<QString>("caption");
+        QTest::newRow("start") << 200 << 0 << "Reading";
+        QTest::newRow("half a percent counts as one") << 200 << 1 << "Reading [1%]";
+        QTest::newRow("two fifths") << 200 << 84 << "Reading [42%]";
+        QTest::newRow("end") << 200 << 200 << "Reading [100%]";
+        QTest::newRow("nothing to do") << 0 << 7 << "Reading";
+    }
+
+    void captionTellsThePercentage()
+    {
+        QFETCH(int, upper);
+        QFETCH(int, position);
+        QFETCH(QString, caption);
+        CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+        progress.SetRange(0, upper);
+        progress.SetPos(position);
+        QCOMPARE(progress.windowTitle(), caption);
+    }
+
+    void cancelEndsTheWork()
+    {
+        CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+        QVERIFY(progress.OnProgress(10, "Genesis"));
+        auto* const cancel = progress.findChild<QPushButton*>();
+        QTimer::singleShot(0, cancel, [=] { QTest::mouseClick(cancel, Qt::LeftButton); });
+        QVERIFY(!progress.OnProgress(20, "Exodus"));
+        QVERIFY(!progress.isVisible());
+        progress.Advance();
+        QVERIFY(!progress.isVisible());
+    }
+
+    void escapeCancelsWhereItMay()
+    {
+        QWidget window;
+        window.show();
+        CProgressWnd progress(&window, QStringLiteral("Reading"));
+        QTimer::singleShot(0, &window, [&] { QTest::keyClick(&window, Qt::Key_Escape); });
+        progress.PeekAndPump(false);
+        QVERIFY(!progress.cancelled());
+        QTimer::singleShot(0, &window, [&] { QTest::keyClick(&window, Qt::Key_Escape); });
+        progress.PeekAndPump(true);
+        QVERIFY(progress.cancelled());
+    }
+
+    void nothingElseStartsMeanwhile()
+    {
+        QPushButton other(QStringLiteral("Delete"));
+        other.show();
+        int clicks = 0;
+        connect(&other, &QPushButton::clicked, &other, [&] { ++clicks; });
+        {
+            CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+            QTimer::singleShot(0, &other, [&] { QTest::mouseClick(&other, Qt::LeftButton); });
+            progress.PeekAndPump();
+        }
+        QCOMPARE(clicks, 0);
+        QTest::mouseClick(&other, Qt::LeftButton);
+        QCOMPARE(clicks, 1);
+    }
+
+    void comesBackWhereItWas()
+    {
+        {
+            CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+            progress.move(123, 45);
+        }
+        const CProgressWnd next(nullptr, QStringLiteral("Reading"));
+        QCOMPARE(next.pos(), QPoint(123, 45));
+    }
+
+    void comesToTheMiddleWhenItsScreenIsGone()
+    {
+        {
+            CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+            progress.move(50000, 50000);
+        }
+        QWidget window;
+        window.setGeometry(100, 100, 600, 500);
+        window.show();
+        const CProgressWnd next(&window, QStringLiteral("Reading"));
+        QVERIFY(window.frameGeometry().contains(next.geometry()));
+    }
+};
+
+QTEST_MAIN(ProgressWndTest)
+#include "ProgressWndTest.moc"

@@ -1,0 +1,123 @@
+#include "kit/TaskDialog.h"
+#include "base/XmlData.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QLabel>
+#include <QTest>
+#include <QTimer>
+
+using namespace lm;
+
+/// What the user does once a message shows.
+static void onMessage(const std::function<void(QDialog&)>& act)
+{
+    QTimer::singleShot(0, [act] {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        QVERIFY(dialog);
+        act(*dialog);
+    });
+}
+
+static void press(QDialog& dialog, const QString& text)
+{
+    for (auto* const button : dialog.findChildren<QAbstractButton*>()) {
+        if (button->text() == text)
+            return button->click();
+    }
+    QFAIL(qPrintable(QStringLiteral("no button ") + text));
+}
+
+class TaskDialogTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void everyMessageCanBeReadAndAnswered()
+    {
+        CLMXMLData resource;
+        QVERIFY(resource.LoadResource(743));
+        const CLMXMLNodeList messages(resource.GetRoot(), QStringLiteral("Dialog"));
+        QCOMPARE(messages.GetLength(), 73);
+        for (xmlNode* const message : messages) {
+            const QString name = GetXmlAttribute(message, QStringLiteral("Name"));
+            TaskDialog dialog(nullptr, name);
+            const auto* const heading = dialog.findChild<QLabel*>(QStringLiteral("mainInstruction"));
+            QVERIFY2(!heading->text().isEmpty(), qPrintable(name));
+            int buttons = 0;
+            for (const auto* const button : dialog.findChildren<QAbstractButton*>())
+                buttons += !button->text().isEmpty();
+            QCOMPARE_GE(buttons, 1);
+        }
+    }
+
+    void answersTheNumberOfTheButton_data()
+    {
+        QTest::addColumn<QString>("message");
+        QTest::addColumn<QString>("button");
+        QTest::addColumn<int>("number");
+
+        QTest::newRow("first link") << "SearchPaneConfirmClose"
+                                    << "Close and Delete" << 6;
+        QTest::newRow("second link") << "SearchPaneConfirmClose"
+                                     << "Don't Close" << 7;
+        QTest::newRow("cancel") << "SearchPaneConfirmClose"
+                                << "Cancel" << 2;
+        QTest::newRow("button of its own") << "ConfirmDeleteFolder"
+                                           << "Delete" << 6;
+        QTest::newRow("close") << "TGNTNotFound"
+                               << "Close" << 8;
+        QTest::newRow("help") << "TGNTNotFound"
+                              << "Help" << 57670;
+        QTest::newRow("ok") << "FolderExists"
+                            << "OK" << 1;
+    }
+
+    void answersTheNumberOfTheButton()
+    {
+        QFETCH(QString, message);
+        QFETCH(QString, button);
+        QFETCH(int, number);
+        onMessage([&](QDialog& dialog) { press(dialog, button); });
+        QCOMPARE(ShowAppTaskDialog(nullptr, message), number);
+    }
+
+    void keyboardEndsItSafely()
+    {
+        onMessage([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+        QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("ConfirmDeleteBook")), idCancel);
+        onMessage([](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+        QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("ConfirmDeleteBook")), idYes);
+        // This one has no default, and its first choice would throw the user's notes away.
+        onMessage([](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+        QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("RestoreNotes")), idCancel);
+    }
+
+    void showsTextAsItIs()
+    {
+        QString shown;
+        onMessage([&](QDialog& dialog) {
+            for (const auto* const label : dialog.findChildren<QLabel*>())
+                shown += label->text();
+            press(dialog, QStringLiteral("Close"));
+        });
+        const QString text = QStringLiteral("A <b>bold\\nname</b> & \\more");
+        QCOMPARE(ShowMessageTaskDialog(nullptr, text, QStringLiteral("Heading"), CloseButton), idClose);
+        QVERIFY2(shown.contains(u"A &lt;b&gt;bold<br>name&lt;/b&gt; &amp; \\more"), qPrintable(shown));
+    }
+
+    void linkLeadsOn()
+    {
+        QString target;
+        onMessage([](QDialog& dialog) {
+            emit static_cast<TaskDialog&>(dialog).linkActivated(QStringLiteral("downloadlibrary"));
+        });
+        const int button =
+            ShowTaskDialog(nullptr, QStringLiteral("TGNTNotFound"), [&](const QString& link) { target = link; });
+        QCOMPARE(button, idCancel);
+        QCOMPARE(target, QStringLiteral("downloadlibrary"));
+    }
+};
+
+QTEST_MAIN(TaskDialogTest)
+#include "TaskDialogTest.moc"

@@ -1,0 +1,82 @@
+#include "kit/WindowPos.h"
+#include "core/UserArchive.h"
+
+#include <QGuiApplication>
+#include <QRegularExpression>
+#include <QScreen>
+#include <QTest>
+#include <QWidget>
+
+static const std::string entry = "settings\\windowpos.xml";
+
+class WindowPosTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { RemoveUserArchiveEntry(entry); }
+
+    void windowStaysPutWithoutAStoredPlace()
+    {
+        QWidget window;
+        window.setGeometry(10, 20, 300, 200);
+        QVERIFY(!CLMWindowPos(&window).Restore("MainWindow"));
+        QCOMPARE(window.geometry(), QRect(10, 20, 300, 200));
+    }
+
+    void windowComesBack_data()
+    {
+        QTest::addColumn<int>("endedAs");
+        QTest::addColumn<bool>("isMaximized");
+        QTest::newRow("normal") << int(Qt::WindowNoState) << false;
+        QTest::newRow("maximised") << int(Qt::WindowMaximized) << true;
+        QTest::newRow("minimised") << int(Qt::WindowMinimized) << false;
+    }
+
+    void windowComesBack()
+    {
+        QFETCH(int, endedAs);
+        QFETCH(bool, isMaximized);
+        const QRect place(40, 50, 400, 300);
+        QWidget window;
+        window.setGeometry(place);
+        window.show();
+        window.setWindowState(Qt::WindowState(endedAs));
+        QVERIFY(CLMWindowPos(&window).Save("MainWindow"));
+
+        QWidget next;
+        QVERIFY(!CLMWindowPos(&next).Restore("OtherWindow"));
+        QVERIFY(CLMWindowPos(&next).Restore("MainWindow"));
+        next.show();
+        QCOMPARE(next.isMaximized(), isMaximized);
+        next.showNormal();
+        QCOMPARE(next.geometry(), place);
+    }
+
+    void placeIsStoredInItsForm()
+    {
+        QWidget window;
+        window.setGeometry(10, 20, 300, 200);
+        QVERIFY(CLMWindowPos(&window).Save("MainWindow"));
+        const QString text = QString::fromStdString(ReadUserArchiveText(entry).value());
+        QStringList values;
+        static const QRegularExpression element(QStringLiteral("<([\\w.]+)>(-?\\d+)</"));
+        for (const QRegularExpressionMatch& match : element.globalMatch(text))
+            values += match.captured(1).section(u'.', -1) + u'=' + match.captured(2);
+        QCOMPARE(values.join(u' '),
+                 QStringLiteral("flags=0 showCmd=1 x=0 y=0 x=0 y=0 left=10 right=310 top=20 bottom=220"));
+    }
+
+    void windowOfAScreenThatIsGoneCanBeSeen()
+    {
+        QWidget window;
+        window.setGeometry(50000, -3000, 400, 300);
+        QVERIFY(CLMWindowPos(&window).Save("MainWindow"));
+        QWidget next;
+        QVERIFY(CLMWindowPos(&next).Restore("MainWindow"));
+        QVERIFY(QGuiApplication::primaryScreen()->availableGeometry().contains(next.geometry()));
+    }
+};
+
+QTEST_MAIN(WindowPosTest)
+#include "WindowPosTest.moc"
