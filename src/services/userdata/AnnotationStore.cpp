@@ -10,14 +10,9 @@ using Connection = sqlite3_connection;
 namespace
 {
 
-QDateTime readTime(const sqlite3_cursor& row, int column)
+QString now()
 {
-    return QDateTime::fromString(row.get_qstring(column), Qt::ISODate);
-}
-
-QString writeTime(const QDateTime& time)
-{
-    return time.toUTC().toString(Qt::ISODate);
+    return QDateTime::currentDateTimeUtc().toString(Qt::ISODate);
 }
 
 /// The first column of every row.
@@ -87,8 +82,8 @@ std::vector<CLMNote> CLMAnnotationStore::notes(std::string_view condition, const
             note.m_word = rows.get_int(3);
             note.m_name = rows.get_string(4);
             note.m_text = rows.get_string(5);
-            note.m_created = readTime(rows, 6);
-            note.m_changed = readTime(rows, 7);
+            note.m_created = rows.get_qstring(6);
+            note.m_changed = rows.get_qstring(7);
             found.push_back(std::move(note));
         }
         return found;
@@ -150,32 +145,32 @@ PositionTable CLMAnnotationStore::FindNoteWord(const QString& word, bool caseSen
 bool CLMAnnotationStore::UpdateNote(CLMNote& note)
 {
     const bool isNew = note.m_id == 0;
-    const QDateTime now = QDateTime::currentDateTimeUtc();
-    std::int32_t id = note.m_id;
-    const bool isStored = change([&](Connection& database) {
+    CLMNote stored = note;
+    stored.m_changed = now();
+    const bool isDone = change([&](Connection& database) {
         if (isNew) {
+            stored.m_created = stored.m_changed;
             changeRows(database,
                        "insert into NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) "
                        "values (?, ?, ?, ?, ?, ?, ?)",
-                       note.m_book, note.m_section, note.m_word, note.m_name, note.m_text, writeTime(note.m_created),
-                       writeTime(now));
-            id = int(database.last_insert_id());
+                       stored.m_book, stored.m_section, stored.m_word, stored.m_name, stored.m_text, stored.m_created,
+                       stored.m_changed);
+            stored.m_id = int(database.last_insert_id());
         } else if (!changeRows(database,
                                "update NOTES set POSITION = ?, NAME = ?, TEXT = ?, CHANGED = ? where PKID = ?",
-                               note.m_word, note.m_name, note.m_text, writeTime(now), id)) {
+                               stored.m_word, stored.m_name, stored.m_text, stored.m_changed, stored.m_id)) {
             return false;
         }
-        indexWords(database, id, note.m_text);
+        indexWords(database, stored.m_id, stored.m_text);
         return true;
     });
-    if (!isStored)
+    if (!isDone)
         return false;
-    note.m_id = id;
-    note.m_changed = now;
+    note = stored;
     if (isNew)
-        emit noteAdded(note);
+        emit noteAdded(stored);
     else
-        emit noteChanged(note);
+        emit noteChanged(stored);
     return true;
 }
 
@@ -212,7 +207,7 @@ std::vector<CLMBookMark> CLMAnnotationStore::bookmarks(std::string_view conditio
             bookmark.m_category = rows.get_int(8);
             bookmark.m_name = rows.get_string(9);
             bookmark.m_text = rows.get_string(10);
-            bookmark.m_created = readTime(rows, 11);
+            bookmark.m_created = rows.get_qstring(11);
             found.push_back(std::move(bookmark));
         }
         return found;
@@ -263,36 +258,37 @@ int CLMAnnotationStore::CountOverlappingHighlights(const CLMBookLocation& sectio
 
 bool CLMAnnotationStore::UpdateBookmark(CLMBookMark& bookmark)
 {
-    std::int32_t id = bookmark.m_id;
-    const bool isStored = change([&](Connection& database) {
-        if (id == 0) {
-            id = insert(database, bookmark);
+    CLMBookMark stored = bookmark;
+    const bool isDone = change([&](Connection& database) {
+        if (stored.m_id == 0) {
+            insert(database, stored);
             return true;
         }
         sqlite3_statement statement(database,
                                     "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = ? where PKID = ?");
-        statement.bind_all(bookmark.m_color, bookmark.m_name, bookmark.m_text);
-        bindCategory(statement, 4, bookmark.m_category);
-        statement.bind(5, id);
+        statement.bind_all(stored.m_color, stored.m_name, stored.m_text);
+        bindCategory(statement, 4, stored.m_category);
+        statement.bind(5, stored.m_id);
         statement.execute();
         return database.changes() > 0;
     });
-    if (isStored) {
-        bookmark.m_id = id;
-        emit bookmarksChanged(bookmark.m_book, bookmark.m_section);
-    }
-    return isStored;
+    if (!isDone)
+        return false;
+    bookmark = stored;
+    emit bookmarksChanged(stored.m_book, stored.m_section);
+    return true;
 }
 
-std::int32_t CLMAnnotationStore::insert(Connection& database, const CLMBookMark& bookmark)
+void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
 {
     if (bookmark.IsHighlight())
         clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
+    bookmark.m_created = now();
     sqlite3_statement statement(database, "insert into BOOKMARKS (BOOKID, SECTIONKEY, WORDCOUNTER, COLOR, NAME, MTEXT, "
                                           "CREATED, POSITION, MSTART, MEND, CATEGORY) "
                                           "values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
     statement.bind_all(bookmark.m_book, bookmark.m_section, bookmark.m_wordCounter, bookmark.m_color, bookmark.m_name,
-                       bookmark.m_text, writeTime(bookmark.m_created));
+                       bookmark.m_text, bookmark.m_created);
     if (bookmark.IsHighlight()) {
         statement.bind(9, bookmark.m_words.first);
         statement.bind(10, bookmark.m_words.last);
@@ -301,7 +297,7 @@ std::int32_t CLMAnnotationStore::insert(Connection& database, const CLMBookMark&
     }
     bindCategory(statement, 11, bookmark.m_category);
     statement.execute();
-    return int(database.last_insert_id());
+    bookmark.m_id = int(database.last_insert_id());
 }
 
 bool CLMAnnotationStore::DeleteBookmark(const CLMBookMark& bookmark)

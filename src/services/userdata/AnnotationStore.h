@@ -85,6 +85,6 @@ private:
     std::vector<CLMNote> notes(std::string_view condition, const Values&... values) const;
     template <class... Values>
     std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
-    static std::int32_t insert(Connection& database, const CLMBookMark& bookmark);
+    static void insert(Connection& database, CLMBookMark& bookmark);
     bool changeCategories(const std::function<bool(Connection&)>& work);
 };

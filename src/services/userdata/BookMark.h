@@ -48,8 +48,8 @@ public:
     const std::string& GetName() const { return m_name; }
     /// The words marked, or what the user wrote about the bookmark.
     const std::string& GetText() const { return m_text; }
-    /// In UTC.
-    const QDateTime& GetCreationTime() const { return m_created; }
+    /// In UTC; invalid until it is stored.
+    QDateTime GetCreationTime() const { return QDateTime::fromString(m_created, Qt::ISODate); }
 
     void SetColor(std::int32_t color) { m_color = color; }
     void SetCategory(std::int32_t category) { m_category = category; }
@@ -70,5 +70,5 @@ private:
     std::int32_t m_category = -1;
     std::string m_name;
     std::string m_text;
-    QDateTime m_created = QDateTime::currentDateTimeUtc();
+    QString m_created; // read by few, so only turned into a time for them
 };

@@ -20,9 +20,9 @@ public:
     const std::string& GetName() const { return m_name; }
     /// HTML.
     const std::string& GetText() const { return m_text; }
-    /// In UTC.
-    const QDateTime& GetCreationTime() const { return m_created; }
-    const QDateTime& GetChangeTime() const { return m_changed; }
+    /// In UTC; invalid until it is stored.
+    QDateTime GetCreationTime() const { return QDateTime::fromString(m_created, Qt::ISODate); }
+    QDateTime GetChangeTime() const { return QDateTime::fromString(m_changed, Qt::ISODate); }
 
     void SetPosition(std::int32_t word) { m_word = word; }
     void SetName(std::string name) { m_name = std::move(name); }
@@ -38,6 +38,6 @@ private:
     std::int32_t m_word = -1;
     std::string m_name;
     std::string m_text;
-    QDateTime m_created = QDateTime::currentDateTimeUtc();
-    QDateTime m_changed = m_created;
+    QString m_created; // read by few, so only turned into a time for them
+    QString m_changed;
 };

@@ -67,8 +67,8 @@ private slots:
         reopen();
 
         QCOMPARE(m_store->GetNote(grace.GetId())->GetText(), grace.GetText());
-        QCOMPARE(m_store->GetNote(grace.GetId())->GetCreationTime().toSecsSinceEpoch(),
-                 grace.GetCreationTime().toSecsSinceEpoch());
+        QCOMPARE(m_store->GetNote(grace.GetId())->GetCreationTime(), grace.GetCreationTime());
+        QVERIFY(std::abs(grace.GetCreationTime().secsTo(QDateTime::currentDateTime())) < 60);
         QVERIFY(!m_store->GetNote(99));
         QCOMPARE(m_store->GetSectionNotesAt({BookId(7), 31})->GetId(), grace.GetId());
         QVERIFY(m_store->GetSectionNotes(BookId(-5), 31));
