@@ -39,6 +39,9 @@ void FeedDownload::start(const QUrl& url)
 
 void FeedDownload::finish()
 {
+    receive();
+    if (!m_reply) // it was too long
+        return;
     switch (m_reply->error()) {
     case QNetworkReply::NoError:
         return end({});

@@ -3,6 +3,7 @@
 #include "base/Resources.h"
 
 #include <QDateTime>
+#include <QFileInfo>
 
 #include <sqlite3.h>
 
@@ -220,6 +221,9 @@ QString moveAside(const QString& path)
 
 QString backUpUserData(const QString& userData, const QString& backup)
 {
+    if (QFileInfo(backup) == QFileInfo(userData))
+        return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
+
     const QString unfinished = backup + QStringLiteral(".new");
     QFile::remove(unfinished);
     QString problem;

@@ -150,6 +150,7 @@ private slots:
         QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
         QVERIFY(addNote(store, "saved"));
         QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QVERIFY(!lm::backUpUserData(m_path, m_folder->path() + QStringLiteral("/./userdata.db3")).isEmpty());
         QVERIFY(addNote(store, "after the backup"));
         if (damaged) {
             store.Close();
