@@ -29,6 +29,7 @@ std::string noteText(int i)
 void fill(const QString& path)
 {
     sqlite3x::sqlite3_connection database(path);
+    database.execute("pragma cache_size = -500000"); // in KB
     sqlite3x::sqlite3_txn transaction(database);
     sqlite3x::sqlite3_statement note(database, "insert into NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, "
                                                "CHANGED) values (7, ?, -1, '', ?, ?3, ?3)");

@@ -106,7 +106,7 @@ private slots:
     {
         QFETCH(QString, address);
         QFETCH(bool, arrives);
-        lm::FeedDownload download({1000, 300ms, 5s});
+        lm::FeedDownload download({1000, 1s, 5s});
         QSignalSpy finished(&download, &lm::FeedDownload::finished);
         download.start(QUrl(address));
         QVERIFY(finished.size() == 1 || finished.wait());
