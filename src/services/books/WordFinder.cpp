@@ -81,9 +81,11 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
         for (std::uint32_t book = start.b; book <= end.b; ++book)
             books.insert(book);
     }
-    const bool hasNames = IsBible() && !m_information->GetAbbreviation().empty();
-    const std::string translation =
-        hasNames ? m_information->GetAbbreviation() : lm::BookLookup::current().defaultTranslation();
+    const bool isNamed = IsBible() && !m_information->GetAbbreviation().empty();
+    std::string translation =
+        isNamed ? m_information->GetAbbreviation() : lm::BookLookup::current().defaultTranslation();
+    if (map.GetBookList(translation).empty())
+        translation = "KJV"; // whose names queries use
 
     WordHits named;
     for (const std::uint32_t book : books) {
@@ -99,7 +101,7 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
     std::copy_if(named.words.begin(), named.words.end(), std::back_inserter(hits.words), [&](const WordHit& word) {
         return std::binary_search(hits.sections.begin(), hits.sections.end(), word.section);
     });
-    if (hasNames) {
+    if (isNamed) {
         for (const auto& [start, end] : passages) {
             const auto first = FindSection(start);
             const auto last = FindSection(end);
