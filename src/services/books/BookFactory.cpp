@@ -10,9 +10,8 @@ void CLMBookFactory::AddKind(const QString& ending, Maker maker)
 CLMBookPtr CLMBookFactory::OpenBook(const CLMLibraryLocation& location) const
 {
     const auto path = QString::fromStdString(location.BookPath());
-    const auto kind = std::find_if(m_kinds.begin(), m_kinds.end(), [&](const Kind& kind) {
-        return path.endsWith(kind.ending, Qt::CaseInsensitive);
-    });
+    const auto kind = std::find_if(m_kinds.begin(), m_kinds.end(),
+                                   [&](const Kind& kind) { return path.endsWith(kind.ending, Qt::CaseInsensitive); });
     if (kind == m_kinds.end())
         throw lm::FileError(path, QStringLiteral("this is no kind of book"));
 

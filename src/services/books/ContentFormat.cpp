@@ -5,29 +5,53 @@
 namespace
 {
 
-constexpr int paragraphLayout = 469;
+enum Face { Default = 120, Times, Garamond, Verdana, CourierNew };
 
 } // namespace
 
 CContentOptions::CContentOptions(int selected, std::vector<Entry> entries)
     : m_entries(std::move(entries))
+    , m_selected(selected)
 {
-    SelectOption(selected);
 }
 
 void CContentOptions::SelectOption(int number)
 {
-    for (std::size_t i = 0; i < m_entries.size(); ++i) {
-        if (m_entries[i].number == number)
-            m_current = i;
-    }
+    if (std::ranges::find(m_entries, number, &Entry::number) != m_entries.end())
+        m_selected = number;
 }
 
-CLMContentFormat::CLMContentFormat(CContentOptions faces, CContentOptions sizes, CContentOptions layouts)
-    : m_faces(std::move(faces))
-    , m_sizes(std::move(sizes))
-    , m_layouts(std::move(layouts))
+CLMContentFormat::CLMContentFormat()
+    : m_faces(Default, {{Default, "Default Font"},
+                        {Times, "Times"},
+                        {Garamond, "Garamond"},
+                        {Verdana, "Verdana"},
+                        {CourierNew, "Courier New"}})
+    , m_sizes(Normal, {{Huge, "Huge Size"},
+                       {Large, "Large Size"},
+                       {Medium, "Medium Size"},
+                       {Normal, "Normal Size"},
+                       {Small, "Small Size"},
+                       {Smallest, "Smallest Size"}})
+    , m_layouts(Paragraph,
+                {{Paragraph, "Paragraph"}, {VersePerLine, "Verse Per Line"}, {WithDividers, "With Dividers"}})
 {
+}
+
+std::string CLMContentFormat::GetFontFace() const
+{
+    switch (m_faces.GetSelectedOption()) {
+    case Times:
+        return "Times New Roman";
+    case Garamond:
+        return "Garamond";
+    case Verdana:
+        return "Verdana";
+    case CourierNew:
+        return "Courier New";
+    default:
+        return "Default";
+    }
 }
 
 void CLMContentFormat::LoadFromSettings()
@@ -41,5 +65,5 @@ void CLMContentFormat::LoadFromSettings()
 void CLMContentFormat::ApplyDefaultLayout()
 {
     LoadFromSettings();
-    m_layouts.SelectOption(paragraphLayout);
+    m_layouts.SelectOption(Paragraph);
 }

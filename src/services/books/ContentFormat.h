@@ -1,43 +1,45 @@
 #pragma once
 
-#include <memory>
 #include <string>
-#include <variant>
 #include <vector>
 
-/// A list to choose from, such as the font sizes. Menus and settings know an entry by its number.
+/// A list to choose from, such as the font sizes. Commands and settings know an entry by its number.
 class CContentOptions
 {
 public:
-    using Value = std::variant<double, std::string>;
     struct Entry {
         int number;
         std::string name;
-        Value value;
     };
 
     CContentOptions(int selected, std::vector<Entry> entries);
 
-    /// Another number changes nothing: settings may name a choice that this book doesn't offer.
+    /// Another number changes nothing: settings may name a choice that books don't offer.
     void SelectOption(int number);
-    bool IsOptionSelected(int number) const { return m_entries[m_current].number == number; }
+    int GetSelectedOption() const { return m_selected; }
+    bool IsOptionSelected(int number) const { return number == m_selected; }
     const std::vector<Entry>& GetOptions() const { return m_entries; }
-    const Value& GetValue() const { return m_entries[m_current].value; }
 
 private:
     std::vector<Entry> m_entries;
-    std::size_t m_current = 0;
+    int m_selected;
 };
 
-/// How the content of a book may be displayed, and how it is.
+/// How the text of a book may be displayed, and how it is. What the sizes and layouts come to is up to the kind of
+/// book.
 class CLMContentFormat
 {
 public:
-    CLMContentFormat(CContentOptions faces, CContentOptions sizes, CContentOptions layouts);
+    enum Size { Huge = 168, Large, Medium, Normal, Small, Smallest };
+    enum Layout { Paragraph = 469, VersePerLine, WithDividers };
+
+    CLMContentFormat();
 
     const CContentOptions& GetFontFaceOptions() const { return m_faces; }
     const CContentOptions& GetFontSizeOptions() const { return m_sizes; }
     const CContentOptions& GetLayoutOptions() const { return m_layouts; }
+    /// The name by which pages ask for the chosen face. "Default" leaves it to the page.
+    std::string GetFontFace() const;
 
     /// Selects what the user chose.
     void LoadFromSettings();

@@ -23,8 +23,8 @@ public:
         const auto words = QString::fromStdString(location.BookPath()).split(QRegularExpression("[-.]"));
         if (words[0] == "torn")
             throw std::runtime_error("a page is missing");
-        m_information = std::make_shared<CLMBookInformation>(lm::BookFacts{
-            .id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
+        m_information = std::make_shared<CLMBookInformation>(
+            lm::BookFacts{.id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
     }
     CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override { return nullptr; }
     bool CanDisplay(const CLMLocation&) const override { return false; }
@@ -61,10 +61,14 @@ private slots:
     {
         QTest::addColumn<QString>("path");
         QTest::addColumn<QString>("kind");
-        QTest::newRow("capitals") << "5-BOOK.DAT" << ".dat";
-        QTest::newRow("package") << "5-x.Lm" << ".lm";
-        QTest::newRow("parallel book") << "5-x.lmp" << ".lmp";
-        QTest::newRow("no book") << "5-x.udf.bak" << "";
+        QTest::newRow("capitals") << "5-BOOK.DAT"
+                                  << ".dat";
+        QTest::newRow("package") << "5-x.Lm"
+                                 << ".lm";
+        QTest::newRow("parallel book") << "5-x.lmp"
+                                       << ".lmp";
+        QTest::newRow("no book") << "5-x.udf.bak"
+                                 << "";
     }
     void theEndingOfThePathSaysWhatKindOfBookItIs()
     {

@@ -21,12 +21,18 @@ private slots:
     {
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("file");
-        QTest::newRow("as named") << "map13.gif" << "map13.gif";
-        QTest::newRow("other ending") << "map12.gif" << "map12.bmp";
-        QTest::newRow("no ending") << "fig3" << "fig3.cmp";
-        QTest::newRow("folder, letter case") << "maps\\jerusalem.png" << "Maps/Jerusalem.JPG";
-        QTest::newRow("none") << "map14.gif" << "";
-        QTest::newRow("outside the book") << "../secret.jpg" << "";
+        QTest::newRow("as named") << "map13.gif"
+                                  << "map13.gif";
+        QTest::newRow("other ending") << "map12.gif"
+                                      << "map12.bmp";
+        QTest::newRow("no ending") << "fig3"
+                                   << "fig3.cmp";
+        QTest::newRow("folder, letter case") << "maps\\jerusalem.png"
+                                             << "Maps/Jerusalem.JPG";
+        QTest::newRow("none") << "map14.gif"
+                              << "";
+        QTest::newRow("outside the book") << "../secret.jpg"
+                                          << "";
     }
     void theFolderMayHaveAnotherKindOfFile()
     {

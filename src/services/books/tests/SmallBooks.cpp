@@ -23,11 +23,10 @@ void writeBible(const QString& path)
     book.setStyle(book.style({}, {}));
     book.beginNode({.level = 0, .title = "Small Bible", .startsPage = true});
     const Passage passages[] = {
-        {{1, 0, 0}, ""},           {{1, 1, 0}, "Chapter1"},   {{1, 1, 1}, "alpha1 God"},
-        {{1, 1, 2}, "alpha2 God"}, {{1, 1, 4}, "alpha4"},     {{1, 2, 0}, "Chapter2"},
-        {{1, 2, 1}, "beta1"},      {{1, 2, 2}, "beta2 GOD"},  {{40, 0, 0}, ""},
-        {{40, 1, 0}, ""},          {{40, 1, 1}, "tobit1"},    {{58, 0, 0}, ""},
-        {{58, 1, 0}, ""},          {{58, 1, 18}, "gamma18"},  {{58, 1, 19}, "gamma19 see "},
+        {{1, 0, 0}, ""},       {{1, 1, 0}, "Chapter1"},  {{1, 1, 1}, "alpha1 God"},     {{1, 1, 2}, "alpha2 God"},
+        {{1, 1, 4}, "alpha4"}, {{1, 2, 0}, "Chapter2"},  {{1, 2, 1}, "beta1"},          {{1, 2, 2}, "beta2 GOD"},
+        {{40, 0, 0}, ""},      {{40, 1, 0}, ""},         {{40, 1, 1}, "tobit1"},        {{58, 0, 0}, ""},
+        {{58, 1, 0}, ""},      {{58, 1, 18}, "gamma18"}, {{58, 1, 19}, "gamma19 see "},
     };
     for (const auto& [place, text] : passages) {
         const int level = place.verse ? 3 : place.chapter ? 2 : 1;

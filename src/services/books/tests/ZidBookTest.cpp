@@ -45,6 +45,7 @@ private slots:
 
     void aPassageOpensItsPage_data();
     void aPassageOpensItsPage();
+    void aSectionBehindTheLastHasNoPage();
     void passagesGiveTheirText_data();
     void passagesGiveTheirText();
     void theWayLeadsFromPageToPage();
@@ -98,6 +99,13 @@ void ZidBookTest::aPassageOpensItsPage()
     const CLMBookLocation location(lm::BookId(7), reference);
     QCOMPARE(words(m_bible->GetContent(location, wholePage)), page);
     QCOMPARE(m_bible->CanDisplay(location), key >= 0);
+}
+
+void ZidBookTest::aSectionBehindTheLastHasNoPage()
+{
+    const CLMBookLocation location(SmallBooks::bibleId, 99);
+    QVERIFY(!m_bible->GetContent(location, wholePage));
+    QVERIFY(!m_bible->CanDisplay(location));
 }
 
 void ZidBookTest::passagesGiveTheirText_data()

@@ -35,9 +35,8 @@ void ZidWordFinderTest::wordsAreFoundWhereTheSearchLooks_data()
     const BCVRange genesis2{{1, 2, 1}, {1, 2, 25}};
     const BCVRange matthew{{40, 1, 1}, {40, 28, 20}};
     const auto row = [](const char* name, const char* query, std::vector<BCVRange> scope, bool caseSensitive,
-                        SectionList sections, int words) {
-        QTest::newRow(name) << query << scope << caseSensitive << sections << words;
-    };
+                        SectionList sections,
+                        int words) { QTest::newRow(name) << query << scope << caseSensitive << sections << words; };
     row("everywhere", "god", {}, false, {3, 4, 8}, 3);
     row("letter case matters", "God", {}, true, {3, 4}, 2);
     row("one chapter", "god", {genesis2}, false, {8}, 3);

@@ -1,8 +1,8 @@
 #include "books/zid/ZidBook.h"
 
 #include "base/SafeFile.h"
+#include "books/ContentFormat.h"
 #include "books/zid/ZidBookStructure.h"
-#include "books/zid/ZidContentFormat.h"
 #include "books/zid/ZidImageLoader.h"
 #include "books/zid/ZidWordFinder.h"
 #include "books/zid/ZidWordList.h"
@@ -91,6 +91,38 @@ lm::BookFacts readFacts(const CCoreDeco& reader)
     };
 }
 
+double scaleOf(int size)
+{
+    switch (size) {
+    case CLMContentFormat::Huge:
+        return 8;
+    case CLMContentFormat::Large:
+        return 4;
+    case CLMContentFormat::Medium:
+        return 2;
+    case CLMContentFormat::Small:
+        return 0.8;
+    case CLMContentFormat::Smallest:
+        return 0.5;
+    default:
+        return 1;
+    }
+}
+
+RLookInfo lookOf(const CLMContentFormat& format)
+{
+    RLookInfo look;
+    look.layout =
+        static_cast<RLookInfo::Layout>(format.GetLayoutOptions().GetSelectedOption() - CLMContentFormat::Paragraph);
+    look.fontScale = scaleOf(format.GetFontSizeOptions().GetSelectedOption());
+    look.defaultFace = format.GetFontFace();
+    look.fixedFace = "Courier New";
+    look.wingdingsFace = "Wingdings";
+    look.symbolFace = "Symbol";
+    look.syncLinks.set = look.bookLinks.set = look.mediaLinks.set = look.glossaryLinks.set = true;
+    return look;
+}
+
 /// A page of nodes that only have titles still has its last anchor.
 bool hasText(const QByteArray& page)
 {
@@ -121,7 +153,7 @@ std::shared_ptr<CLMBookStructure> CLMZidBook::GetStructure() const
 
 std::shared_ptr<const CLMContentFormat> CLMZidBook::GetContentFormat() const
 {
-    auto format = std::make_shared<CLMZidContentFormat>();
+    auto format = std::make_shared<CLMContentFormat>();
     format->LoadFromSettings();
     return format;
 }
@@ -133,17 +165,18 @@ std::shared_ptr<CLMSearchWordFinder> CLMZidBook::GetWordFinder() const
 
 CCoreDeco CLMZidBook::GetPageReader() const
 {
-    CLMZidContentFormat format;
+    CLMContentFormat format;
     format.LoadFromSettings();
     CCoreDeco reader = m_reader;
-    reader.HtmlInit(format.GetLook());
+    reader.HtmlInit(lookOf(format));
     return reader;
 }
 
 std::optional<int> CLMZidBook::FindNode(const CLMBookLocation& location) const
 {
-    if (location.GetBookId() == m_information->GetBookId() && location.GetSection() >= 0)
-        return location.GetSection();
+    const int section = location.GetSection();
+    if (location.GetBookId() == m_information->GetBookId() && section >= 0)
+        return section < m_reader.TreeSize() ? std::optional(section) : std::nullopt;
     return m_structure->FindKey(*location.GetReference(), true);
 }
 
@@ -151,10 +184,10 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
 {
     std::optional<int> node;
     std::vector<TokenPosition> hits;
-    bool isPlain = true; // its frame, that is
+    bool hasPlainFrame = true;
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location)) {
         node = FindNode(*place);
-        isPlain = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
+        hasPlainFrame = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
     } else if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(&location)) {
         node = hit->GetSection();
         for (const std::int32_t position : m_runs.sectionHits(hit->GetRun(), hit->GetBookId(), 0))
@@ -166,19 +199,21 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
     if (!node)
         return nullptr;
 
-    const QByteArray text = request.wholePage ? WritePage(*node, hits)
-                                              : GetPageReader().TreeHtml(*node, PageFlag::OnlyThisNode, hits);
+    const QByteArray text =
+        request.wholePage ? WritePage(*node, hits) : GetPageReader().TreeHtml(*node, PageFlag::OnlyThisNode, hits);
     if (text.isEmpty())
         return nullptr;
 
     auto page = std::make_shared<CLMMemBuf>();
     if (request.withHead) {
         const bool isBible = m_information->GetCategory() == ebcBibles;
-        page->Append(isPlain ? LoadHtmlPageHead() : isBible ? LoadBookPageHeadBible() : LoadBookPageHeadNonBible());
+        page->Append(hasPlainFrame ? LoadHtmlPageHead()
+                     : isBible     ? LoadBookPageHeadBible()
+                                   : LoadBookPageHeadNonBible());
     }
     page->Append(std::make_shared<CLMMemBuf>(text));
     if (request.withTail)
-        page->Append(isPlain ? MakeHtmlPageTail() : LoadBookPageTail());
+        page->Append(hasPlainFrame ? MakeHtmlPageTail() : LoadBookPageTail());
     return page;
 }
 

@@ -87,8 +87,8 @@ std::optional<std::int32_t> CLMZidBookStructure::ParseAnchor(const std::string& 
 {
     std::int32_t key = 0;
     const char* end = anchor.data() + anchor.size();
-    if (anchor.size() < 3 || (anchor[0] != 'T' && anchor[0] != 't') || anchor[1] != ':'
-        || std::from_chars(anchor.data() + 2, end, key).ptr != end)
+    if (anchor.size() < 3 || (anchor[0] != 'T' && anchor[0] != 't') || anchor[1] != ':' ||
+        std::from_chars(anchor.data() + 2, end, key).ptr != end)
         return {};
     return key;
 }

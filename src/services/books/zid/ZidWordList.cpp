@@ -5,8 +5,8 @@ namespace
 
 bool isKnown(int language)
 {
-    return language >= 0 && language < static_cast<int>(wordListLanguages.size())
-        && wordListLanguages[language].zidLanguage >= 0;
+    return language >= 0 && language < static_cast<int>(wordListLanguages.size()) &&
+           wordListLanguages[language].zidLanguage >= 0;
 }
 
 } // namespace
