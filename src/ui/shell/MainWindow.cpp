@@ -16,7 +16,8 @@ namespace
 
 MainWindow* theWindow = nullptr;
 
-constexpr QSize newDockSize{320, 240};
+/// A docked document takes this part of the window, or less.
+constexpr int newDockShare = 3;
 
 } // namespace
 
@@ -27,6 +28,12 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     theWindow = this;
     setDockNestingEnabled(true);
     setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::North);
+    // Panes at the sides, such as the library, are as high as the window.
+    for (const auto& [corner, area] :
+         {std::pair(Qt::TopLeftCorner, Qt::LeftDockWidgetArea), std::pair(Qt::BottomLeftCorner, Qt::LeftDockWidgetArea),
+          std::pair(Qt::TopRightCorner, Qt::RightDockWidgetArea),
+          std::pair(Qt::BottomRightCorner, Qt::RightDockWidgetArea)})
+        setCorner(corner, area);
     setCentralWidget(m_tabs);
 
     connect(&m_documents, &Documents::opened, this, &MainWindow::placeView);
@@ -112,7 +119,6 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
             id = freeDockId();
         m_tabs->RemoveTab(document->GetMainView());
         dock = new ViewDock(document, id, this);
-        dock->resize(newDockSize);
         connect(dock, &ViewDock::closeRequested, this, [this, document] { m_documents.close(document); });
         connect(dock, &ViewDock::menuRequested, this, [this, document](const QPoint& position) {
             m_documents.activate(document);
@@ -124,6 +130,8 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
     dock->setFloating(false);
     dock->show();
     document->GetMainView()->show();
+    const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
+    resizeDocks({dock}, {(isBeside ? width() : height()) / newDockShare}, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
     m_commands.refresh();
 }

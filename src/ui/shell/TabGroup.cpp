@@ -46,6 +46,7 @@ TabGroup::TabGroup(QWidget* parent)
     setMovable(true);
     setTabsClosable(true);
     setElideMode(Qt::ElideRight);
+    tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);
 }
 
 void TabGroup::setActive(bool isActive)

@@ -1,0 +1,316 @@
+#include "PassageRoom.h"
+#include "WindowListRoom.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
+
+#include <QListWidget>
+#include <QScrollBar>
+#include <QTabWidget>
+#include <QTemporaryDir>
+#include <QtTest>
+
+namespace
+{
+
+struct Program : lm::MainWindow {
+    Program()
+        : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
+    {
+        addPassages(*this);
+        addWindowList(*this);
+        resize(1000, 700);
+        show();
+    }
+
+    PassageDoc* open(const QString& path = "passage.lanternist")
+    {
+        return static_cast<PassageDoc*>(documents().open(path));
+    }
+};
+
+CLMSyncObject& others()
+{
+    return *LM::CLMGlobalObjects::Get()->m_syncObject;
+}
+
+/// Shows the main states to whoever sets LM_PICTURES to a folder.
+void picture(QWidget& window, const char* name)
+{
+    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
+        QTest::qWait(50);
+        window.grab().save(QString("%1/%2@%3.png").arg(folder, name).arg(window.devicePixelRatio()));
+    }
+}
+
+} // namespace
+
+class MainWindowTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_syncObject = std::make_shared<CLMSyncObject>();
+        services.m_history = std::make_shared<CLMHistoryManager>();
+    }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+    void init() { CLMSettings::Reset(std::make_unique<CLMSettings>()); }
+
+    void opensWhatAPathNames_data()
+    {
+        QTest::addColumn<QString>("path");
+        QTest::addColumn<int>("kind");
+        QTest::newRow("name") << "passage.lanternist" << 1000;
+        QTest::newRow("name behind a folder, in other letters") << "C:\\Books\\Passage.Lanternist" << 1000;
+        QTest::newRow("unknown name") << "other.lanternist" << -1;
+        QTest::newRow("file") << "john.passage" << 1001;
+        QTest::newRow("missing file") << "luke.passage" << -1;
+        QTest::newRow("damaged file") << "damaged.passage" << -1;
+        QTest::newRow("file that no window shows") << "john.txt" << -1;
+    }
+    void opensWhatAPathNames()
+    {
+        QFETCH(QString, path);
+        QFETCH(int, kind);
+        QTemporaryDir folder;
+        for (const QString name : {"john.passage", "john.txt", "damaged.passage"}) {
+            QFile file(folder.filePath(name));
+            QVERIFY(file.open(QFile::WriteOnly));
+            file.write(name == "damaged.passage" ? "damaged" : "John");
+        }
+        Program program;
+        QString reason;
+        const CLMDocBase* const document =
+            program.documents().open(path.contains('\\') ? path : folder.filePath(path), &reason);
+        QCOMPARE(document ? int(document->GetDocumentKind()) : -1, kind);
+        QCOMPARE(reason.isEmpty(), document != nullptr);
+        QCOMPARE(program.documents().all().size(), size_t(document != nullptr));
+        QCOMPARE(program.tabs().GetCurrentTab() != nullptr, document != nullptr);
+    }
+
+    void aFileHasOneWindow()
+    {
+        QTemporaryDir folder;
+        QFile file(folder.filePath("john.passage"));
+        QVERIFY(file.open(QFile::WriteOnly));
+        Program program;
+        const CLMDocBase* const first = program.open(file.fileName());
+        QVERIFY(program.open() != program.open());
+        QCOMPARE(program.open(file.fileName()), first);
+        QCOMPARE(GetActiveDocument(), first);
+        QCOMPARE(program.documents().all().size(), size_t(3));
+    }
+
+    void aWindowKeepsItsPageWhereverItGoes()
+    {
+        Program program;
+        program.open();
+        PassageDoc* const document = program.open();
+        QPlainTextEdit* const page = document->page();
+        page->verticalScrollBar()->setValue(100);
+        picture(program, "tabs");
+
+        lm::Commands& commands = program.commands();
+        commands.run(lm::dockBottomCommand);
+        QVERIFY(program.dockId(document));
+        QCOMPARE(program.tabs().GetTabPosition(page), CLMWorkspaceInfo());
+        QVERIFY(page->isVisible());
+        picture(program, "docked");
+
+        commands.run(lm::detachCommand);
+        QVERIFY(page->window() != &program);
+        QVERIFY(page->isVisible());
+
+        commands.run(lm::attachCommand);
+        QVERIFY(!program.dockId(document));
+        program.tabs().MoveToNewWorkspace(page, 1);
+        QCOMPARE(program.tabs().GetTabPosition(page), (CLMWorkspaceInfo{1, 0}));
+        QVERIFY(page->isVisible());
+        QCOMPARE(page->verticalScrollBar()->value(), 100);
+        picture(program, "split");
+
+        commands.run(lm::closeCommand);
+        QCOMPARE(program.tabs().GetWorkspaceCount(), 1);
+        QCOMPARE(program.documents().all().size(), size_t(1));
+        QVERIFY(GetActiveDocument());
+    }
+
+    void closingADockedWindowClosesItsDocument()
+    {
+        Program program;
+        PassageDoc* const document = program.open();
+        program.dockView(document);
+        document->page()->parentWidget()->close();
+        QVERIFY(program.documents().all().empty());
+        QVERIFY(!GetActiveDocument());
+    }
+
+    void aTabIsDraggedToTheEdgeOfItsGroup()
+    {
+        Program program;
+        program.open();
+        QWidget* const page = program.open()->page();
+        auto* const group = program.findChild<QTabWidget*>();
+        QTabBar* const bar = group->findChild<QTabBar*>();
+        const QPoint start = bar->tabRect(1).center();
+        const QPoint end = bar->mapFromGlobal(group->mapToGlobal(QPoint(group->width() - 20, group->height() / 2)));
+        QTest::mousePress(bar, Qt::LeftButton, {}, start);
+        const auto drag = [bar](const QPoint& place) {
+            QMouseEvent move(QEvent::MouseMove, place, bar->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, {});
+            QCoreApplication::sendEvent(bar, &move);
+        };
+        drag(start + QPoint(0, 40));
+        drag(end);
+        picture(program, "dragged");
+        QTest::mouseRelease(bar, Qt::LeftButton, {}, end);
+        QCOMPARE(program.tabs().GetTabPosition(page), (CLMWorkspaceInfo{1, 0}));
+        QVERIFY(!program.tabs().IsHorizSplit());
+    }
+
+    void commandsGoToTheActiveDocumentFirst()
+    {
+        Program program;
+        int answered = 0;
+        QAction* const action = program.commands().action(verseCommand);
+        QTRY_VERIFY(!action->isEnabled());
+
+        PassageDoc* const document = program.open();
+        QTRY_VERIFY(action->isEnabled());
+        action->trigger();
+        QCOMPARE(document->GetTitle(), QString("John 3:16"));
+
+        program.commands().add(verseCommand, action->text(), {[&] { ++answered; }});
+        action->trigger();
+        QCOMPARE(answered, 0);
+        program.documents().close(document);
+        action->trigger();
+        QCOMPARE(answered, 1);
+    }
+
+    void aPassageMovesTheWindowsThatFollow_data()
+    {
+        QTest::addColumn<int>("mode");
+        QTest::addColumn<bool>("own");
+        QTest::addColumn<bool>("force");
+        QTest::addColumn<bool>("follows");
+        QTest::newRow("individual, on") << 0 << true << false << true;
+        QTest::newRow("individual, off") << 0 << false << false << false;
+        QTest::newRow("individual, off, asked for") << 0 << false << true << true;
+        QTest::newRow("all") << 1 << false << false << true;
+        QTest::newRow("none") << 2 << true << false << false;
+        QTest::newRow("none, asked for") << 2 << true << true << true;
+    }
+    void aPassageMovesTheWindowsThatFollow()
+    {
+        QFETCH(int, mode);
+        QFETCH(bool, own);
+        QFETCH(bool, force);
+        QFETCH(bool, follows);
+        Program program;
+        PassageDoc* const sender = program.open();
+        PassageDoc* const follower = program.open();
+        if (!own)
+            program.commands().run(lm::toggleSyncCommand);
+        SetGlobalSyncMode(SyncMode(mode));
+        others().SyncLocation(passage(4, 7), sender, force);
+        QCOMPARE(sender->GetTitle(), QString("John 1:1"));
+        QCOMPARE(follower->GetTitle(), QString(follows ? "John 4:7" : "John 1:1"));
+    }
+
+    void panesAreMadeWhenTheyAreSeen()
+    {
+        Program program;
+        program.open();
+        QDockWidget* const pane = program.pane(windowListPane);
+        QVERIFY(!pane->widget());
+        program.commands().run(windowListCommand);
+        QVERIFY(pane->isVisible());
+        QCOMPARE(qobject_cast<QListWidget*>(pane->widget())->count(), 1);
+        QTRY_VERIFY(program.commands().action(windowListCommand)->isChecked());
+        program.commands().run(windowListCommand);
+        QVERIFY(!pane->isVisible());
+    }
+
+    void everythingIsBackAfterARestart()
+    {
+        {
+            Program program;
+            program.open();
+            program.open()->OnSync(passage(3, 16), true);
+            PassageDoc* const right = program.open();
+            right->OnSync(passage(5, 24), true);
+            right->SetSyncEnabled(false);
+            program.tabs().MoveToNewWorkspace(right->page(), 1);
+            program.tabs().SetWorkspaceSizes({0.7, 0.3});
+            PassageDoc* const docked = program.open();
+            docked->OnSync(passage(21, 25), true);
+            program.dockView(docked, Qt::BottomDockWidgetArea);
+            program.showPane(windowListPane);
+            program.documents().activate(program.documents().all().front());
+            picture(program, "before");
+            CLMStudyView view;
+            view.Capture(program);
+            QVERIFY(view.Save());
+        }
+        CLMSettings::Instance()->m_globalsyncmode = 2;
+        Program program;
+        CLMStudyView view;
+        QVERIFY(view.Load());
+        QCOMPARE(view.GetThumbnail().size(), QSize(320, 240));
+        QVERIFY(view.Apply(program));
+        picture(program, "after");
+
+        QStringList windows;
+        for (const CLMDocBase* const document : program.documents().all()) {
+            const CLMWorkspaceInfo place = program.tabs().GetTabPosition(document->GetMainView());
+            windows << QString("%1 in %2,%3")
+                           .arg(document->GetTitle())
+                           .arg(place.m_lWorkspaceIndex)
+                           .arg(place.m_lWorkspaceTabIndex);
+        }
+        QCOMPARE(windows,
+                 QStringList({"John 21:25 in -1,-1", "John 1:1 in 0,0", "John 3:16 in 0,1", "John 5:24 in 1,0"}));
+        QVERIFY(!program.documents().all().back()->IsSyncEnabled());
+        QCOMPARE(program.dockWidgetArea(
+                     static_cast<QDockWidget*>(program.documents().all().front()->GetMainView()->parentWidget())),
+                 Qt::BottomDockWidgetArea);
+        QVERIFY(program.pane(windowListPane)->isVisible());
+        QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 1:1"));
+        QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
+    }
+
+    void historyGoesBackToAPlace()
+    {
+        Program program;
+        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        history.Clear();
+        history.SetReplay(1000, [](const CLMHistoryEvent& event) {
+            OpenDocumentFile("passage.lanternist")->OnSync(event.m_location, true);
+            LM::CLMGlobalObjects::Get()->m_history->AddEvent({.m_lType = 1000, .m_location = event.m_location});
+            return true;
+        });
+        history.AddEvent({.m_lType = 1000, .m_location = passage(3, 16), .m_address = "John 3:16"});
+        history.AddEvent({.m_lType = htOpenBook});
+        const std::int32_t first = history.GetEvents().front().m_lSequence;
+
+        QVERIFY(history.ReplayEvent(first));
+        QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 3:16"));
+        QCOMPARE(history.GetEvents().size(), size_t(2));
+        QCOMPARE(history.GetEvents().back().m_address, QString("John 3:16"));
+        QCOMPARE(history.GetEvents().back().m_lSequence, first + 2);
+
+        // Without a book there is no way back, and nothing is lost.
+        QVERIFY(!history.ReplayEvent(first + 1));
+        QCOMPARE(history.GetEvents().size(), size_t(2));
+    }
+};
+
+QTEST_MAIN(MainWindowTest)
+#include "MainWindowTest.moc"
