@@ -1,5 +1,7 @@
 #include "shell/Commands.h"
 
+#include "kit/Icons.h"
+
 #include <QTimer>
 
 using namespace lm;
@@ -19,7 +21,7 @@ QAction* Commands::action(int id)
 {
     QAction*& action = m_actions[id];
     if (!action) {
-        action = new QAction(this);
+        action = new QAction(commandIcon(id), {}, this);
         action->setObjectName(QString::number(id));
         // Floating windows have the same keys.
         action->setShortcutContext(Qt::ApplicationShortcut);

@@ -5,6 +5,7 @@
 #include "shell/StudyViewEntry.h"
 #include "shell/SyncObject.h"
 
+#include <QIcon>
 #include <QPointer>
 #include <QWidget>
 
@@ -32,6 +33,7 @@ public:
     /// The caption of the tab.
     const QString& GetTitle() const { return m_title; }
     void SetTitle(const QString& title);
+    const QIcon& GetIcon() const { return m_icon; }
     /// What it was opened with: a file, or a name such as "search.lanternist".
     const QString& GetPathName() const { return m_path; }
     _DocType GetDocumentKind() const { return m_kind; }
@@ -75,6 +77,7 @@ private:
 
     QPointer<QWidget> m_view;
     QString m_title;
+    QIcon m_icon;
     QString m_path;
     _DocType m_kind = dtNone;
     std::optional<lm::BookId> m_bookId;

@@ -65,6 +65,7 @@ CLMDocBase* Documents::open(const QString& given, QString* reason)
     std::unique_ptr<CLMDocBase> document = kind->create();
     document->m_kind = kind->type;
     document->m_path = path;
+    document->m_icon = kind->icon;
     document->SetTitle(kind->title);
     m_syncObject.Register(document.get());
     try {

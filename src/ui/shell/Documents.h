@@ -16,7 +16,8 @@ struct DocumentKind {
     /// "NAME.lanternist" for a window that has no file; the ending of the files that it opens, such as ".pdf"; empty
     /// for all files that no other kind claims.
     QString name = {};
-    QString title = {};          ///< until the document gives itself another
+    QString title = {}; ///< until the document gives itself another
+    QIcon icon = {};
     bool severalWindows = false; ///< else opening the same path again goes to the open window
     std::function<std::unique_ptr<CLMDocBase>()> create = {};
     QString fileFilter = {}; ///< for the dialog that opens files, such as "PDF files (*.pdf)"

@@ -53,7 +53,8 @@ MainWindow::~MainWindow()
     // The documents end before the tabs and docks that show them, and those needn't hear of it.
     m_tabs->disconnect(this);
     disconnect(qApp, nullptr, this, nullptr);
-    theWindow = nullptr;
+    if (theWindow == this)
+        theWindow = nullptr;
 }
 
 MainWindow* MainWindow::get()
@@ -156,7 +157,7 @@ void MainWindow::undockView(CLMDocBase* document)
         return;
     ViewDock* const dock = found->second;
     m_viewDocks.erase(found);
-    m_tabs->AddTab(document->GetMainView(), document->GetTitle());
+    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
     removeDockWidget(dock);
     dock->deleteLater();
     m_commands.refresh();
@@ -179,7 +180,7 @@ std::int32_t MainWindow::freeDockId() const
 
 void MainWindow::placeView(CLMDocBase* document)
 {
-    m_tabs->AddTab(document->GetMainView(), document->GetTitle());
+    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
     connect(document, &CLMDocBase::titleChanged, this,
             [this, document] { m_tabs->SetTabTitle(document->GetMainView(), document->GetTitle()); });
 }
@@ -187,12 +188,12 @@ void MainWindow::placeView(CLMDocBase* document)
 void MainWindow::removeView(CLMDocBase* document)
 {
     m_tabs->RemoveTab(document->GetMainView());
-    const auto found = m_viewDocks.find(document);
-    if (found == m_viewDocks.end())
-        return;
-    found->second->hide();
-    found->second->deleteLater();
-    m_viewDocks.erase(found);
+    if (const auto found = m_viewDocks.find(document); found != m_viewDocks.end()) {
+        found->second->hide();
+        found->second->deleteLater();
+        m_viewDocks.erase(found);
+    }
+    m_commands.refresh();
 }
 
 void MainWindow::showActive(CLMDocBase* document)

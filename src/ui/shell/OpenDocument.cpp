@@ -2,9 +2,8 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/TaskDialog.h"
 #include "shell/MainWindow.h"
-
-#include <QMessageBox>
 
 #include <algorithm>
 
@@ -68,7 +67,7 @@ CLMDocBase* OpenDocumentFile(const QString& path)
     QString reason;
     CLMDocBase* const document = window->documents().open(path, &reason);
     if (!document)
-        QMessageBox::warning(window, window->windowTitle(), reason);
+        ShowMessageTaskDialog(window, reason, MainWindow::tr("This can't be opened"), OkButton, lm::TaskIcon::warning);
     return document;
 }
 

@@ -27,9 +27,9 @@ CLMTabClientWnd::CLMTabClientWnd(QWidget* parent)
     SetCurrentGroup(AddGroup(0));
 }
 
-void CLMTabClientWnd::AddTab(QWidget* page, const QString& title)
+void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& title)
 {
-    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, title);
+    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, title);
     m_current->setTabToolTip(tab, title);
     SetCurrentTab(page);
 }
@@ -156,12 +156,13 @@ void CLMTabClientWnd::Move(QWidget* page, TabGroup* target)
     if (!source || source == target)
         return;
     const int tab = source->indexOf(page);
+    const QIcon icon = source->tabIcon(tab);
     const QString title = source->tabText(tab);
     m_isMoving = true;
     source->removeTab(tab);
     m_isMoving = false;
     m_current = target;
-    AddTab(page, title);
+    AddTab(page, icon, title);
     RemoveEmptyGroups();
 }
 

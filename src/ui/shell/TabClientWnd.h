@@ -23,7 +23,7 @@ public:
     explicit CLMTabClientWnd(QWidget* parent = nullptr);
 
     /// Behind the current tab, and becomes the current one.
-    void AddTab(QWidget* page, const QString& title);
+    void AddTab(QWidget* page, const QIcon& icon, const QString& title);
     /// The page stays, without a parent. Nothing happens when it is in no tab.
     void RemoveTab(QWidget* page);
     void SetTabTitle(QWidget* page, const QString& title);

@@ -22,7 +22,7 @@ void MainWindow::addCommands()
     });
     const auto isDocked = [this] { return dockId(m_documents.active()) != 0; };
 
-    m_commands.add(closeCommand, tr("Close"), close);
+    m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
     m_commands.add(
         closeAllCommand, tr("Close All"),

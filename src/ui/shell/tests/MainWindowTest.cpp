@@ -3,6 +3,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
@@ -56,6 +57,7 @@ class MainWindowTest : public QObject
 private slots:
     void initTestCase()
     {
+        lm::applyTheme(lm::themeOf(qEnvironmentVariableIntValue("LM_THEME")));
         LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
         services.m_syncObject = std::make_shared<CLMSyncObject>();
         services.m_history = std::make_shared<CLMHistoryManager>();

@@ -1,5 +1,6 @@
 #include "PassageRoom.h"
 
+#include "kit/Icons.h"
 #include "locations/LocationKinds.h"
 
 #include <QFile>
@@ -46,6 +47,7 @@ void addPassages(lm::MainWindow& window)
     window.documents().add({.type = _DocType(1000),
                             .name = "passage.lanternist",
                             .title = "Passage",
+                            .icon = lm::icon("bible"),
                             .severalWindows = true,
                             .create = create});
     window.documents().add({.type = _DocType(1001), .name = ".passage", .title = "Passage File", .create = create});

@@ -1,0 +1,117 @@
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+namespace
+{
+
+constexpr lm::BookId kingJames{1}, webster{2}, easton{3}, lost{4};
+
+/// Shows any book, and remembers the last place it was sent to.
+struct BookDoc : CLMDocBase {
+    BookDoc()
+        : CLMDocBase(new QWidget)
+    {
+    }
+    void OnSync(const CLMLocationPtr& location, bool) override { place = location; }
+
+    CLMLocationPtr place;
+};
+
+} // namespace
+
+/// What the library, links and the history do to have a book on the screen.
+class LibraryBooksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_syncObject = std::make_shared<CLMSyncObject>();
+        services.m_history = std::make_shared<CLMHistoryManager>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_library->Open(m_folder.filePath("lib.db3"));
+        for (const auto& [id, title, category] :
+             {std::tuple(kingJames, "King James", ebcBibles), std::tuple(webster, "Webster", ebcBibles),
+              std::tuple(easton, "Easton", ebcDictionaries)}) {
+            const QString path = m_folder.filePath(QString(title) + ".zid");
+            QVERIFY(QFile(path).open(QFile::WriteOnly));
+            LMLibrary::_sBook record;
+            record.BOOKID = id;
+            record.TITLE = title;
+            record.LOCATION = path.toStdString();
+            record.CATEGORY = category;
+            services.m_library->AddBook(record);
+        }
+        CLMSettings::Instance()->m_masterBible = std::int32_t(webster);
+        CLMSettings::Instance()->m_masterDictionary = 0;
+    }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+
+    void init()
+    {
+        m_window = std::make_unique<lm::MainWindow>(*LM::CLMGlobalObjects::Get()->m_syncObject);
+        m_window->documents().add({.type = dtBook, .title = "Book", .severalWindows = true, .create = [] {
+                                       return std::make_unique<BookDoc>();
+                                   }});
+        LM::CLMGlobalObjects::Get()->m_history->Clear();
+    }
+
+    void cleanup() { m_window.reset(); }
+
+    void aBookOfTheLibraryIsOpenedOnce()
+    {
+        CLMDocBase* const first = OpenBookById(kingJames);
+        QVERIFY(first);
+        CLMDocBase* const second = OpenBookById(easton);
+        QCOMPARE(OpenBookById(kingJames, false), first);
+        QCOMPARE(GetActiveDocument(), second);
+        QCOMPARE(OpenBookById(kingJames), first);
+        QCOMPARE(GetActiveDocument(), first);
+        QVERIFY(!OpenBookById(lost));
+        QCOMPARE(m_window->documents().all().size(), size_t(2));
+    }
+
+    void theDefaultBibleGivesWayToTheOneInUse()
+    {
+        QCOMPARE(OpenDefaultBook(ebcBibles)->GetBookId(), webster);
+        QCOMPARE(OpenDefaultBook(ebcDictionaries)->GetBookId(), easton);
+        CLMDocBase* const inUse = OpenBookById(kingJames);
+        QCOMPARE(OpenDefaultBook(ebcBibles), inUse);
+        QVERIFY(!OpenDefaultBook(ebcCommentaries));
+    }
+
+    void historyOpensTheBookAndGoesToItsSection()
+    {
+        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        const auto place = std::make_shared<CLMBookLocation>(kingJames, 42);
+        history.AddEvent({.m_lType = htBook, .m_location = place, .m_address = "Genesis 42"});
+        history.AddEvent(
+            {.m_lType = htBook, .m_location = std::make_shared<CLMBookLocation>(lost, 1), .m_address = "?"});
+        const std::vector<CLMHistoryEvent> events = history.GetEvents();
+
+        QVERIFY(history.ReplayEvent(events[0].m_lSequence));
+        QCOMPARE(GetActiveDocument()->GetBookId(), kingJames);
+        QCOMPARE(static_cast<BookDoc*>(GetActiveDocument())->place, place);
+        QCOMPARE(history.GetEvents().back().m_address, QString("Genesis 42"));
+
+        // A book that is gone: the event stays where it was.
+        QVERIFY(!history.ReplayEvent(events[1].m_lSequence));
+        QCOMPARE(history.GetEvents().size(), size_t(2));
+    }
+
+private:
+    QTemporaryDir m_folder;
+    std::unique_ptr<lm::MainWindow> m_window;
+};
+
+QTEST_MAIN(LibraryBooksTest)
+#include "LibraryBooksTest.moc"
