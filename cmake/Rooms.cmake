@@ -9,28 +9,27 @@
 #   TEST_ENV   environment of its tests, as NAME=value
 # Each tests/*Test.cpp is a test program and a case of ctest; other sources in tests/ are linked into all of them.
 
+# Precompiled headers. The folders of rooms with windows set LM_PCH to pch_ui.
 file(WRITE ${CMAKE_BINARY_DIR}/pch.cpp.new "")
 file(COPY_FILE ${CMAKE_BINARY_DIR}/pch.cpp.new ${CMAKE_BINARY_DIR}/pch.cpp ONLY_IF_DIFFERENT)
-add_library(pch STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
-set_target_properties(pch PROPERTIES AUTOMOC OFF AUTOUIC OFF)
-target_link_libraries(pch PRIVATE Qt6::Core)
-target_precompile_headers(pch PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch.h)
-
-# Qt tells each test its build folder by a definition of its own, which would make the shared header unusable.
+function(lm_pch name)
+    cmake_parse_arguments(PCH "" "" "HEADERS;LIBS" ${ARGN})
+    list(TRANSFORM PCH_HEADERS PREPEND ${PROJECT_SOURCE_DIR}/cmake/)
+    add_library(${name} STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
+    set_target_properties(${name} PROPERTIES AUTOMOC OFF AUTOUIC OFF)
+    target_link_libraries(${name} PRIVATE ${PCH_LIBS})
+    target_precompile_headers(${name} PRIVATE ${PCH_HEADERS})
+endfunction()
+# Qt tells each test its build folder by a definition of its own, which would make a shared header unusable.
 get_target_property(definitions Qt6::Test INTERFACE_COMPILE_DEFINITIONS)
 list(FILTER definitions EXCLUDE REGEX QT_TESTCASE)
 set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS "${definitions}")
-# The same with a definition that nobody asks for.
-set_target_properties(Qt6::Network PROPERTIES INTERFACE_COMPILE_DEFINITIONS "")
-# Its headers hold more for programs with windows, so these have a precompiled one of their own.
-function(lm_test_headers name)
-    add_library(${name} STATIC ${CMAKE_BINARY_DIR}/pch.cpp)
-    set_target_properties(${name} PROPERTIES AUTOMOC OFF AUTOUIC OFF)
-    target_link_libraries(${name} PRIVATE Qt6::Core Qt6::Test ${ARGN})
-    target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch_test.h)
-endfunction()
-lm_test_headers(pch_test)
-lm_test_headers(pch_test_ui Qt6::Widgets)
+
+lm_pch(pch HEADERS pch.h LIBS Qt6::Core)
+lm_pch(pch_test HEADERS pch.h pch_test.h LIBS Qt6::Test)
+lm_pch(pch_ui HEADERS pch_ui.h LIBS Qt6::Widgets)
+lm_pch(pch_ui_test HEADERS pch_ui.h pch_test.h LIBS Qt6::Widgets Qt6::Test)
+set(LM_PCH pch)
 
 # All rooms without their tests: `cmake --build build/release --target rooms`
 add_custom_target(rooms)
@@ -42,7 +41,7 @@ function(lm_room name)
 
     add_library(${name} ${sources})
     target_link_libraries(${name} PUBLIC ${ROOM_USES} Qt6::Core ${ROOM_LIBS})
-    target_precompile_headers(${name} REUSE_FROM pch)
+    target_precompile_headers(${name} REUSE_FROM ${LM_PCH})
     file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/rooms/${name})
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
@@ -54,17 +53,13 @@ endfunction()
 function(lm_room_tests name)
     file(GLOB tests CONFIGURE_DEPENDS tests/*Test.cpp)
     file(GLOB helpers CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
-    set(headers pch_test)
-    if(CMAKE_CURRENT_SOURCE_DIR MATCHES "/src/(ui|app)")
-        set(headers pch_test_ui)
-    endif()
     list(FILTER helpers EXCLUDE REGEX "Test\\.cpp$")
     foreach(source ${tests})
         cmake_path(GET source STEM test)
         add_executable(${name}-${test} ${source} ${helpers})
         target_link_libraries(${name}-${test} PRIVATE ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
         target_compile_definitions(${name}-${test} PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
-        target_precompile_headers(${name}-${test} REUSE_FROM ${headers})
+        target_precompile_headers(${name}-${test} REUSE_FROM ${LM_PCH}_test)
         # A room that links more, or less, than the header was made with does without it.
         set_target_properties(${name}-${test} PROPERTIES PCH_WARN_INVALID OFF)
         set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
