@@ -174,13 +174,14 @@ function IsCursorOverLink(x, y) {
     return getLinkAt(x, y) !== null;
 }
 
-/** What the program keeps of the point. Only the pages of books have bookmarks and a marker. */
+/** What the program keeps of the point. Only the pages of books have sections, bookmarks and a marker. */
 function getHit(x, y) {
     return {
         word: GetWordUnderCursor(x, y),
         morphology: GetMorphoInfo(x, y),
         selection: GetSelectedText(),
         selectedWords: getSelectedWords() ?? [-1, -1],
+        selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],
         link: getLinkAt(x, y)?.getAttribute("href") ?? "",
         bookmark: window.GetBookmarkUnderCursor?.(x, y) ?? -1,
         marker: window.GetArrowUnderCursor?.(x, y) ?? false,
@@ -233,6 +234,14 @@ function OnBodySelect() {
     }, 100);
 }
 
+/** Once a reference such as "John 3:16-18" is finished by a blank or a full stop, the program may turn it into a link. */
+function watchTyping(event) {
+    const caret = document.getSelection();
+    if (event.inputType === "insertText" && caret.focusNode?.nodeType === Node.TEXT_NODE
+        && /:\d+(-\d+)?[^\p{L}\p{N}:-]$/u.test(caret.focusNode.data.slice(0, caret.focusOffset)))
+        external.LinkReferenceAtCaret();
+}
+
 // ---- The reader's colours
 
 /** The colour that the style sheet gives a class, or null. Its rules can't be read, only seen at work. */
@@ -269,5 +278,6 @@ document.addEventListener("contextmenu", event => {
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);
+document.addEventListener("input", watchTyping);
 if (document.body.className === "simple")
     AdjustDocumentColors();

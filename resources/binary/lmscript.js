@@ -72,6 +72,17 @@ function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
 
+/** The sections in which the selection starts and ends; empty without a selection. */
+function GetFirstSelectionAnchor() {
+    const range = getSelectionRange();
+    return range ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => range.comparePoint(anchor, 0) < 0))) : "";
+}
+
+function GetLastSelectionAnchor() {
+    const range = getSelectionRange();
+    return range ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => range.comparePoint(anchor, 0) <= 0))) : "";
+}
+
 function moveMarker(index) {
     last = index;
     positionMarker(index);
@@ -224,6 +235,13 @@ function UnhighlightRangeByWordNumbers(first, last) {
 
 function GetTextByWordNumbers(first, last) {
     return getWordRange(first, last)?.toString() ?? "";
+}
+
+/** Brings a word to the middle of the window. */
+function scrollToWordNumber(number) {
+    const word = getWordRange(number);
+    if (word)
+        window.scrollTo(0, getTop(word) - window.innerHeight / 2);
 }
 
 function LoadBookMarks() {

@@ -32,6 +32,15 @@ CLMMemBufPtr LoadBookPageTail()
     return LoadResourceById(bookTail);
 }
 
+CLMMemBufPtr lm::makeMessagePage(const QString& title, const QString& text)
+{
+    const QString message = QStringLiteral("<div class=\"message\"><h1>%1</h1><p>%2</p></div>");
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    page->Append(std::make_shared<CLMMemBuf>(message.arg(title.toHtmlEscaped(), text.toHtmlEscaped()).toUtf8()));
+    page->Append(MakeHtmlPageTail());
+    return page;
+}
+
 std::string LoadQuestionTemplate()
 {
     return LoadBinaryResource(question);

@@ -14,6 +14,14 @@ CLMMemBufPtr LoadBookPageHeadBible();
 CLMMemBufPtr LoadBookPageHeadNonBible();
 CLMMemBufPtr LoadBookPageTail();
 
+namespace lm
+{
+
+/// A whole page that tells the reader something in place of what can't be shown.
+CLMMemBufPtr makeMessagePage(const QString& title, const QString& text);
+
+} // namespace lm
+
 /// The template of a question in a workbook.
 std::string LoadQuestionTemplate();
 

@@ -36,7 +36,7 @@ void CLMView::Open(const std::string& address)
     else if (location)
         Navigate(url);
     else
-        ShowMessage(tr("This address is not known"), QString::fromStdString(url));
+        ShowPage(lm::makeMessagePage(tr("This address is not known"), QString::fromStdString(url)));
 }
 
 void CLMView::OpenBook(const CLMBookLocation& location)
@@ -49,8 +49,8 @@ void CLMView::OpenBook(const CLMBookLocation& location)
         emit bookChanged();
     }
     if (!book) {
-        ShowMessage(tr("This book can't be opened"),
-                    reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason));
+        ShowPage(lm::makeMessagePage(tr("This book can't be opened"),
+                                     reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason)));
         return;
     }
     std::optional<std::int32_t> key = location.GetSection();
@@ -59,8 +59,8 @@ void CLMView::OpenBook(const CLMBookLocation& location)
     if (key)
         GoToSection(*key);
     else
-        ShowMessage(tr("This book doesn't have the passage"),
-                    QString::fromStdString(book->GetInformation()->GetTitle()));
+        ShowPage(lm::makeMessagePage(tr("This book doesn't have the passage"),
+                                     QString::fromStdString(book->GetInformation()->GetTitle())));
 }
 
 void CLMView::GoToSection(std::int32_t key)
@@ -70,15 +70,6 @@ void CLMView::GoToSection(std::int32_t key)
     if (m_structure && !isAtTop(*m_structure, key))
         url += '#' + m_structure->GetAnchor(key);
     Navigate(url);
-}
-
-void CLMView::ShowMessage(const QString& title, const QString& text)
-{
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    const QString message = "<div class=\"message\"><h1>%1</h1><p>%2</p></div>";
-    page->Append(std::make_shared<CLMMemBuf>(message.arg(title.toHtmlEscaped(), text.toHtmlEscaped()).toUtf8()));
-    page->Append(MakeHtmlPageTail());
-    ShowPage(page);
 }
 
 void CLMView::SetSection(std::int32_t key)

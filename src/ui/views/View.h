@@ -38,7 +38,6 @@ signals:
 
 private:
     void OpenBook(const CLMBookLocation& location);
-    void ShowMessage(const QString& title, const QString& text);
     void SetSection(std::int32_t key);
 
     CLMBookCache& m_books;

@@ -120,6 +120,11 @@ void CLMExternal::FireSelectionChange()
     m_view.OnSelectionChange();
 }
 
+void CLMExternal::LinkReferenceAtCaret()
+{
+    m_view.LinkReferenceAtCaret();
+}
+
 void CLMExternal::FireMoveEnd(double latitude, double longitude)
 {
     if (m_view.m_mapListener)

@@ -57,6 +57,8 @@ public:
     /// The section that the view is at; empty when there is none.
     virtual std::string GetDefaultAnchor() { return {}; }
     virtual void OnSelectionChange() {}
+    /// The reader has finished typing what looks like a Bible reference.
+    virtual void LinkReferenceAtCaret() {}
 
     /// Bookmarks and highlights of the page. The page draws them anew after each change.
     virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }
@@ -104,6 +106,7 @@ public:
     Q_INVOKABLE void AnchorChanged(const QString& anchor);
     Q_INVOKABLE void VerseContextMenu(const QString& anchor);
     Q_INVOKABLE void FireSelectionChange();
+    Q_INVOKABLE void LinkReferenceAtCaret();
     Q_INVOKABLE void FireMoveEnd(double latitude, double longitude);
     Q_INVOKABLE void FireZoomEnd(double zoom);
     Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);

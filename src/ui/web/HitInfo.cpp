@@ -11,6 +11,8 @@ void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
     m_selectedText = fromPage["selection"].toString();
     m_firstSelectedWord = fromPage["selectedWords"][0].toInt(-1);
     m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
+    m_firstSelectedAnchor = fromPage["selectedAnchors"][0].toString().toStdString();
+    m_lastSelectedAnchor = fromPage["selectedAnchors"][1].toString().toStdString();
 
     const QStringList morphology = fromPage["morphology"].toString().split(u',');
     if (morphology.size() > 2) {

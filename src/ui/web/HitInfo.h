@@ -20,6 +20,8 @@ struct CLMHtmlHitInfo {
     bool m_bOverMarker = false;
     int m_firstSelectedWord = -1;
     int m_lastSelectedWord = -1;
+    std::string m_firstSelectedAnchor; ///< of the sections where the selection starts and ends
+    std::string m_lastSelectedAnchor;
 
     /// A word without morphology leaves that of the last one.
     void Update(const QJsonObject& fromPage);

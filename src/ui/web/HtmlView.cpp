@@ -1,12 +1,18 @@
 #include "web/HtmlView.h"
 
+#include "core/Settings.h"
 #include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "web/HtmlPage.h"
 #include "web/WebScheme.h"
 
+#include <QClipboard>
 #include <QContextMenuEvent>
+#include <QGuiApplication>
 #include <QJsonDocument>
+#include <QMimeData>
+#include <QPrintDialog>
+#include <QPrinter>
 #include <QWebEngineHistory>
 
 CLMHtmlView::CLMHtmlView(QWidget* parent)
@@ -16,9 +22,11 @@ CLMHtmlView::CLMHtmlView(QWidget* parent)
     setPage(page);
     const CLMExternal* external = &page->external();
     connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) { m_hit.Update(hit); });
-    connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::linkHovered);
+    connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
     connect(external, &CLMExternal::linkClicked, this, &CLMHtmlView::linkClicked);
     connect(this, &QWebEngineView::loadFinished, this, &CLMHtmlView::forgetOldPages);
+    m_hoverDelay.setSingleShot(true);
+    connect(&m_hoverDelay, &QTimer::timeout, this, [this] { emit linkRested(m_hit.m_link); });
 }
 
 CLMHtmlView::~CLMHtmlView()
@@ -60,9 +68,44 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
                           [answer = std::move(answer)](const QVariant& html) { answer(html.toString()); });
 }
 
+/// The engine's own command leaves the clipboard as it was on some systems.
+void CLMHtmlView::CopySelection()
+{
+    if (!HtmlHasTextSelection())
+        return;
+    CallPageScript("GetSelectedHtml", {}, [text = m_hit.m_selectedText](const QVariant& html) {
+        auto* data = new QMimeData;
+        data->setText(text);
+        data->setHtml(html.toString());
+        QGuiApplication::clipboard()->setMimeData(data);
+    });
+}
+
+void CLMHtmlView::Print()
+{
+    const auto printer = std::make_shared<QPrinter>();
+    if (QPrintDialog(printer.get(), this).exec() != QDialog::Accepted)
+        return;
+    // The engine goes on printing; the printer stays until it is done.
+    connect(
+        this, &QWebEngineView::printFinished, this, [printer] {}, Qt::SingleShotConnection);
+    print(printer.get());
+}
+
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
 {
     emit contextMenuRequested(event->globalPos());
+}
+
+void CLMHtmlView::hoverLink(const QString& address)
+{
+    m_hit.m_link = address;
+    m_hit.m_bOverLink = !address.isEmpty();
+    if (m_hit.m_bOverLink)
+        m_hoverDelay.start(CLMSettings::Instance()->m_quickinfodelay.m_value);
+    else
+        m_hoverDelay.stop();
+    emit linkHovered(address);
 }
 
 void CLMHtmlView::forgetOldPages()

@@ -4,6 +4,7 @@
 #include "web/External.h"
 #include "web/HitInfo.h"
 
+#include <QTimer>
 #include <QWebEngineView>
 
 /// Shows pages of the program. Whatever the reader does in one reaches the view: as a signal, or as a call of
@@ -30,6 +31,10 @@ public:
     void CallPageScript(const QString& function, const QVariantList& arguments = {}, Answer answer = {});
     void GetBodyInnerHtml(std::function<void(const QString&)> answer);
 
+    /// To the clipboard, as formatted and as plain text.
+    void CopySelection();
+    void Print();
+
     const CLMHtmlHitInfo& GetHitInfo() const { return m_hit; }
     bool HtmlHasTextSelection() const { return !m_hit.m_selectedText.isEmpty(); }
 
@@ -38,6 +43,8 @@ signals:
     void linkClicked(const QString& address);
     /// Empty when the pointer leaves the link.
     void linkHovered(const QString& address);
+    /// The pointer has rested on the link for as long as the reader's preferences say.
+    void linkRested(const QString& address);
     void contextMenuRequested(const QPoint& globalPosition);
 
 protected:
@@ -46,8 +53,10 @@ protected:
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 
 private:
+    void hoverLink(const QString& address);
     void forgetOldPages();
 
+    QTimer m_hoverDelay;
     CLMHtmlHitInfo m_hit;
     std::vector<std::uint32_t> m_storedPages;
 };

@@ -1,5 +1,6 @@
 #include "web/SchemeHandler.h"
 
+#include "markup/PageFrames.h"
 #include "pages/ProtocolHandler.h"
 #include "web/WebScheme.h"
 
@@ -13,16 +14,28 @@ namespace lm
 namespace
 {
 
+/// "book" of lm://book/default/1/2
+QString kindOf(const std::string& url)
+{
+    return QString::fromStdString(url).section(u'/', 2, 2).toLower();
+}
+
+/// A window without a word in it looks broken.
+CLMMemBufPtr makeEmptyPage()
+{
+    return makeMessagePage(SchemeHandler::tr("There is nothing to show here"),
+                           SchemeHandler::tr("The book may be missing from the library, or have no text at this place."));
+}
+
 /// The engine drops a style sheet that isn't called one. The common endings spare the start a look into the system's
 /// table of types.
 QByteArray contentType(const std::string& url, const QByteArray& bytes)
 {
     static const QHash<QString, QByteArray> types{
         {"css", "text/css"}, {"js", "text/javascript"}, {"png", "image/png"}, {"bmp", "image/bmp"}};
-    const QString address = QString::fromStdString(url);
-    const QString kind = address.section(u'/', 2, 2).toLower();
+    const QString kind = kindOf(url);
     if (kind == u"internal")
-        return types.value(address.section(u'.', -1).toLower(), "text/html; charset=utf-8");
+        return types.value(QString::fromStdString(url).section(u'.', -1).toLower(), "text/html; charset=utf-8");
     if (kind != u"file" && kind != u"media")
         return "text/html; charset=utf-8";
     return QMimeDatabase().mimeTypeForData(bytes).name().toLatin1();
@@ -49,10 +62,13 @@ void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job)
         return;
     }
     const std::string url = fromWebAddress(job->requestUrl().adjusted(QUrl::RemoveFragment));
-    const CLMMemBufPtr page = m_pages.GetPage(url);
-    if (!page) {
-        job->fail(QWebEngineUrlRequestJob::UrlNotFound);
-        return;
+    CLMMemBufPtr page = m_pages.GetPage(url);
+    if (!page || page->GetSize() == 0) {
+        if (kindOf(url) == u"internal") {
+            job->fail(QWebEngineUrlRequestJob::UrlNotFound);
+            return;
+        }
+        page = makeEmptyPage();
     }
     // The engine reads on another thread, after this page may have gone: the buffer has its own share of the bytes.
     auto* reply = new QBuffer(job);
