@@ -2,7 +2,9 @@
 
 #include "app/BooksFolder.h"
 #include "core/AppPaths.h"
+#include "core/Settings.h"
 #include "frame/MainFrame.h"
+#include "kit/Theme.h"
 #include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
@@ -54,6 +56,8 @@ int runApplication(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setApplicationName("Lanternist");
 
+    applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+
     const CLMAppPaths paths;
     if (!paths.GetProblem().isEmpty()) {
         QMessageBox::critical(nullptr, "Lanternist", paths.GetProblem());
@@ -68,7 +72,7 @@ int runApplication(int argc, char** argv)
     // The engine takes longest to its first page, so that is on its way before the window is built.
     auto* view = new CLMView(library.books());
     view->Open(firstAddress(application.arguments()));
-    CMainFrame window(view);
+    CMainFrame window(view, [&library](const CLMBookLocation& place) { return library.findBook(place); });
     window.show();
     const int result = application.exec();
     BookLookup::setCurrent(nullptr);

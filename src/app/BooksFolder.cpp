@@ -1,6 +1,7 @@
 #include "app/BooksFolder.h"
 
 #include "books/zid/ZidBook.h"
+#include "locations/BookLocation.h"
 #include "words/SearchRuns.h"
 
 #include <QFileInfo>
@@ -29,16 +30,32 @@ BooksFolder::BooksFolder(QString folder)
     m_factory.AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
 }
 
+QStringList BooksFolder::files() const
+{
+    QStringList paths;
+    for (const QFileInfo& file : QDir(m_folder).entryInfoList({"*.zid"}, QDir::Files))
+        paths.append(file.filePath());
+    return paths;
+}
+
 std::string BooksFolder::findPath(BookId book) const
 {
-    const QDir folder(m_folder);
-    for (const QString& name : folder.entryList({"*.zid"}, QDir::Files)) {
-        const QString path = folder.filePath(name);
+    for (const QString& path : files()) {
         CCoreDeco reader;
         if (reader.BookOpen(path) == CCoreDeco::Result::Ok && static_cast<std::int32_t>(reader.ReadVHID()) == book)
             return path.toStdString();
     }
     return {};
+}
+
+CLMBookPtr BooksFolder::findBook(const CLMBookLocation& place) const
+{
+    for (const QString& path : files()) {
+        const CLMBookPtr book = m_books.OpenBook(CLMLibraryLocation(path));
+        if (book && book->CanDisplay(place))
+            return book;
+    }
+    return nullptr;
 }
 
 QString BooksFolder::folder(BookId book) const

@@ -3,6 +3,8 @@
 #include "books/BookCache.h"
 #include "locations/BookLookup.h"
 
+class CLMBookLocation;
+
 namespace lm
 {
 
@@ -14,12 +16,16 @@ public:
 
     CLMBookCache& books() { return m_books; }
 
+    /// The first book that can show the place; null for none.
+    CLMBookPtr findBook(const CLMBookLocation& place) const;
+
     QString folder(BookId book) const override;
     std::optional<std::string> anchor(BookId book, std::int32_t section) const override;
     std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const override;
     std::string defaultTranslation() const override;
 
 private:
+    QStringList files() const;
     std::string findPath(BookId book) const;
 
     QString m_folder;

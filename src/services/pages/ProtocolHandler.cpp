@@ -64,15 +64,19 @@ CLMMemBufPtr CLMProtocolHandler::GetPage(std::string_view url)
         return m_pages.Get(memory->GetPage());
     if (const auto* internal = dynamic_cast<const CLMInternalLocation*>(place))
         return loadResource(*internal);
+    if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(place))
+        return GetBookPage(entry->GetBookId(), *entry);
+    if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(place); hit && hit->GetBookId())
+        return GetBookPage(hit->GetBookId(), *hit);
     if (const auto* book = dynamic_cast<const CLMBookLocation*>(place))
-        return GetBookPage(*book);
+        return GetBookPage(book->GetBookId(), *book);
     if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
         page = loadFile(*file);
     return page ? page : makePicturePage();
 }
 
-CLMMemBufPtr CLMProtocolHandler::GetBookPage(const CLMBookLocation& location) const
+CLMMemBufPtr CLMProtocolHandler::GetBookPage(lm::BookId id, const CLMLocation& location) const
 {
-    const CLMBookPtr book = m_books.GetBook(location.GetBookId());
+    const CLMBookPtr book = m_books.GetBook(id);
     return book ? book->GetContent(location, {.withHead = true, .withTail = true, .wholePage = true}) : nullptr;
 }

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "base/MemBuf.h"
+#include "locations/Ids.h"
 
 #include <string_view>
 
 class CLMBookCache;
-class CLMBookLocation;
-class CLMFileLocation;
-class CLMInternalLocation;
 class CLMLocation;
 class CLMMemBufMap;
 
@@ -30,7 +28,7 @@ public:
     CLMMemBufPtr GetPage(std::string_view url) override;
 
 private:
-    CLMMemBufPtr GetBookPage(const CLMBookLocation& location) const;
+    CLMMemBufPtr GetBookPage(lm::BookId book, const CLMLocation& location) const;
 
     CLMBookCache& m_books;
     const CLMMemBufMap& m_pages;

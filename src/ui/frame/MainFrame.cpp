@@ -3,7 +3,13 @@
 #include "base/RecordArchive.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/Icons.h"
+#include "kit/ShellOpen.h"
 #include "libraryui/TOCTree.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
+#include "views/InfoPopup.h"
 #include "views/View.h"
 
 #include <QAction>
@@ -54,25 +60,6 @@ QByteArray unpack(const QString& state)
     return QByteArray::fromBase64(state.toLatin1());
 }
 
-/// The panes around the page are of the same paper, a shade darker.
-const char* const paneStyle = R"(
-    QMainWindow, CLMTOCTree, QToolBar { background: #f7f5f0; }
-    QToolBar { border: none; border-bottom: 1px solid #e6e2d9; padding: 3px; spacing: 2px; }
-    QToolBar QLabel { color: #4a453d; padding: 0 10px; }
-    QToolButton { color: #4a453d; border: none; border-radius: 4px; padding: 2px 10px; font-size: 20px; }
-    QToolButton:hover { background: #eae6dc; }
-    QToolButton:disabled { color: #cfcabf; }
-    QSplitter::handle { background: #e6e2d9; }
-    CLMTOCTree { border: none; color: #4a453d; padding: 8px 0 8px 6px; outline: none; show-decoration-selected: 1; }
-    CLMTOCTree::item { padding: 3px 2px; border: none; }
-    CLMTOCTree::item:hover { background: #eeeae1; }
-    CLMTOCTree::item:selected, CLMTOCTree::branch:selected { background: #e2dccd; color: #24211d; }
-    QScrollBar:vertical { background: transparent; width: 12px; margin: 0; }
-    QScrollBar::handle:vertical { background: #d3cec3; border-radius: 3px; margin: 3px; min-height: 32px; }
-    QScrollBar::handle:vertical:hover { background: #b3ac9d; }
-    QScrollBar::add-line, QScrollBar::sub-line, QScrollBar::add-page, QScrollBar::sub-page { background: none; height: 0; }
-)";
-
 } // namespace
 
 std::string lm::lastAddress()
@@ -80,13 +67,13 @@ std::string lm::lastAddress()
     return readPlace().address;
 }
 
-CMainFrame::CMainFrame(CLMView* view)
+CMainFrame::CMainFrame(CLMView* view, FindBook findBook)
     : m_view(view)
+    , m_findBook(std::move(findBook))
     , m_contents(new CLMTOCTree)
     , m_splitter(new QSplitter)
     , m_place(new QLabel)
 {
-    setStyleSheet(paneStyle);
     auto* page = new QWidget;
     auto* layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
@@ -104,8 +91,7 @@ CMainFrame::CMainFrame(CLMView* view)
     connect(m_contents, &CLMTOCTree::sectionSelected, m_view, &CLMView::GoToSection);
     connect(m_view, &CLMView::bookChanged, this, &CMainFrame::showBook);
     connect(m_view, &CLMView::sectionChanged, this, &CMainFrame::showSection);
-    connect(m_view, &CLMView::linkClicked, this,
-            [this](const QString& address) { m_view->Open(address.toStdString()); });
+    connect(m_view, &CLMView::linkClicked, this, &CMainFrame::followLink);
     showBook();
     showSection();
     restorePlace();
@@ -115,16 +101,46 @@ CMainFrame::CMainFrame(CLMView* view)
 QWidget* CMainFrame::makePageBar()
 {
     auto* bar = new QToolBar;
-    const auto addPageAction = [&](const QString& arrow, const QString& name, QKeySequence key, void (CLMView::*go)()) {
-        QAction* action = bar->addAction(arrow, m_view, go);
+    const auto addPageAction = [&](const QString& icon, const QString& name, QKeySequence key, void (CLMView::*go)()) {
+        QAction* action = bar->addAction(lm::icon(icon), name, m_view, go);
         action->setShortcut(key);
         action->setToolTip(QString("%1 (%2)").arg(name, key.toString(QKeySequence::NativeText)));
         return action;
     };
-    m_previousPage = addPageAction("‹", tr("Previous Chapter"), Qt::CTRL | Qt::Key_PageUp, &CLMView::GoPrevPage);
+    m_previousPage =
+        addPageAction("chapter-previous", tr("Previous Chapter"), Qt::CTRL | Qt::Key_PageUp, &CLMView::GoPrevPage);
     bar->addWidget(m_place);
-    m_nextPage = addPageAction("›", tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown, &CLMView::GoNextPage);
+    m_nextPage = addPageAction("chapter-next", tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown, &CLMView::GoNextPage);
     return bar;
+}
+
+/// Within the book a link leads to its place; what lies in other books, and footnotes, show beside the pointer.
+void CMainFrame::followLink(const QString& address)
+{
+    const std::string url = m_view->GetLinkTarget(address.toStdString());
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
+    if (dynamic_cast<const CLMInternetLocation*>(location.get())) {
+        ShellOpen(QString::fromStdString(url));
+    } else if (place && m_view->GetBook() && m_view->GetBook()->CanDisplay(*place)) {
+        m_view->Open(url);
+    } else if (place) {
+        const CLMBookPtr book = m_findBook(*place);
+        const auto key = book ? book->GetStructure()->FindKey(*place->GetReference(), false) : std::nullopt;
+        if (key)
+            showBesidePointer(MakeBookUrl(book->GetInformation()->GetBookId(), *key, {}, CLMSimpleContent()));
+    } else if (dynamic_cast<const CLMGlossaryLocation*>(location.get())) {
+        showBesidePointer(url);
+    }
+}
+
+void CMainFrame::showBesidePointer(const std::string& url)
+{
+    if (!m_popup) {
+        m_popup = new InfoPopup(this);
+        connect(m_popup, &InfoPopup::linkClicked, this, &CMainFrame::followLink);
+    }
+    m_popup->Show(QCursor::pos(), url);
 }
 
 void CMainFrame::showBook()

@@ -25,11 +25,14 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
 {
 }
 
-/// Links inside a book may take any of the forms that its format knows.
-void CLMView::Open(const std::string& address)
+std::string CLMView::GetLinkTarget(const std::string& link) const
 {
     const lm::BookId book = m_book ? m_book->GetInformation()->GetBookId() : lm::BookId();
-    const std::string url = ConvertBookLinkToUrl(address, book).value_or(address);
+    return ConvertBookLinkToUrl(link, book).value_or(link);
+}
+
+void CLMView::Open(const std::string& url)
+{
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get()))
         OpenBook(*place);
@@ -49,8 +52,8 @@ void CLMView::OpenBook(const CLMBookLocation& location)
         emit bookChanged();
     }
     if (!book) {
-        ShowPage(lm::makeMessagePage(tr("This book can't be opened"),
-                                     reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason)));
+        ShowPage(lm::makeMessagePage(tr("This book can't be opened"), reason.empty() ? tr("It is not in the library.")
+                                                                                     : QString::fromStdString(reason)));
         return;
     }
     std::optional<std::int32_t> key = location.GetSection();

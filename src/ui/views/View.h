@@ -13,8 +13,10 @@ class CLMView : public CLMHtmlView
 public:
     explicit CLMView(CLMBookCache& books, QWidget* parent = nullptr);
 
-    /// Shows any address, or link of the book shown. Where there is nothing to show, the page says why.
-    void Open(const std::string& address);
+    /// Shows any address. Where there is nothing to show, the page says why.
+    void Open(const std::string& url);
+    /// The address that a link of the book leads to; links may take any of the forms that older books know.
+    std::string GetLinkTarget(const std::string& link) const;
     void GoToSection(std::int32_t key);
 
     /// Null before the first book, and when the last one couldn't be opened.

@@ -1,0 +1,167 @@
+#include "views/View.h"
+#include "pages/PageStore.h"
+#include "pages/ProtocolHandler.h"
+#include "web/WebScheme.h"
+
+#include "books/zid/ZidBook.h"
+#include "locations/InternalUrl.h"
+#include "words/SearchRuns.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace
+{
+
+class NoRuns : public lm::SearchRuns
+{
+public:
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
+};
+
+constexpr lm::BookId bible(7);
+constexpr lm::BookId torn(8);
+constexpr lm::BookId missing(9);
+
+/// Genesis with chapters of three verses.
+QByteArray writeBible()
+{
+    lm::ZidWriter writer({.id = bible,
+                          .kind = lm::ZidWriter::Kind::Verses,
+                          .title = "Small Bible",
+                          .abbreviation = "KJV",
+                          .category = "Bibles",
+                          .syncType = "verse"});
+    writer.beginNode({.level = 0, .title = "Small Bible", .startsPage = true});
+    writer.text("Small Bible");
+    writer.beginNode({.level = 1, .title = "Genesis", .sync = {1}, .startsPage = true});
+    writer.text("Genesis");
+    for (std::uint8_t chapter = 1; chapter <= 3; ++chapter) {
+        writer.beginNode({.level = 2, .sync = {1, chapter}, .startsPage = chapter > 1});
+        writer.text("Chapter " + QString::number(chapter));
+        for (std::uint8_t verse = 1; verse <= 3; ++verse) {
+            writer.beginNode({.level = 3, .sync = {1, chapter, verse}});
+            writer.text(QString("verse %1 of chapter %2.").arg(verse).arg(chapter));
+        }
+    }
+    return writer.bytes();
+}
+
+} // namespace
+
+class ViewTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void init();
+    void showsThePassage();
+    void turnsPages();
+    void followsTheMarker();
+    void saysWhyThereIsNoPage_data();
+    void saysWhyThereIsNoPage();
+
+private:
+    static std::string verse(lm::BookId book, std::uint32_t chapter, std::uint32_t verse)
+    {
+        return MakeBcvUrl(book, {BCV(1, chapter, verse), BCV(1, chapter, verse)}, {});
+    }
+    QString text()
+    {
+        QString text;
+        m_view->page()->toPlainText([&text](const QString& answer) { text = answer + ' '; });
+        return QTest::qWaitFor([&text] { return !text.isEmpty(); }) ? text.simplified() : QString("no answer");
+    }
+
+    QTemporaryDir m_folder;
+    NoRuns m_runs;
+    CLMBookFactory m_factory;
+    CLMBookCache m_books{
+        m_factory, [this](lm::BookId book) { return m_folder.filePath(QString::number(book) + ".zid").toStdString(); }};
+    CLMMemBufMap m_pages;
+    CLMProtocolHandler m_handler{m_books, m_pages};
+    std::unique_ptr<CLMView> m_view;
+};
+
+void ViewTest::initTestCase()
+{
+    const QByteArray book = writeBible();
+    QVERIFY(CLMMemBuf(book).WriteToFile(m_folder.filePath("7.zid")));
+    QVERIFY(CLMMemBuf(book.left(book.size() / 2)).WriteToFile(m_folder.filePath("8.zid")));
+    m_factory.AddKind(".zid", [this] { return std::make_shared<CLMZidBook>(m_runs); });
+    lm::serveWebPages(m_handler, m_pages);
+}
+
+void ViewTest::init()
+{
+    m_view = std::make_unique<CLMView>(m_books);
+}
+
+void ViewTest::showsThePassage()
+{
+    m_view->Open(verse(bible, 2, 3));
+    QTRY_VERIFY(text().contains("verse 3 of chapter 2."));
+    QCOMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+    // The address leads back to the same place.
+    const std::string address = m_view->GetAddress();
+    m_view->Open(verse(bible, 1, 1));
+    QTRY_VERIFY(text().contains("chapter 1."));
+    m_view->Open(address);
+    QCOMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+}
+
+void ViewTest::turnsPages()
+{
+    m_view->Open(verse(bible, 2, 2));
+    m_view->GoNextPage();
+    QTRY_VERIFY(text().contains("verse 1 of chapter 3."));
+    QVERIFY(!m_view->HasNextPage());
+    m_view->GoNextPage();
+    QCOMPARE(m_view->GetSectionTitle(), "Genesis 3");
+    m_view->GoPrevPage();
+    m_view->GoPrevPage();
+    QTRY_VERIFY(text().contains("verse 1 of chapter 1."));
+}
+
+void ViewTest::followsTheMarker()
+{
+    m_view->Open(verse(bible, 2, 1));
+    QTRY_VERIFY(text().contains("chapter 2."));
+    m_view->CallPageScript("moveMarker", {3}); // the anchors of the chapter, then of its verses
+    QTRY_COMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+}
+
+void ViewTest::saysWhyThereIsNoPage_data()
+{
+    QTest::addColumn<QByteArray>("url");
+    QTest::addColumn<QString>("message");
+    const auto url = [](const std::string& text) { return QByteArray::fromStdString(text); };
+    QTest::newRow("missing book") << url(verse(missing, 1, 1)) << "This book can't be opened";
+    QTest::newRow("torn book") << url(verse(torn, 1, 1)) << "This book can't be opened";
+    QTest::newRow("passage that the book lacks")
+        << url(MakeBcvUrl(bible, {BCV(40, 1, 1), {}}, {})) << "This book doesn't have the passage";
+    QTest::newRow("no address") << QByteArray("lm://nonsense") << "This address is not known";
+    QTest::newRow("footnote that the book lacks")
+        << url(MakeGlossaryUrl(bible, 0, "x")) << "There is nothing to show here";
+}
+
+void ViewTest::saysWhyThereIsNoPage()
+{
+    QFETCH(QByteArray, url);
+    QFETCH(QString, message);
+    m_view->Open(url.toStdString());
+    QTRY_VERIFY2(text().startsWith(message), qPrintable(text()));
+}
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    ViewTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "ViewTest.moc"
