@@ -1,6 +1,5 @@
 #include "library/Library.h"
 
-#include <QFileInfo>
 #include <QRandomGenerator>
 
 #include <sqlite3.h>
@@ -14,6 +13,8 @@ namespace
 {
 
 constexpr int schemaVersion = 1;
+// Of a catalogue that the books on the disk haven't all been entered in.
+constexpr int unfilled = -1;
 constexpr int patience = 2000;
 
 constexpr const char* createLibrary = R"sql(
@@ -63,24 +64,6 @@ int bookIdTag(_EBookCategory category)
     }
 }
 
-void bindValue(sqlite3_statement& statement, int index, std::uint32_t value)
-{
-    statement.bind(index, static_cast<std::int64_t>(value));
-}
-
-template <typename Value>
-void bindValue(sqlite3_statement& statement, int index, const Value& value)
-{
-    statement.bind(index, value);
-}
-
-template <typename... Values>
-void bindValues(sqlite3_statement& statement, const Values&... values)
-{
-    [[maybe_unused]] int index = 0;
-    (bindValue(statement, ++index, values), ...);
-}
-
 _sBook readBook(const sqlite3_cursor& row)
 {
     _sBook book;
@@ -116,7 +99,7 @@ bool CLibrary::change(std::string_view sql, const Values&... values)
 {
     return guarded(false, [&] {
         sqlite3_statement statement(m_connection, sql);
-        bindValues(statement, values...);
+        statement.bind_all(values...);
         statement.execute();
         return true;
     });
@@ -129,7 +112,7 @@ std::vector<BookPtr> CLibrary::books(std::string_view condition, const Values&..
     std::vector<BookPtr> found;
     try {
         sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY " + std::string(condition));
-        bindValues(statement, values...);
+        statement.bind_all(values...);
         sqlite3_cursor rows = statement.execute_reader();
         while (rows.read())
             found.push_back(std::make_shared<_sBook>(readBook(rows)));
@@ -150,7 +133,7 @@ template <typename... Values>
 std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values&... values)
 {
     sqlite3_statement statement(m_connection, "SELECT * FROM FOLDER " + std::string(condition));
-    bindValues(statement, values...);
+    statement.bind_all(values...);
     std::vector<_sFolder> found;
     sqlite3_cursor rows = statement.execute_reader();
     while (rows.read())
@@ -174,12 +157,12 @@ CLibrary::State CLibrary::Open(const QString& path)
 {
     const std::lock_guard lock(m_mutex);
     Close();
+    m_fileName = path.toStdString();
     m_state = connect(path);
     if (m_state != State::created && m_state != State::opened && m_state != State::readOnly) {
         m_connection.close();
         return m_state;
     }
-    m_fileName = path.toStdString();
     if (m_state != State::readOnly)
         makeRootFolders();
     return m_state;
@@ -207,9 +190,10 @@ CLibrary::State CLibrary::connect(const QString& path)
         if (isNew)
             m_connection.run_script(createLibrary);
         m_connection.run_script(createIndexes);
-        m_connection.execute("PRAGMA user_version = " + std::to_string(schemaVersion));
+        const bool filled = !isNew && version != unfilled;
+        setVersion(filled ? schemaVersion : unfilled);
         transaction.commit();
-        return isNew ? State::created : State::opened;
+        return filled ? State::opened : State::created;
     } catch (const database_error&) {
         switch (m_connection.error_code()) {
         case SQLITE_BUSY:
@@ -224,6 +208,48 @@ CLibrary::State CLibrary::connect(const QString& path)
             return State::unavailable;
         }
     }
+}
+
+QString CLibrary::GetProblem() const
+{
+    const char* problem = nullptr;
+    switch (m_state) {
+    case State::closed:
+    case State::created:
+    case State::opened:
+        return {};
+    case State::readOnly:
+        problem = "The library can be read, but not changed: its file %1 is read-only.";
+        break;
+    case State::locked:
+        problem = "Another program is using the library. Close it and start again.\n\n%1";
+        break;
+    case State::newerVersion:
+        problem = "The library was made by a newer version of this program, which has to be used to open it.\n\n%1";
+        break;
+    case State::notACatalogue:
+        problem =
+            "The library is damaged. Move its file %1 to another place and start again: the program then looks for "
+            "your books anew.";
+        break;
+    case State::unavailable:
+        problem = "The library can't be opened. Make sure that you may read and write the file %1 and its folder.";
+        break;
+    }
+    return QString::fromUtf8(problem).arg(QString::fromStdString(m_fileName));
+}
+
+void CLibrary::setVersion(int version)
+{
+    m_connection.execute("PRAGMA user_version = " + std::to_string(version));
+}
+
+bool CLibrary::SetFilled()
+{
+    return guarded(false, [&] {
+        setVersion(schemaVersion);
+        return true;
+    });
 }
 
 void CLibrary::Close()
@@ -306,7 +332,7 @@ std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
         FolderContent content;
         content.folders = folders("WHERE PARENTID = ?", folder);
         sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY WHERE PARENTID = ?");
-        bindValues(statement, folder);
+        statement.bind(1, folder);
         sqlite3_cursor rows = statement.execute_reader();
         while (rows.read())
             content.books.push_back(readBook(rows));

@@ -47,7 +47,7 @@ class CLibrary
 public:
     enum class State {
         closed,
-        created, ///< there was none: it is new, and has only its root folders
+        created, ///< it is new: the books on the disk are still to be entered, see SetFilled()
         opened,
         readOnly,     ///< can be read; no change will be kept
         locked,       ///< another program holds it
@@ -58,9 +58,15 @@ public:
 
     State Open(const QString& path);
     State state() const { return m_state; }
+    /// What keeps the library from being used as it should and what to do about it, for the user; empty when all is
+    /// well.
+    QString GetProblem() const;
     bool isOpen() const { return m_connection.is_open(); }
     void Close();
     std::string GetDatabaseFileName() const { return m_fileName; }
+    /// The books on the disk have been entered. Until then each start finds the catalogue `created`, so that a program
+    /// that was killed on the way begins again.
+    bool SetFilled();
 
     /// 0 when the parent has a folder of this title already.
     std::uint32_t AddFolder(const std::string& title, std::uint32_t parent);
@@ -100,8 +106,8 @@ public:
 
 private:
     State connect(const QString& path);
+    void setVersion(int version);
     void makeRootFolders();
-    std::uint32_t checkFolder(_EBookCategory category);
 
     template <typename Result, typename Operation>
     Result guarded(Result onError, Operation&& operation);

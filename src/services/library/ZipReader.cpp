@@ -114,12 +114,14 @@ bool CZipReader::readDirectory()
         entry.info.index = index;
         entry.info.compressedSize = u32(directory, start + 20);
         entry.info.uncompressedSize = u32(directory, start + 24);
+        entry.info.encrypted = u16(directory, start + 8) & encrypted;
         entry.info.modified = dosDateTime(u16(directory, start + 14), u16(directory, start + 12));
         entry.localHeader = u32(directory, start + 42);
         m_entries.push_back(std::move(entry));
         start = next;
     }
-    return true;
+    // More entries than were announced: a part of the book would be missing.
+    return start == size;
 }
 
 std::vector<ZipEntryInfo> CZipReader::FindZipEntries(const QString& pattern) const
@@ -147,15 +149,16 @@ std::optional<QByteArray> CZipReader::ExtractZipEntry(int index)
 
     const qint64 packedSize = u32(header, 18);
     const qint64 size = u32(header, 22);
-    const QByteArray packed = read(offset + localHeaderSize + u16(header, 26) + u16(header, 28), packedSize);
-    if (packed.size() != packedSize)
+    QByteArray packed = read(offset + localHeaderSize + u16(header, 26) + u16(header, 28), packedSize);
+    // An entry whose sizes follow its data claims to be empty here.
+    if (packed.size() != packedSize || size != m_entries[index].info.uncompressedSize)
         return {};
 
     std::optional<QByteArray> bytes;
     if (u16(header, 8) == stored && size == packedSize)
         bytes = packed;
     else if (u16(header, 8) == deflated)
-        bytes = inflateRaw(packed, size);
+        bytes = inflateRaw(std::move(packed), size);
 
     const auto checksum = [](const QByteArray& data) {
         return crc32(0, reinterpret_cast<const Bytef*>(data.constData()), static_cast<uInt>(data.size()));

@@ -13,6 +13,7 @@ struct ZipEntryInfo {
     int index = 0;
     std::uint32_t compressedSize = 0;
     std::uint32_t uncompressedSize = 0;
+    bool encrypted = false;
     QDateTime modified;
 };
 

@@ -36,6 +36,8 @@ private slots:
             }
         };
         checkRoots();
+        QCOMPARE(m_library->Open(m_path), State::created);
+        QVERIFY(m_library->SetFilled());
         QCOMPARE(m_library->Open(m_path), State::opened);
         checkRoots();
     }
@@ -130,6 +132,7 @@ private slots:
 
         QCOMPARE(int(m_library->Open(path)), state);
         QVERIFY(!m_library->isOpen());
+        QVERIFY(m_library->GetProblem().contains(path));
         QCOMPARE(m_library->AddFolder("x", 0), 0u);
         QVERIFY(m_library->GetBooks().empty());
         QCOMPARE(lm::readFile(path), before);
