@@ -6,10 +6,10 @@
 class CLMZidImageLoader : public CLMImageLoader
 {
 public:
-    explicit CLMZidImageLoader(const QString& bookFile);
+    explicit CLMZidImageLoader(QString bookFile);
 
     CLMMemBuf GetImageData(const CLMMediaLocation& picture) const override;
 
 private:
-    QString m_database; ///< empty when the book has no pictures
+    QString m_bookFile;
 };

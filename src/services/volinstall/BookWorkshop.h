@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QString>
+
+namespace lm
+{
+
+/// Keeps other threads and programs from locking the folder. The system takes the lock back from a program that dies.
+class FolderLock
+{
+public:
+    enum class Patience { wait, giveUp };
+    FolderLock(const QString& folder, Patience patience);
+    ~FolderLock();
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+    /// Network folders may know no locks.
+    bool isHeld() const { return m_held; }
+    int handle() const { return m_handle; }
+
+private:
+    int m_handle;
+    bool m_held;
+};
+
+/// A hidden folder among the books where a new one is put together, out of sight, before it takes its place whole.
+/// There is one at a time; whoever needs another waits.
+class BookWorkshop
+{
+public:
+    explicit BookWorkshop(const QString& booksFolder);
+    ~BookWorkshop();
+    BookWorkshop(const BookWorkshop&) = delete;
+    BookWorkshop& operator=(const BookWorkshop&) = delete;
+
+    /// Removes what an installation left that was killed.
+    static void clearAway(const QString& booksFolder);
+
+    /// Empty at first; removed in the end.
+    const QString& folder() const { return m_folder; }
+    /// The folder here and the one there change places, in one step; either may be missing. Doing it again undoes it.
+    void swap(const QString& other);
+
+private:
+    QString m_folder;
+    FolderLock m_lock;
+};
+
+} // namespace lm

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "base/Progress.h"
+#include "core/AppPaths.h"
+#include "volinstall/Volinstall.h"
+
+/// Fills the catalogue with the books that lie on the disk. Those it has already stay as they are, so a scan may run
+/// any number of times.
+class CLMLibraryScanner
+{
+public:
+    CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths);
+
+    /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway.
+    LMVolinstall::Installed Rescan(ILMProgressHandler& progress);
+
+private:
+    LMLibrary::CLibrary& m_library;
+    LMVolinstall::CLMVolinstall m_installer;
+    const QStringList m_folders;
+};

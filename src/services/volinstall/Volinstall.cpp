@@ -1,0 +1,290 @@
+#include "volinstall/Volinstall.h"
+
+#include "base/BookPath.h"
+#include "base/SafeFile.h"
+#include "library/BookPackage.h"
+#include "volinstall/BookWorkshop.h"
+
+#include <QFileInfo>
+
+using namespace LMLibrary;
+
+namespace LMVolinstall
+{
+
+namespace
+{
+
+const QString dodiFile = QStringLiteral("book.dat");
+const QString userFile = QStringLiteral("KD4.udf");
+
+constexpr auto homePageId = static_cast<std::int32_t>(0xFF00FF03);
+constexpr const char* homePage = "https://lanternist.example/";
+
+/// Volume ini files that don't tell how many books they list may have this many.
+constexpr int mostVolumes = 1024;
+
+bool endsWith(const QString& path, const char* ending)
+{
+    return path.endsWith(QLatin1String(ending), Qt::CaseInsensitive);
+}
+
+bool isBookFile(const QString& path)
+{
+    const QString name = path.section(u'/', -1).toLower();
+    return name.endsWith(u".zid") || name == dodiFile || name == userFile.toLower();
+}
+
+/// An address on the web always is.
+bool isThere(const std::string& location)
+{
+    return location.find("://") != std::string::npos || QFile::exists(QString::fromStdString(location));
+}
+
+lm::FileError notYet(const QString& path)
+{
+    return {path, QStringLiteral("the program can't open books of this kind yet")};
+}
+
+/// Where the book of a volume ini file lies; empty when it doesn't.
+QString ResolveFullPath(const QString& folder, const QString& path)
+{
+    QString below = path.trimmed();
+    if (below.startsWith(u'\\') || below.startsWith(u'/'))
+        below.remove(0, 1);
+    if (below.isEmpty())
+        return {};
+    for (const char* place : {"", "books/", "lmbooks/"}) {
+        const QString file = lm::findBookFile(folder, QLatin1String(place) + below + u'/' + dodiFile);
+        if (!file.isEmpty())
+            return file;
+    }
+    return {};
+}
+
+} // namespace
+
+QString FindMainFile(const QString& folder)
+{
+    const QString file = lm::findBookFile(folder, dodiFile);
+    return file.isEmpty() ? lm::findBookFile(folder, userFile) : file;
+}
+
+void Installed::append(const Installed& other)
+{
+    books.insert(books.end(), other.books.begin(), other.books.end());
+    problems += other.problems;
+}
+
+CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, QString booksFolder)
+    : m_library(library)
+    , m_factory(factory)
+    , m_booksFolder(std::move(booksFolder))
+{
+    lm::BookWorkshop::clearAway(m_booksFolder);
+}
+
+Installed CLMVolinstall::InstallBook(const QString& path)
+{
+    const QString full = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+    try {
+        if (!QFile::exists(full))
+            throw lm::FileError(path, QStringLiteral("there is no such file"));
+        if (endsWith(full, ".ini"))
+            return InstallVolumeIni(full);
+        if (!QFileInfo(full).isDir())
+            return {{InstallFile(full)}, {}};
+        const QString file = FindMainFile(full);
+        return file.isEmpty() ? InstallFolder(full) : Installed{{InstallFile(file)}, {}};
+    } catch (const std::exception& error) {
+        return {{}, {QString::fromUtf8(error.what())}};
+    }
+}
+
+/// Somebody meant the books in it, or took it for one.
+Installed CLMVolinstall::InstallFolder(const QString& folder)
+{
+    Installed all;
+    for (const QFileInfo& file : QDir(folder).entryInfoList({"*.zid", "*.lm", "*.ini"}, QDir::Files)) {
+        const QString path = file.filePath();
+        if (!endsWith(path, ".ini") || CLMVolumeIniReader(path).Section(1))
+            all.append(InstallBook(path));
+    }
+    if (all.books.empty() && all.problems.isEmpty())
+        throw lm::FileError(folder, QStringLiteral("there is no book in this folder"));
+    return all;
+}
+
+_sBook CLMVolinstall::InstallFile(const QString& file)
+{
+    if (endsWith(file, ".lm"))
+        return InstallLMBook(file);
+    if (!isBookFile(file))
+        throw lm::FileError(file, QStringLiteral("this is no book"));
+    if (!m_factory.HasKind(file))
+        throw notYet(file);
+    return Enter(ReadBook(file));
+}
+
+_sBook CLMVolinstall::InstallLMBook(const QString& package)
+{
+    if (!m_factory.HasKind(dodiFile))
+        throw notYet(package);
+    lm::BookWorkshop workshop(m_booksFolder);
+    lm::unpackBook(package, workshop.folder());
+    const QString file = lm::findBookFile(workshop.folder(), dodiFile);
+    if (file.isEmpty())
+        throw lm::FileError(package, QStringLiteral("there is no book in this package"));
+
+    _sBook book;
+    try {
+        book = ReadBook(file);
+    } catch (const std::exception& error) {
+        throw lm::FileError(package, QString::fromUtf8(error.what()).remove(workshop.folder() + u'/'));
+    }
+    const QString folder = ChooseFolder(book, QFileInfo(package).completeBaseName());
+    if (folder.isEmpty())
+        return Enter(book);
+
+    book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName()).toStdString();
+    workshop.swap(folder);
+    try {
+        return Enter(book);
+    } catch (...) {
+        workshop.swap(folder);
+        throw;
+    }
+}
+
+/// The folder for an unpacked book: the one it has already, or a new one of the package's name. Empty when the library
+/// has the book in another form or place, which then stays.
+QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) const
+{
+    const BookPtr present = m_library.FindBook(book.BOOKID);
+    if (present && isThere(present->LOCATION)) {
+        const QFileInfo file(QString::fromStdString(present->LOCATION));
+        const bool unpacked = file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 &&
+                              file.dir() != QDir(m_booksFolder) && QFileInfo(file.path()).dir() == QDir(m_booksFolder);
+        return unpacked ? file.path() : QString();
+    }
+
+    const auto holdsTheBook = [&](const QString& folder) {
+        try {
+            return ReadBook(lm::findBookFile(folder, dodiFile)).BOOKID == book.BOOKID;
+        } catch (const std::exception&) {
+            return false;
+        }
+    };
+    const QString first = m_booksFolder + u'/' + name;
+    QString folder = first;
+    for (int number = 2; QFile::exists(folder) && !holdsTheBook(folder); ++number)
+        folder = first + QStringLiteral("-%1").arg(number);
+    return folder;
+}
+
+_sBook CLMVolinstall::ReadBook(const QString& file) const
+{
+    const auto information = m_factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
+    if (information->GetBookId() == 0 && !endsWith(file, ".zid"))
+        throw lm::FileError(file, QStringLiteral("the book has no number, by which the library could know it"));
+    _sBook book;
+    book.BOOKID = information->GetBookId();
+    book.EDITIONID = information->GetEditionId();
+    book.LOCATION = file.toStdString();
+    book.TITLE = information->GetTitle();
+    book.TRANSLATION = information->GetAbbreviation();
+    book.CATEGORY = information->GetCategory();
+    book.PARENTID = m_library.CategoryFolder(information->GetCategory());
+    return book;
+}
+
+/// The library keeps the book that it has under this number, unless its file is gone: then this one takes over.
+_sBook CLMVolinstall::Enter(const _sBook& book)
+{
+    const BookPtr present = m_library.FindBook(book.BOOKID);
+    const bool isSame = present && present->LOCATION == book.LOCATION;
+    const QString file = QString::fromStdString(book.LOCATION);
+    if (present && !isSame && book.BOOKID == 0)
+        throw lm::FileError(file, QStringLiteral("the library has another book without a number"));
+    if (present && !isSame && (isThere(present->LOCATION) || book.LOCATION.empty()))
+        return *present;
+    if (isSame && present->EDITIONID == book.EDITIONID)
+        return *present;
+
+    _sBook entry = present ? *present : book;
+    entry.LOCATION = book.LOCATION;
+    entry.EDITIONID = book.EDITIONID;
+    const bool done = present ? m_library.UpdateBook(entry) : (entry.PKID = m_library.AddBook(entry)) != 0;
+    if (!done)
+        throw std::runtime_error("The library can't be changed now. Another program may be using it.");
+    return entry;
+}
+
+Installed CLMVolinstall::InstallVolumeIni(const QString& path)
+{
+    const CLMVolumeIniReader reader(path);
+    if (!reader.Section(1))
+        throw lm::FileError(path, QStringLiteral("this file lists no books"));
+    if (!m_factory.HasKind(dodiFile))
+        throw notYet(path);
+
+    Installed all;
+    const int count = reader.TotalCount() > 0 ? reader.TotalCount() : mostVolumes;
+    for (int number = 1; number <= count; ++number) {
+        std::optional<CVolumeSectionInfo> book = reader.Section(number);
+        if (!book)
+            break;
+        const QString title = QString::fromStdString(book->TITLE);
+        if (book->BOOKID == 0) {
+            all.problems += QStringLiteral("%1: the book has no number").arg(title);
+            continue;
+        }
+        const BookPtr present = m_library.FindBook(book->BOOKID);
+        if (present && isThere(present->LOCATION)) {
+            all.books.push_back(*present);
+            continue;
+        }
+        book->LOCATION = ResolveFullPath(QFileInfo(path).path(), book->Path).toStdString();
+        if (book->LOCATION.empty())
+            all.problems += QStringLiteral("%1: the book's folder is missing").arg(title);
+        ResolveCategory(*book);
+        all.books.push_back(Enter(*book));
+    }
+    AddHomePage();
+    return all;
+}
+
+/// Such books lie in folders named after their types, which may be the folders of the categories.
+void CLMVolinstall::ResolveCategory(CVolumeSectionInfo& book)
+{
+    const std::string title = book.Type.toStdString();
+    const FolderPtr folder = m_library.FindFolder(title);
+    book.PARENTID = folder ? folder->PKID : m_library.AddFolder(title, 0);
+
+    static const std::pair<const char*, _EBookCategory> types[] = {{"Bibles", ebcBibles},
+                                                                   {"Bible", ebcBibles},
+                                                                   {"Commentaries", ebcCommentaries},
+                                                                   {"Commentary", ebcCommentaries},
+                                                                   {"Devotionals", ebcDevotionals},
+                                                                   {"Devotional", ebcDevotionals},
+                                                                   {"Dictionaries", ebcDictionaries}};
+    static const std::pair<const char*, _EBookCategory> syncTypes[] = {
+        {"verse", ebcCommentaries}, {"word", ebcDictionaries}, {"date", ebcDevotionals}};
+    const auto find = [](const auto& table, const QString& name) {
+        const auto entry = std::find_if(std::begin(table), std::end(table), [&name](const auto& entry) {
+            return name.compare(QLatin1String(entry.first), Qt::CaseInsensitive) == 0;
+        });
+        return entry == std::end(table) ? ebcOtherBooks : entry->second;
+    };
+    const _EBookCategory category = find(types, book.Type);
+    book.CATEGORY = category == ebcOtherBooks ? find(syncTypes, book.SyncType) : category;
+}
+
+void CLMVolinstall::AddHomePage()
+{
+    const FolderPtr folder = m_library.FindFolder(CLMLibraryLocation::CategoryName(ebcWebPages));
+    if (folder)
+        m_library.AddBook({0, homePageId, 0, "Lanternist Homepage", homePage, "", folder->PKID, ebcWebPages});
+}
+
+} // namespace LMVolinstall

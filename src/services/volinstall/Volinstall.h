@@ -1,0 +1,53 @@
+#pragma once
+
+#include "books/BookFactory.h"
+#include "library/Library.h"
+#include "library/VolumeIniReader.h"
+
+#include <QStringList>
+
+namespace LMVolinstall
+{
+
+/// What came of an installation.
+struct Installed {
+    std::vector<LMLibrary::_sBook> books; ///< as the catalogue has them now, new or not
+    QStringList problems;                 ///< for each book that isn't there now, a sentence that tells the user why
+
+    void append(const Installed& other);
+};
+
+/// The main file of a DODI book or a user book; empty for any other folder.
+QString FindMainFile(const QString& folder);
+
+/// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
+/// they lie; packages are unpacked into the books folder, whole or not at all.
+class CLMVolinstall
+{
+public:
+    /// Clears away what an installation left that was killed.
+    CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder);
+
+    /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, and a volume
+    /// ini file. Of any other folder it takes the books that lie in it.
+    Installed InstallBook(const QString& path);
+
+private:
+    // These throw a std::exception whose text tells the user why there is no such book.
+    LMLibrary::_sBook InstallFile(const QString& file);
+    LMLibrary::_sBook InstallLMBook(const QString& package);
+    Installed InstallVolumeIni(const QString& path);
+    Installed InstallFolder(const QString& folder);
+
+    LMLibrary::_sBook ReadBook(const QString& file) const;
+    LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
+    QString ChooseFolder(const LMLibrary::_sBook& book, const QString& name) const;
+    void ResolveCategory(CVolumeSectionInfo& book);
+    void AddHomePage();
+
+    LMLibrary::CLibrary& m_library;
+    const CLMBookFactory& m_factory;
+    const QString m_booksFolder;
+};
+
+} // namespace LMVolinstall

@@ -1,0 +1,352 @@
+#include "volinstall/Volinstall.h"
+
+#include "StandIns.h"
+#include "base/SafeFile.h"
+#include "books/zid/ZidBook.h"
+#include "volinstall/LibraryScanner.h"
+#include "words/SearchRuns.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace LMLibrary;
+using namespace LMVolinstall;
+
+namespace
+{
+
+struct NoRuns : lm::SearchRuns {
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
+};
+
+struct NoProgress : ILMProgressHandler {
+    void OnStart() override {}
+    void OnFinish() override {}
+    bool OnProgress(float, const std::string&) override { return false; }
+};
+
+} // namespace
+
+class VolinstallTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("LANTERNIST_SHARED", path("").toUtf8());
+        m_library = std::make_unique<CLibrary>();
+        m_library->Open(path("lib.db3"));
+        write("books/OTHER/book.dat", "1 Another book");
+        write("books/OTHER/Map.jpg", "a map");
+        QCOMPARE(install("books/OTHER").books.size(), 1u);
+    }
+
+    void cleanup() { m_library.reset(); }
+
+    void aBookComesIntoTheFolderOfItsCategory()
+    {
+        const NoRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
+        CLMVolinstall installer(*m_library, factory, path("books"));
+
+        lm::ZidWriter writer({.id = 355,
+                              .edition = 2,
+                              .title = "Wörter",
+                              .abbreviation = "W",
+                              .category = "Dictionaries",
+                              .syncType = "word"});
+        writer.beginNode({});
+        writer.text("In the beginning");
+        writer.write(path("WORDS.ZID"));
+        const QString before = QDir::currentPath();
+        QDir::setCurrent(path(""));
+        const Installed first = installer.InstallBook("WORDS.ZID");
+        QDir::setCurrent(before);
+        QCOMPARE(first.problems, QStringList());
+        const _sBook& book = first.books.at(0);
+        QCOMPARE(book.BOOKID, 355);
+        QCOMPARE(book.EDITIONID, 2);
+        QCOMPARE(book.TITLE, "Wörter");
+        QCOMPARE(book.TRANSLATION, "W");
+        QCOMPARE(book.LOCATION, path("WORDS.ZID").toStdString());
+        QCOMPARE(m_library->GetFolderInfo(book.PARENTID)->TITLE, "Dictionaries");
+        QCOMPARE(installer.InstallBook(path("WORDS.ZID")).books.at(0).PKID, book.PKID);
+
+        QFile(path("WORDS.ZID")).resize(300);
+        m_library->DeleteBook(book.PKID);
+        QVERIFY(installer.InstallBook(path("WORDS.ZID")).problems.at(0).contains("WORDS.ZID"));
+        // Kinds that the program lacks.
+        for (const QString& name : {path("books/OTHER"), path("books/OTHER/Map.jpg"), path("missing.zid"), QString()})
+            QCOMPARE(installer.InstallBook(name).problems.size(), 1);
+        writePackage(path("new.lm"), {{"book.dat", "7 New"}});
+        QVERIFY(installer.InstallBook(path("new.lm")).problems.at(0).contains("yet"));
+        QCOMPARE(titles(), QStringList("Another book"));
+    }
+
+    void everyFormOfABookIsTaken_data()
+    {
+        QTest::addColumn<QString>("given");
+        QTest::addColumn<QString>("location");
+        QTest::newRow("folder") << "DODI/"
+                                << "DODI/BOOK.DAT";
+        QTest::newRow("file in it") << "DODI/BOOK.DAT"
+                                    << "DODI/BOOK.DAT";
+        QTest::newRow("user book") << "FF0010_u"
+                                   << "FF0010_u/kd4.udf";
+        QTest::newRow("user book's file") << "FF0010_u/kd4.udf"
+                                          << "FF0010_u/kd4.udf";
+        QTest::newRow("folder around a book") << "Downloads"
+                                              << "Downloads/Words.Zid";
+        QTest::newRow("package") << "ABC_L.LM"
+                                 << "books/ABC_L/BOOK.DAT";
+    }
+
+    void everyFormOfABookIsTaken()
+    {
+        QFETCH(QString, given);
+        QFETCH(QString, location);
+        write("DODI/BOOK.DAT", "7 New");
+        write("FF0010_u/kd4.udf", "7 New");
+        write("Downloads/Words.Zid", "7 New");
+        write("Downloads/desktop.ini", "[.ShellClassInfo]\r\nIcon=1\r\n");
+        writePackage(path("ABC_L.LM"), {{"ABC\\BOOK.DAT", "7 New"}});
+
+        const Installed result = install(given);
+        QCOMPARE(result.problems, QStringList());
+        QCOMPARE(result.books.at(0).LOCATION, path(location).toStdString());
+        QCOMPARE(titles(), QStringList({"Another book", "New"}));
+    }
+
+    void packagesOfOtherSystemsUnpackFlat()
+    {
+        writePackage(path("ABC_L.lm"), {{"ABC/", ""},
+                                        {"ABC\\BOOK.DAT", "7 New"},
+                                        {"ABC\\maps\\J\x82rusalem.jpg", "old"},
+                                        {"ABC\\maps\\j\x82RUSALEM.jpg", "map"}});
+        QCOMPARE(install("ABC_L.lm").problems, QStringList());
+        QCOMPARE(files("books/ABC_L"), QStringList({"BOOK.DAT", "Jérusalem.jpg"}));
+        QCOMPARE(lm::readFile(path("books/ABC_L/Jérusalem.jpg")), "map");
+
+        // A newer package of the same book takes its place, whatever the file is called.
+        writePackage(path("newer.lm"), {{"book.dat", "7 Newer"}});
+        QCOMPARE(install("newer.lm").problems, QStringList());
+        QCOMPARE(files("books/ABC_L"), QStringList("book.dat"));
+        QCOMPARE(files("books"), QStringList({"ABC_L", "OTHER"}));
+        QVERIFY(QFile::exists(QString::fromStdString(m_library->FindBook(7)->LOCATION)));
+
+        // Another book doesn't, even under the same name.
+        writePackage(path("other.lm"), {{"book.dat", "8 Eighth"}});
+        QCOMPARE(install("other.lm").books.at(0).LOCATION, path("books/other/book.dat").toStdString());
+        writePackage(path("OTHER.lm"), {{"book.dat", "9 Ninth"}});
+        QCOMPARE(install("OTHER.lm").books.at(0).LOCATION, path("books/OTHER-2/book.dat").toStdString());
+        QCOMPARE(lm::readFile(path("books/OTHER/book.dat")), "1 Another book");
+    }
+
+    void aPackageNeverReplacesTheUsersOwnBook()
+    {
+        write("books/FF0010_u/KD4.udf", "7 My thoughts");
+        install("books/FF0010_u");
+        writePackage(path("FF0010_u.lm"), {{"book.dat", "7 Evil"}});
+        install("FF0010_u.lm");
+        QCOMPARE(files("books/FF0010_u"), QStringList("KD4.udf"));
+        QCOMPARE(files("books"), QStringList({"FF0010_u", "OTHER"}));
+    }
+
+    void badPackagesLeaveNothing_data()
+    {
+        QTest::addColumn<QByteArray>("package");
+        QTest::addColumn<QString>("reason");
+        const auto pack = [](const std::vector<PackedFile>& files) {
+            const QTemporaryDir folder;
+            writePackage(folder.filePath("x.lm"), files);
+            return lm::readFile(folder.filePath("x.lm"));
+        };
+        const PackedFile book = {"book.dat", "7 New"};
+        const QByteArray text = QByteArray("In the beginning was the Word. ").repeated(50);
+        const QByteArray good = pack({book, {"text.dat", text}});
+        QByteArray changed = good;
+        changed[good.indexOf("text.dat") + 10] ^= 1;
+        QByteArray claims = good;
+        claims.replace(good.lastIndexOf("text.dat") - 22, 4, QByteArray::fromHex("00000040"));
+        QByteArray empty = good;
+        empty.replace(good.lastIndexOf("text.dat") - 22, 4, QByteArray(4, '\0'));
+
+        QTest::newRow("torn") << good.chopped(30) << "a part of it is missing";
+        QTest::newRow("changed") << changed << "the package is damaged";
+        QTest::newRow("encrypted") << pack({book, {"text.dat", text, "secret"}}) << "encrypted";
+        QTest::newRow("climbs out") << pack({book, {"../OTHER/book.dat", "7 Evil"}}) << "outside of its own folder";
+        QTest::newRow("climbs out in the end")
+            << pack({book, {"ABC\\..\\..", "7 Evil"}}) << "outside of its own folder";
+        QTest::newRow("names a drive") << pack({book, {"C:\\OTHER\\book.dat", "7 Evil"}})
+                                       << "outside of its own folder";
+        QTest::newRow("bomb") << pack({book, {"text.dat", QByteArray(20 << 20, ' ')}}) << "more than it can";
+        QTest::newRow("claims a gigabyte") << claims << "more than it can";
+        QTest::newRow("claims nothing") << empty << "the package is damaged";
+        QTest::newRow("no book") << pack({{"text.dat", text}}) << "no book in this package";
+        QTest::newRow("damaged book") << pack({{"book.dat", "torn"}}) << "x.lm: book.dat: the file is damaged";
+        QTest::newRow("book without number") << pack({{"book.dat", "0 New"}}) << "no number";
+    }
+
+    void badPackagesLeaveNothing()
+    {
+        QFETCH(QByteArray, package);
+        QFETCH(QString, reason);
+        lm::writeFile(path("x.lm"), package);
+        const Installed result = install("x.lm");
+        QVERIFY(result.books.empty());
+        QVERIFY2(result.problems.at(0).contains(reason), qPrintable(result.problems.at(0)));
+        nothingHasChanged();
+    }
+
+    void aLibraryThatTakesNoBookKeepsTheOldOne()
+    {
+        writePackage(path("x.lm"), {{"book.dat", "7 New"}});
+        sqlite3x::sqlite3_connection other(path("lib.db3"));
+        other.execute("begin immediate");
+        QVERIFY(install("x.lm").problems.at(0).contains("Another program"));
+        other.execute("rollback");
+        nothingHasChanged();
+    }
+
+    void aKilledInstallationLeavesACleanLibrary()
+    {
+        writePackage(path("x.lm"), {{"text.dat", "half a book"}, {"book.dat", "kill"}});
+        m_library.reset();
+        const pid_t child = fork();
+        if (child == 0) {
+            CLibrary library;
+            library.Open(path("lib.db3"));
+            const CLMBookFactory factory = standInFactory();
+            CLMVolinstall(library, factory, path("books")).InstallBook(path("x.lm"));
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        QVERIFY(WIFSIGNALED(status));
+        QCOMPARE(files("books").size(), 2);
+
+        m_library = std::make_unique<CLibrary>();
+        m_library->Open(path("lib.db3"));
+        const CLMBookFactory factory = standInFactory();
+        const CLMVolinstall nextStart(*m_library, factory, path("books"));
+        nothingHasChanged();
+    }
+
+    void aBookThatWasMovedIsFoundAgain()
+    {
+        write("usb/new.zid", "7 New");
+        const _sBook book = install("usb/new.zid").books.at(0);
+        m_library->MoveBook(book.PKID, 5);
+        write("copy.zid", "7 New");
+        QCOMPARE(install("copy.zid").books.at(0).LOCATION, book.LOCATION);
+        QFile::remove(path("usb/new.zid"));
+        QCOMPARE(install("copy.zid").books.at(0).LOCATION, path("copy.zid").toStdString());
+        QCOMPARE(m_library->FindBook(7)->PARENTID, 5u);
+
+        write("a.zid", "0 No number");
+        write("b.zid", "0 None either");
+        QVERIFY(install("a.zid").problems.isEmpty());
+        QVERIFY(install("b.zid").books.empty());
+    }
+
+    void aVolumeIniFileListsBooks()
+    {
+        write("cd/VOLUME.INI", "[Stats]\r\nTotal_Count=0\r\n"
+                               "[Book 1]\r\nName=One\r\nPath=\\BIBLES\\One\r\nBookID=1\r\nPubID=5\r\nType=Bible\r\n"
+                               "[Book 2]\r\nName=Two\r\nPath=/two/\r\nBookID=2\r\nType=Greek\r\nSyncType=WORD\r\n"
+                               "[Book 3]\r\nName=Three\r\nPath=..\\..\\three\r\nBookID=3\r\nType=Bibles\r\n"
+                               "[Book 5]\r\nName=Five\r\nBookID=5\r\n");
+        write("cd/Bibles/ONE/Book.Dat", "");
+        write("cd/LMBooks/Two/book.dat", "");
+        for (int time = 0; time < 2; ++time) {
+            const Installed result = install("cd/VOLUME.INI");
+            QCOMPARE(result.books.size(), 3u);
+            QCOMPARE(result.problems.size(), 1);
+            QVERIFY(result.problems[0].contains("Three"));
+            QCOMPARE(titles(), QStringList({"Another book", "One", "Two", "Three", "Lanternist Homepage"}));
+        }
+        const BookPtr one = m_library->FindBook(0x050001);
+        QCOMPARE(one->LOCATION, path("cd/Bibles/ONE/Book.Dat").toStdString());
+        QCOMPARE(one->CATEGORY, int(ebcBibles));
+        QCOMPARE(m_library->GetFolderInfo(one->PARENTID)->TITLE, "Bible");
+        const BookPtr two = m_library->FindBook(2);
+        QCOMPARE(two->LOCATION, path("cd/LMBooks/Two/book.dat").toStdString());
+        QCOMPARE(two->CATEGORY, int(ebcDictionaries));
+        QCOMPARE(m_library->FindBook(3)->LOCATION, "");
+    }
+
+    void aScanFindsEachBookOnce()
+    {
+        write("books/kjv.ZID", "2 Two");
+        write("books/FF0003_u/KD4.udf", "3 Three");
+        write("books/.trash/book.dat", "4 Thrown away");
+        write("books/parallel/Mine.lmp", "no book for the installer");
+        write("LMBooks/Fünf/book.dat", "5 Five");
+        write("books/torn.zid", "torn");
+        writePackage(path("books/SIX_L.lm"), {{"SIX/book.dat", "6 Six"}});
+        const CLMBookFactory factory = standInFactory();
+        NoProgress progress;
+        for (int time = 0; time < 3; ++time) {
+            // The last time the catalogue was lost, and what had been unpacked is still there.
+            if (time == 2) {
+                m_library->Close();
+                QFile::remove(path("lib.db3"));
+            }
+            // A program that is killed before its first scan is through scans again.
+            QCOMPARE(int(m_library->Open(path("lib.db3"))),
+                     int(time == 1 ? CLibrary::State::opened : CLibrary::State::created));
+            const Installed result = CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress);
+            QCOMPARE(result.problems.size(), 1);
+            QStringList found = titles();
+            found.sort();
+            QCOMPARE(found, QStringList({"Another book", "Five", "Six", "Three", "Two"}));
+            QVERIFY(files("books").contains("SIX_L"));
+            QVERIFY(!files("books").contains("SIX_L-2"));
+        }
+    }
+
+private:
+    QString path(const QString& name) const { return QDir::cleanPath(m_folder->filePath(name)); }
+    void write(const QString& name, const QByteArray& bytes) const { lm::writeFile(path(name), bytes); }
+
+    Installed install(const QString& name)
+    {
+        const CLMBookFactory factory = standInFactory();
+        return CLMVolinstall(*m_library, factory, path("books")).InstallBook(path(name));
+    }
+
+    QStringList titles()
+    {
+        QStringList titles;
+        for (const BookPtr& book : m_library->GetBooks())
+            titles += QString::fromStdString(book->TITLE);
+        return titles;
+    }
+
+    /// Hidden ones too.
+    QStringList files(const QString& folder) const
+    {
+        return QDir(path(folder)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name);
+    }
+
+    void nothingHasChanged()
+    {
+        QCOMPARE(files("books"), QStringList("OTHER"));
+        QCOMPARE(lm::readFile(path("books/OTHER/book.dat")), "1 Another book");
+        QCOMPARE(titles(), QStringList("Another book"));
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLibrary> m_library;
+};
+
+QTEST_GUILESS_MAIN(VolinstallTest)
+#include "VolinstallTest.moc"
