@@ -240,11 +240,9 @@ std::optional<int> CCoreDeco::pathFind(const std::string& path) const
 RLocoData CCoreDeco::LocoInit(int node, int value) const
 {
     RLocoData place{.node = node, .path = TreeName(node), .sync = TreeSync(node), .value = value};
-    for (int level = TreeRank(node); level > 1;) {
-        node = TreeLeaf(node);
-        level = TreeRank(node);
-        if (level > 0)
-            place.path.insert(0, TreeName(node) + '\\');
+    for (int parent = TreeLeaf(node); parent != node && TreeRank(parent) > 0; parent = TreeLeaf(node)) {
+        place.path.insert(0, TreeName(parent) + '\\');
+        node = parent;
     }
     return place;
 }

@@ -200,8 +200,8 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
     }
     // A node counts once, however many links it holds.
     std::ranges::stable_sort(result.nodes, {}, &RFindList::node);
-    const auto same = std::ranges::unique(result.nodes, {}, &RFindList::node);
-    result.nodes.erase(same.begin(), same.end());
+    const auto sameNode = [](const RFindList& a, const RFindList& b) { return a.node == b.node; };
+    result.nodes.erase(std::unique(result.nodes.begin(), result.nodes.end(), sameNode), result.nodes.end());
     return result;
 }
 

@@ -1,0 +1,137 @@
+#include "SmallBook.h"
+
+#include "volcore/CoreDeco.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace
+{
+
+/// A book with something of everything.
+SmallBook fullBook()
+{
+    using Kind = SmallBook::Kind;
+    SmallBook book;
+    book.header[42] = 1;
+    book.keys = {{1030, "The Bible"}};
+    const int red = book.styleOf(0, book.font("Arial", 20, 17, book.colour(255, 0, 0), 1));
+    const int frame = book.rectangle({1, 0, 1, 0, 0, 0, 5, 25, 0, 0});
+    book.node(0, {}, SmallBook::Children, "Bible");
+    book.node(1, {1, 0, 0}, SmallBook::Children | SmallBook::Page);
+    book.node(2, {1, 1, 0}, SmallBook::Children | SmallBook::Page | SmallBook::Paragraph);
+    book.node(3, {1, 1, 1}).style(0).words("In the beginning God").words("H430", Kind::Strongs).style(red);
+    book.link(1, "[1,1,2]").words("see").mark(Kind::LinkEnd).words("the \t x \r y");
+    book.node(3, {1, 1, 2}).mark(Kind::TableStart).mark(Kind::RowStart).cell(1440, frame, 2).words("God");
+    book.mark(Kind::CellEnd).mark(Kind::RowEnd).mark(Kind::TableEnd).words("\u05D1\u05D0\u05B8", Kind::Word, 5);
+    book.glossary("Ark").words("A ship");
+    return book;
+}
+
+/// Asks a book for all it has. It may answer anything, but must answer.
+void readAll(const CCoreDeco& reader)
+{
+    for (int node = 0; node < std::min(reader.TreeGlos(), 10); ++node) {
+        reader.TreeHtml(node);
+        reader.LocoFind(reader.LocoInit(node));
+        reader.TreeView(node);
+    }
+    const RFindInfo found = reader.FindTerm("g*d the", FindFlag::AnyWord);
+    reader.TreeHtml(0, {}, found.words);
+    for (const RFindList& hit : found.nodes)
+        reader.FindLine(hit.position, 100);
+    reader.FindTerm("Genesis 1:2", FindFlag::Reference);
+    reader.FindTerm("the beginning", FindFlag::Phrase | FindFlag::ThisChapter, 3);
+    reader.TreeFind("genesis\\1", CCoreDeco::Find::Path);
+    reader.TreeFind("ark", CCoreDeco::Find::Glossary);
+    reader.BookData(1030);
+    for (auto words = reader.LangInit(1); words.LangNext();) {
+    }
+    const RPlanData plan = reader.PlanCalc({.sections = {{1, 84}}, .duration = RPlanWish::Week});
+    for (std::size_t day = 0; day < plan.dayCount(); ++day)
+        reader.PlanTree(plan, day, 0);
+}
+
+} // namespace
+
+/// Means most when run with the address sanitizer.
+class DamageTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void outlivesAnyChangedByte();
+    void outlivesACutText();
+    void outlivesATreeWithoutRoot();
+
+private:
+    void write(const QByteArray& bytes);
+    /// Whether the book opens.
+    bool read() const;
+
+    QTemporaryDir m_folder;
+};
+
+void DamageTest::write(const QByteArray& bytes)
+{
+    QFile file(m_folder.filePath("book.zid"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    QCOMPARE(file.write(bytes), bytes.size());
+}
+
+bool DamageTest::read() const
+{
+    CCoreDeco reader;
+    if (reader.BookOpen(m_folder.filePath("book.zid")) != CCoreDeco::Result::Ok ||
+        reader.FileOpen() != CCoreDeco::Result::Ok)
+        return false;
+    readAll(reader);
+    return true;
+}
+
+void DamageTest::outlivesAnyChangedByte()
+{
+    const QByteArray book = fullBook().bytes();
+    write(book);
+    QVERIFY(read());
+    QFile file(m_folder.filePath("book.zid"));
+    QVERIFY(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered));
+    const auto change = [&file](int offset, char byte) { QVERIFY(file.seek(offset) && file.putChar(byte)); };
+    for (int i = 0; i < book.size(); ++i) {
+        if (i == 1048)
+            i += 7168; // letters of words only
+        for (const char bits : {'\x01', '\x80', '\xFF'}) {
+            change(i, static_cast<char>(book[i] ^ bits));
+            read();
+        }
+        change(i, book[i]);
+    }
+    QVERIFY(read());
+}
+
+void DamageTest::outlivesACutText()
+{
+    // The text stands at the end of the file; the header says how long it is.
+    const QByteArray book = fullBook().bytes();
+    constexpr int textSize = 4 * 29;
+    for (int cut = 1; cut <= static_cast<quint8>(book[textSize]); ++cut) {
+        QByteArray cutBook = book.chopped(cut);
+        write(cutBook);
+        QVERIFY(!read());
+        cutBook[textSize] = static_cast<char>(cutBook[textSize] - cut);
+        write(cutBook);
+        QVERIFY(read());
+    }
+}
+
+void DamageTest::outlivesATreeWithoutRoot()
+{
+    SmallBook book;
+    book.node(3, {1, 1, 1}).words("God").node(3, {1, 1, 2}).words("the");
+    write(book.bytes());
+    QVERIFY(read());
+}
+
+QTEST_GUILESS_MAIN(DamageTest)
+#include "DamageTest.moc"
