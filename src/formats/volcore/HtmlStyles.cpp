@@ -23,6 +23,11 @@ RFontClut wished(const RLookInfo::Colour& wish, const RFontClut& otherwise)
     return wish.set ? RFontClut{wish.red, wish.green, wish.blue} : otherwise;
 }
 
+QByteArray attributeText(std::string_view text)
+{
+    return htmlText(text).replace('\'', "&#39;");
+}
+
 /// What the page names in place of a font's face.
 QByteArray family(const RLookInfo& look, const std::string& face)
 {
@@ -35,7 +40,7 @@ QByteArray family(const RLookInfo& look, const std::string& face)
         other = look.fixedFace;
     else if (face == "Symbol")
         other = look.symbolFace;
-    return other.empty() ? "Tahoma  ,normal" : htmlText(other) + "  ";
+    return other.empty() ? "Tahoma  ,normal" : attributeText(other) + "  ";
 }
 
 } // namespace
@@ -55,9 +60,6 @@ QByteArray htmlText(std::string_view text)
         case '>':
             html += "&gt;";
             break;
-        case '\'':
-            html += "&#39;";
-            break;
         default:
             html += letter;
         }
@@ -69,9 +71,10 @@ HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
     : m_look(look)
     , m_numberSize(static_cast<int>((look.fontScale == 0 ? 1 : look.fontScale) * 10))
 {
-    m_number =
-        "<span style='font-size: " + QByteArray::number(m_numberSize) + "pt; color:" + rgb(wished(look.text, black)) +
-        "; font-family: " + (look.defaultFace.empty() ? "Times New Roman" : htmlText(look.defaultFace)) + "'><sup>";
+    m_number = "<span style='font-size: " + QByteArray::number(m_numberSize) +
+               "pt; color:" + rgb(wished(look.text, black)) +
+               "; font-family: " + (look.defaultFace.empty() ? "Times New Roman" : attributeText(look.defaultFace)) +
+               "'><sup>";
 
     const auto setLink = [this](LinkType type, const char* name, const RLookInfo::Colour& colour) {
         m_linkStarts[static_cast<std::size_t>(type)] =
@@ -156,7 +159,7 @@ QByteArray HtmlStyles::link(LinkType type, std::string_view target) const
 {
     const auto index = static_cast<std::size_t>(type);
     return index < m_linkStarts.size() && !m_linkStarts[index].isEmpty()
-               ? m_linkStarts[index] + htmlText(target) + m_linkEnd
+               ? m_linkStarts[index] + attributeText(target) + m_linkEnd
                : QByteArray();
 }
 

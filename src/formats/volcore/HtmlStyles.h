@@ -9,7 +9,6 @@ namespace lm
 
 class BookFile;
 
-/// The text as HTML shows it; safe in attributes with single quotes, too.
 QByteArray htmlText(std::string_view text);
 
 /// The opening tags of a book's pages, made once for the user's wishes.

@@ -65,6 +65,12 @@ bool matches(QStringView word, QStringView pattern)
     }
 }
 
+/// Letter case and the form of an apostrophe make no difference.
+QString folded(const QString& text)
+{
+    return text.toCaseFolded().replace(u'\u2019', u'\'');
+}
+
 bool isTermLetter(QChar letter)
 {
     return letter.unicode() >= 0x80 ? letter.isLetterOrNumber() || letter.isMark()
@@ -95,25 +101,26 @@ Dictionary::Dictionary(const BookFile& book)
     : m_book(book)
 {
     m_ends.reserve(book.wordCount());
+    m_letters.reserve(10 * book.wordCount());
     for (int i = 0; i < book.wordCount(); ++i) {
         const WordIndex word{static_cast<std::uint32_t>(i)};
         const TokenKind kind = book.wordInfo(word).kind;
         if (kind == TokenKind::Word || kind == TokenKind::StrongsNumber)
-            m_letters += QString::fromStdString(readableWord(book, word)).toCaseFolded();
+            m_letters += folded(QString::fromStdString(readableWord(book, word)));
         m_ends.push_back(m_letters.size());
     }
 }
 
 std::vector<std::size_t> Dictionary::FindComp(const QString& term, bool matchCase) const
 {
-    const QString folded = term.toCaseFolded();
+    const QString anyCase = folded(term);
     const bool isPlain = !term.contains(u'*') && !term.contains(u'?') && !term.contains(u'[');
     std::vector<std::size_t> found;
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
         start = m_ends[i];
-        if (word.isEmpty() || !(isPlain ? word == folded : matches(word, folded)))
+        if (word.isEmpty() || !(isPlain ? word == anyCase : matches(word, anyCase)))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
         if (!matchCase || matches(QString::fromStdString(readableWord(m_book, index)), term))
@@ -133,7 +140,8 @@ QueryTerms::QueryTerms(const Dictionary& dictionary, const QString& query, bool 
                                 : !query[i].isSpace() && query[i] != u'!' && query[i] != u',';
     };
     for (const QString& term : cut(query, [&](qsizetype i) { return !isTermLetter(query[i]) && !isInner(i); })) {
-        const QStringList parts = cut(term, [&](qsizetype i) { return !isTermLetter(term[i]) && term[i] != u'\''; });
+        const QStringList parts =
+            cut(term, [&](qsizetype i) { return !isTermLetter(term[i]) && term[i] != u'\'' && term[i] != u'\u2019'; });
         // "rose-garden" may be two words in this book.
         if (parts.size() > 1 && dictionary.FindComp(term, matchCase).empty()) {
             for (const QString& part : parts)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "volcore/BookFile.h"
+#include "volcore/LargePages.h"
 
 #include <vector>
 
@@ -64,7 +65,7 @@ private:
     TokenPosition position(int node, std::uint32_t word) const;
     void append(WordIndex word, bool isRed, std::uint32_t distance);
 
-    std::vector<Word> m_words;
+    std::vector<Word, LargePages<Word>> m_words;
     std::vector<Node> m_nodes; ///< and one more, which marks the end
     std::vector<SyncLink> m_links;
 };

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <sys/mman.h>
+
+#include <cstdlib>
+#include <new>
+
+namespace lm
+{
+
+/// For vectors of several megabytes that are filled once: where the system can, it hands out their memory in pieces of
+/// 2 MB instead of 4 KB, which saves most of the time of the first touch.
+template <class Value>
+struct LargePages {
+    using value_type = Value;
+
+    LargePages() = default;
+    template <class Other>
+    LargePages(const LargePages<Other>&)
+    {
+    }
+
+    Value* allocate(std::size_t count)
+    {
+        constexpr std::size_t page = 2 << 20;
+        const std::size_t size = (count * sizeof(Value) + page - 1) / page * page;
+        void* memory = std::aligned_alloc(page, size);
+        if (!memory)
+            throw std::bad_alloc();
+        madvise(memory, size, MADV_HUGEPAGE);
+        return static_cast<Value*>(memory);
+    }
+    void deallocate(Value* memory, std::size_t) { std::free(memory); }
+
+    bool operator==(const LargePages&) const = default;
+};
+
+} // namespace lm
