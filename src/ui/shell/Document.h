@@ -25,7 +25,7 @@ class CLMDocBase : public QObject, public CLMSyncable
     Q_OBJECT
 
 public:
-    /// Owns the widget, which holds everything that the document shows.
+    /// Owns the widget, which holds everything that the document shows. It ends before the document does.
     explicit CLMDocBase(QWidget* view);
     ~CLMDocBase() override;
 

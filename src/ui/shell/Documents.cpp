@@ -72,6 +72,7 @@ CLMDocBase* Documents::open(const QString& given, QString* reason)
         document->OnOpenDocument(path);
     } catch (const std::exception& error) {
         m_syncObject.Unregister(document.get());
+        delete document->GetMainView();
         *reason = QString::fromUtf8(error.what());
         return nullptr;
     }

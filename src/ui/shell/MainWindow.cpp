@@ -3,9 +3,9 @@
 #include "core/Settings.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
+#include "shell/TabGroup.h"
 
 #include <QApplication>
-#include <QMenu>
 
 #include <algorithm>
 
@@ -114,18 +114,9 @@ void MainWindow::floatPane(int id, const QRect& screenPlace)
 
 void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::int32_t id)
 {
-    ViewDock*& dock = m_viewDocks[document];
-    if (!dock) {
-        if (!id)
-            id = freeDockId();
-        m_tabs->RemoveTab(document->GetMainView());
-        dock = new ViewDock(document, id, this);
-        connect(dock, &ViewDock::closeRequested, this, [this, document] { m_documents.close(document); });
-        connect(dock, &ViewDock::menuRequested, this, [this, document](const QPoint& position) {
-            m_documents.activate(document);
-            showMenu({closeDockedCommand, 0, attachCommand}, position);
-        });
-    }
+    if (!dockId(document))
+        m_viewDocks[document] = makeViewDock(document, id ? id : freeDockId());
+    ViewDock* const dock = m_viewDocks.at(document);
     dock->setAllowedAreas(Qt::AllDockWidgetAreas);
     addDockWidget(area, dock);
     dock->setFloating(false);
@@ -134,7 +125,19 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
     const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
     resizeDocks({dock}, {(isBeside ? width() : height()) / newDockShare}, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
-    m_commands.refresh();
+    showActive(document);
+}
+
+ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
+{
+    m_tabs->RemoveTab(document->GetMainView());
+    auto* const dock = new ViewDock(document, id, this);
+    connect(dock, &ViewDock::closeRequested, this, [this, document] { m_documents.close(document); });
+    connect(dock, &ViewDock::menuRequested, this, [this, document](const QPoint& position) {
+        m_documents.activate(document);
+        showMenu({closeDockedCommand, 0, attachCommand}, position);
+    });
+    return dock;
 }
 
 void MainWindow::floatView(CLMDocBase* document)
@@ -160,7 +163,7 @@ void MainWindow::undockView(CLMDocBase* document)
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
     removeDockWidget(dock);
     dock->deleteLater();
-    m_commands.refresh();
+    showActive(document);
 }
 
 std::int32_t MainWindow::dockId(const CLMDocBase* document) const
@@ -173,8 +176,7 @@ std::int32_t MainWindow::freeDockId() const
 {
     std::int32_t highest = 0;
     for (const auto& [document, dock] : m_viewDocks)
-        if (dock)
-            highest = std::max(highest, dock->id());
+        highest = std::max(highest, dock->id());
     return highest + 1;
 }
 
@@ -199,6 +201,9 @@ void MainWindow::removeView(CLMDocBase* document)
 void MainWindow::showActive(CLMDocBase* document)
 {
     m_commands.setDocument(document ? &document->GetCommands() : nullptr);
+    m_tabs->SetActive(!dockId(document));
+    for (const auto& [docked, dock] : m_viewDocks)
+        markActive(dock, dock, docked == document);
     if (!document)
         return;
     QWidget* const view = document->GetMainView();
@@ -222,7 +227,7 @@ void MainWindow::followFocus(const QWidget* focus)
 CLMDocBase* MainWindow::documentOf(const QWidget* widget) const
 {
     for (CLMDocBase* const document : m_documents.all())
-        if (widget && (document->GetMainView() == widget || document->GetMainView()->isAncestorOf(widget)))
+        if (document->GetMainView()->isAncestorOf(widget))
             return document;
     return nullptr;
 }

@@ -79,6 +79,7 @@ private:
     void showTabMenu(QWidget* page, const QPoint& position);
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
     CLMDocBase* documentOf(const QWidget* widget) const;
+    ViewDock* makeViewDock(CLMDocBase* document, std::int32_t id);
     std::int32_t freeDockId() const;
 
     Commands m_commands;

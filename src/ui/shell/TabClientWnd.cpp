@@ -186,9 +186,20 @@ void CLMTabClientWnd::SetCurrentGroup(TabGroup* group)
     if (m_isMoving)
         return;
     m_current = group;
-    for (int i = 0; i < count(); ++i)
-        Group(i)->setActive(Group(i) == group);
+    MarkGroups();
     emit currentTabChanged(group->currentWidget());
+}
+
+void CLMTabClientWnd::SetActive(bool isActive)
+{
+    m_isActive = isActive;
+    MarkGroups();
+}
+
+void CLMTabClientWnd::MarkGroups()
+{
+    for (int i = 0; i < count(); ++i)
+        lm::markActive(Group(i), Group(i)->bar(), m_isActive && Group(i) == m_current);
 }
 
 CLMTabClientWnd::DropPlace CLMTabClientWnd::PlaceAt(const QPoint& globalPosition) const

@@ -30,6 +30,8 @@ public:
     /// The tab that was used last; null without tabs.
     QWidget* GetCurrentTab() const;
     void SetCurrentTab(QWidget* page);
+    /// Whether the current tab is the active document; else that is somewhere outside.
+    void SetActive(bool isActive);
     CLMWorkspaceInfo GetTabPosition(const QWidget* page) const;
 
     int GetWorkspaceCount() const { return count(); }
@@ -69,6 +71,7 @@ private:
     void Move(QWidget* page, lm::TabGroup* target);
     void RemoveEmptyGroups();
     void SetCurrentGroup(lm::TabGroup* group);
+    void MarkGroups();
     DropPlace PlaceAt(const QPoint& globalPosition) const;
     void ShowDropPlace(const QPoint& globalPosition);
     void Drop(QWidget* page, const QPoint& globalPosition);
@@ -77,4 +80,5 @@ private:
     /// Only while a tab is dragged.
     QPointer<QRubberBand> m_dropMark;
     bool m_isMoving = false;
+    bool m_isActive = true;
 };

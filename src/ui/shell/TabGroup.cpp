@@ -14,6 +14,15 @@ constexpr int reach = 12;
 
 } // namespace
 
+void lm::markActive(QWidget* holder, QWidget* painted, bool isActive)
+{
+    if (holder->property("active") == isActive)
+        return;
+    holder->setProperty("active", isActive);
+    painted->style()->unpolish(painted);
+    painted->style()->polish(painted);
+}
+
 void TabBar::mouseMoveEvent(QMouseEvent* event)
 {
     const bool isDragging = event->buttons() & Qt::LeftButton && currentIndex() >= 0;
@@ -47,14 +56,6 @@ TabGroup::TabGroup(QWidget* parent)
     setTabsClosable(true);
     setElideMode(Qt::ElideRight);
     tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);
-}
-
-void TabGroup::setActive(bool isActive)
-{
-    // Style sheets can tell the group by this.
-    setProperty("active", isActive);
-    style()->unpolish(tabBar());
-    style()->polish(tabBar());
 }
 
 void TabGroup::contextMenuEvent(QContextMenuEvent* event)

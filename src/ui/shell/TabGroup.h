@@ -6,6 +6,9 @@
 namespace lm
 {
 
+/// Style sheets know what holds the active document by its property "active". `painted` shows the difference.
+void markActive(QWidget* holder, QWidget* painted, bool isActive);
+
 /// Lets a tab leave the bar under the mouse.
 class TabBar : public QTabBar
 {
@@ -35,8 +38,6 @@ public:
     explicit TabGroup(QWidget* parent);
 
     TabBar* bar() const { return static_cast<TabBar*>(tabBar()); }
-    /// Marks the group whose front tab is the active document.
-    void setActive(bool isActive);
 
 signals:
     void menuRequested(QWidget* page, const QPoint& globalPosition);
