@@ -19,13 +19,14 @@ namespace
 {
 
 struct Program : lm::MainWindow {
-    Program()
+    explicit Program(bool isShown = true)
         : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
     {
         addPassages(*this);
         addWindowList(*this);
         resize(1000, 700);
-        show();
+        if (isShown)
+            show();
     }
 
     PassageDoc* open(const QString& path = "passage.lanternist")
@@ -254,6 +255,9 @@ private slots:
             PassageDoc* const docked = program.open();
             docked->OnSync(passage(21, 25), true);
             program.dockView(docked, Qt::BottomDockWidgetArea);
+            PassageDoc* const floating = program.open();
+            floating->OnSync(passage(10, 11), true);
+            program.floatView(floating);
             program.showPane(windowListPane);
             program.documents().activate(program.documents().all().front());
             picture(program, "before");
@@ -262,11 +266,12 @@ private slots:
             QVERIFY(view.Save());
         }
         CLMSettings::Instance()->m_globalsyncmode = 2;
-        Program program;
+        Program program(false);
         CLMStudyView view;
         QVERIFY(view.Load());
         QCOMPARE(view.GetThumbnail().size(), QSize(320, 240));
         QVERIFY(view.Apply(program));
+        program.show();
         picture(program, "after");
 
         QStringList windows;
@@ -277,12 +282,15 @@ private slots:
                            .arg(place.m_lWorkspaceIndex)
                            .arg(place.m_lWorkspaceTabIndex);
         }
-        QCOMPARE(windows,
-                 QStringList({"John 21:25 in -1,-1", "John 1:1 in 0,0", "John 3:16 in 0,1", "John 5:24 in 1,0"}));
+        QCOMPARE(windows, QStringList({"John 21:25 in -1,-1", "John 10:11 in -1,-1", "John 1:1 in 0,0",
+                                       "John 3:16 in 0,1", "John 5:24 in 1,0"}));
         QVERIFY(!program.documents().all().back()->IsSyncEnabled());
-        QCOMPARE(program.dockWidgetArea(
-                     static_cast<QDockWidget*>(program.documents().all().front()->GetMainView()->parentWidget())),
-                 Qt::BottomDockWidgetArea);
+        const auto dockOf = [&program](int document) {
+            return static_cast<QDockWidget*>(program.documents().all()[document]->GetMainView()->parentWidget());
+        };
+        QCOMPARE(program.dockWidgetArea(dockOf(0)), Qt::BottomDockWidgetArea);
+        QVERIFY(!dockOf(0)->isFloating());
+        QVERIFY(dockOf(1)->isFloating());
         QVERIFY(program.pane(windowListPane)->isVisible());
         QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 1:1"));
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
