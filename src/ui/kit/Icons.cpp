@@ -275,8 +275,8 @@ QIcon treeIcon(TreeIcon icon)
         {"day-read", ""},
         {"part-of-day", ""},
         {"part-of-day-read", ""},
-        {"reading", ""},
-        {"reading-read", ""},
+        {"passage", ""},
+        {"passage-read", ""},
     };
     const auto& [closed, open] = names[static_cast<int>(icon)];
     return lm::icon(QString::fromLatin1(closed), QString::fromLatin1(open));

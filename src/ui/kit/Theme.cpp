@@ -4,7 +4,8 @@
 
 #include <QApplication>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
+#include <QStyleOption>
 
 namespace lm
 {
@@ -58,6 +59,26 @@ QString styleSheetOf(const Colors& c)
     return sheet;
 }
 
+/// What style sheets can't say.
+class Style : public QProxyStyle
+{
+public:
+    Style()
+        : QProxyStyle(QStringLiteral("Fusion"))
+    {
+    }
+
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override
+    {
+        QSize room = QProxyStyle::sizeFromContents(type, option, size, widget);
+        // Rows of lists, trees and tables.
+        if (type == CT_ItemViewItem)
+            room.setHeight(std::max(room.height(), option->fontMetrics.height() + look::gap));
+        return room;
+    }
+};
+
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)
 {
     QFont font = QApplication::font();
@@ -76,7 +97,7 @@ Theme themeOf(int setting)
 void applyTheme(Theme theme)
 {
     current = theme;
-    QApplication::setStyle(QStyleFactory::create(QStringLiteral("Fusion")));
+    QApplication::setStyle(new Style);
     QApplication::setPalette(paletteOf(colors()));
     qApp->setStyleSheet(styleSheetOf(colors()));
 }

@@ -1,0 +1,173 @@
+#include "kit/KeyTips.h"
+
+#include "kit/Ribbon.h"
+#include "kit/Theme.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QToolButton>
+
+#include <algorithm>
+
+namespace lm
+{
+
+KeyTips::KeyTips(Ribbon* ribbon)
+    : QObject(ribbon)
+    , m_ribbon(ribbon)
+{
+    qApp->installEventFilter(this);
+}
+
+/// The first letter of the caption that is still free, else any.
+void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::function<void()> act)
+{
+    const QString choices = caption.toUpper() + QStringLiteral("ABCDEFGHIJKLMNOPQRSTUVWXYZ123456789");
+    const auto isFree = [&](QChar key) {
+        return key.isLetterOrNumber() && std::ranges::none_of(m_tips, [&](const Tip& tip) { return tip.key == key; });
+    };
+    const auto key = std::ranges::find_if(choices, isFree);
+    if (key == choices.end())
+        return;
+    QWidget* const window = m_ribbon->window();
+    auto* const label = new QLabel(QString(*key), window);
+    label->setObjectName(QStringLiteral("keyTip"));
+    label->setFont(look::strong());
+    label->adjustSize();
+    const QPoint bottom = widget->mapTo(window, QPoint(place.center().x(), place.bottom()));
+    label->move(bottom - QPoint(label->width() / 2, label->height() / 3));
+    label->show();
+    m_tips.push_back({*key, label, std::move(act)});
+}
+
+void KeyTips::showTabs()
+{
+    hide();
+    m_isOnPage = false;
+    const auto addWidget = [this](QWidget* widget, const QString& caption, std::function<void()> act) {
+        if (widget->isVisible() && widget->isEnabled())
+            add(widget, widget->rect(), caption, std::move(act));
+    };
+    QToolButton* const menu = m_ribbon->m_menuButton;
+    addWidget(menu, menu->text(), [this, menu] {
+        hide();
+        menu->showMenu();
+    });
+    // Tabs come before the buttons around them, so that they get their own letters.
+    QTabBar* const tabs = m_ribbon->m_tabs;
+    for (int i = 0; i < tabs->count(); ++i) {
+        if (!tabs->isTabVisible(i))
+            continue;
+        add(tabs, tabs->tabRect(i), tabs->tabText(i), [this, tabs, i] {
+            tabs->setCurrentIndex(i);
+            showPage();
+        });
+    }
+    for (auto* const button : m_ribbon->findChildren<RibbonButton*>()) {
+        if (m_ribbon->m_pages->isAncestorOf(button))
+            continue;
+        addWidget(button, QStringLiteral("123456789"), [this, button] {
+            hide();
+            button->click();
+        });
+    }
+}
+
+void KeyTips::showPage()
+{
+    hide();
+    m_isOnPage = true;
+    for (auto* const widget : m_ribbon->m_pages->currentWidget()->findChildren<QWidget*>()) {
+        if (!widget->isVisible() || !widget->isEnabled() || widget->focusPolicy() == Qt::NoFocus)
+            continue;
+        QString caption;
+        std::function<void()> act = [this, widget] {
+            hide();
+            widget->setFocus(Qt::ShortcutFocusReason);
+        };
+        if (auto* const button = qobject_cast<RibbonButton*>(widget)) {
+            caption = button->action()->iconText();
+            act = [this, button] {
+                hide();
+                // The menu of a split button begins with what the button does.
+                button->hasMenu() ? button->openMenu() : button->click();
+            };
+        } else if (auto* const box = qobject_cast<QCheckBox*>(widget)) {
+            caption = box->text();
+            act = [this, box] {
+                hide();
+                box->click();
+            };
+        } else if (qobject_cast<QToolButton*>(widget) || qobject_cast<QComboBox*>(widget->parentWidget())) {
+            continue;
+        }
+        add(widget, widget->rect(), caption, std::move(act));
+    }
+}
+
+void KeyTips::hide()
+{
+    for (const Tip& tip : m_tips)
+        delete tip.label;
+    m_tips.clear();
+}
+
+bool KeyTips::press(int key, const QString& text)
+{
+    if (key == Qt::Key_Escape) {
+        m_isOnPage ? showTabs() : hide();
+        return true;
+    }
+    const QString letter = text.toUpper();
+    const auto tip = std::ranges::find_if(m_tips, [&](const Tip& each) { return letter == each.key; });
+    if (tip != m_tips.end()) {
+        // It may end all tips, itself among them.
+        const std::function<void()> act = tip->act;
+        act();
+        return true;
+    }
+    hide();
+    return false;
+}
+
+bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
+{
+    // Each key goes from the window to the widget that has the focus; once is enough.
+    if (!receiver->isWidgetType())
+        return false;
+    switch (event->type()) {
+    case QEvent::KeyPress: {
+        const auto* const key = static_cast<QKeyEvent*>(event);
+        m_altAlone = key->key() == Qt::Key_Alt;
+        const bool isHere = static_cast<QWidget*>(receiver)->window() == m_ribbon->window() && m_ribbon->isVisible() &&
+                            !QApplication::activePopupWidget();
+        if (!isHere || m_altAlone)
+            return false;
+        if (key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier) {
+            isActive() ? hide() : showTabs();
+            return true;
+        }
+        return isActive() && press(key->key(), key->text());
+    }
+    case QEvent::KeyRelease:
+        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
+            static_cast<QWidget*>(receiver)->window() == m_ribbon->window())
+            isActive() ? hide() : showTabs();
+        return false;
+    case QEvent::MouseButtonPress:
+    case QEvent::WindowDeactivate:
+        m_altAlone = false;
+        hide();
+        return false;
+    default:
+        return false;
+    }
+}
+
+} // namespace lm

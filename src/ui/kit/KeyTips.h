@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+
+#include <functional>
+#include <vector>
+
+class QLabel;
+class QWidget;
+
+namespace lm
+{
+
+class Ribbon;
+
+/// Letters on the ribbon, to work it by keys: first on the tabs, then on what the chosen tab holds. Alt or F10 shows
+/// them, Escape goes a step back.
+class KeyTips : public QObject
+{
+public:
+    explicit KeyTips(Ribbon* ribbon);
+
+    bool isActive() const { return !m_tips.empty(); }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    struct Tip {
+        QChar key;
+        QPointer<QLabel> label;
+        std::function<void()> act;
+    };
+
+    void showTabs();
+    void showPage();
+    void hide();
+    bool press(int key, const QString& text);
+    void add(QWidget* widget, QRect place, const QString& caption, std::function<void()> act);
+
+    Ribbon* const m_ribbon;
+    std::vector<Tip> m_tips;
+    bool m_isOnPage = false;
+    bool m_altAlone = false;
+};
+
+} // namespace lm

@@ -1,0 +1,86 @@
+#include "kit/ReportTable.h"
+
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
+
+#include <QHeaderView>
+#include <QStandardItemModel>
+
+namespace lm
+{
+
+ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
+    : QTreeView(parent)
+    , m_rows(new QStandardItemModel(0, static_cast<int>(headings.size()), this))
+{
+    m_rows->setHorizontalHeaderLabels(headings);
+    setModel(m_rows);
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    setAllColumnsShowFocus(true);
+    setEditTriggers(NoEditTriggers);
+    setSelectionMode(ExtendedSelection);
+    header()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header()->setSectionsMovable(false);
+    // In the order of the rows until a heading is clicked.
+    header()->setSortIndicator(-1, Qt::AscendingOrder);
+    setSortingEnabled(true);
+}
+
+void ReportTable::remember(const QString& name)
+{
+    m_entry = MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), name + QStringLiteral(".columns"));
+    const std::optional<std::string> text = ReadUserArchiveText(m_entry);
+    if (text && header()->restoreState(QByteArray::fromBase64(QByteArray::fromStdString(*text))))
+        m_stored = header()->saveState();
+}
+
+void ReportTable::showEvent(QShowEvent* event)
+{
+    QTreeView::showEvent(event);
+    if (m_stored.isEmpty()) {
+        for (int column = 0; column + 1 < header()->count(); ++column)
+            resizeColumnToContents(column);
+        m_stored = header()->saveState();
+    }
+}
+
+void ReportTable::hideEvent(QHideEvent* event)
+{
+    QTreeView::hideEvent(event);
+    const QByteArray state = header()->saveState();
+    if (m_entry.empty() || state == m_stored)
+        return;
+    m_stored = state;
+    WriteUserArchiveEntry(m_entry, state.toBase64().toStdString());
+}
+
+void ReportTable::addRow(const QVariantList& cells, const QVariant& data, const QIcon& icon)
+{
+    QList<QStandardItem*> row;
+    for (const QVariant& cell : cells) {
+        auto* const item = new QStandardItem;
+        item->setData(cell, Qt::DisplayRole);
+        row.append(item);
+    }
+    row.first()->setData(data, Qt::UserRole);
+    row.first()->setIcon(icon);
+    m_rows->appendRow(row);
+}
+
+void ReportTable::clear()
+{
+    m_rows->setRowCount(0);
+}
+
+QVariant ReportTable::currentData() const
+{
+    return selectionModel()->hasSelection() ? dataOf(currentIndex()) : QVariant();
+}
+
+QVariant ReportTable::dataOf(const QModelIndex& index)
+{
+    return index.siblingAtColumn(0).data(Qt::UserRole);
+}
+
+} // namespace lm

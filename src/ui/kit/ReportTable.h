@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QTreeView>
+
+class QStandardItemModel;
+
+namespace lm
+{
+
+/// The table that lists of all kinds are shown in: a click on a heading sorts, columns keep their widths. Enter or a
+/// double click emits activated(). Long lists bring a model of their own.
+class ReportTable : public QTreeView
+{
+    Q_OBJECT
+
+public:
+    explicit ReportTable(const QStringList& headings, QWidget* parent = nullptr);
+
+    /// Keeps widths and sorting under this name, from one start of the program to the next.
+    void remember(const QString& name);
+
+    /// Cells sort by what they are: numbers, dates and texts. `data` is whatever belongs to the row.
+    void addRow(const QVariantList& cells, const QVariant& data = {}, const QIcon& icon = {});
+    void clear();
+    /// Null when no row is selected.
+    QVariant currentData() const;
+    static QVariant dataOf(const QModelIndex& index);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    QStandardItemModel* m_rows;
+    std::string m_entry;
+    QByteArray m_stored; ///< empty until widths were chosen
+};
+
+} // namespace lm

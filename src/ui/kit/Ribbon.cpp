@@ -1,0 +1,441 @@
+#include "kit/Ribbon.h"
+
+#include "kit/Gallery.h"
+#include "kit/Icons.h"
+#include "kit/KeyTips.h"
+#include "kit/Theme.h"
+
+#include <QCheckBox>
+#include <QContextMenuEvent>
+#include <QGridLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QPainter>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QToolButton>
+
+#include <algorithm>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int rows = 3;
+constexpr int rowHeight = 24;
+
+/// A check box that is the action.
+class ActionCheckBox : public QCheckBox
+{
+public:
+    ActionCheckBox(QAction* action, QWidget* parent)
+        : QCheckBox(parent)
+    {
+        const auto show = [this, action] {
+            setText(action->iconText());
+            setToolTip(action->statusTip());
+            setEnabled(action->isEnabled());
+            setChecked(action->isChecked());
+        };
+        connect(action, &QAction::changed, this, show);
+        // The action decides what becomes of the click.
+        connect(this, &QCheckBox::clicked, action, [action, show] {
+            action->trigger();
+            show();
+        });
+        show();
+    }
+};
+
+QHBoxLayout* makeRow(QWidget* parent, int spacing)
+{
+    auto* const layout = new QHBoxLayout(parent);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(spacing);
+    return layout;
+}
+
+} // namespace
+
+RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent)
+    : QWidget(parent)
+    , m_self(new QAction(title, this))
+    , m_popup(new QWidget(this, Qt::Popup))
+    , m_content(new QWidget(this))
+    , m_body(new QWidget(m_content))
+{
+    auto* const popupLayout = makeRow(m_popup, 0);
+    popupLayout->setContentsMargins(look::tight, look::tight, look::tight, look::tight);
+    m_popup->setObjectName(QStringLiteral("ribbonPopup"));
+    m_popup->setAttribute(Qt::WA_StyledBackground);
+
+    m_grid = new QGridLayout(m_body);
+    m_grid->setContentsMargins(0, 0, 0, 0);
+    m_grid->setHorizontalSpacing(2);
+    m_grid->setVerticalSpacing(0);
+    for (int i = 0; i < rows; ++i)
+        m_grid->setRowMinimumHeight(i, rowHeight);
+
+    auto* const caption = new QLabel(title, m_content);
+    caption->setObjectName(QStringLiteral("dim"));
+    caption->setFont(look::small());
+    caption->setAlignment(Qt::AlignCenter);
+    m_bottom = new QHBoxLayout;
+    m_bottom->setSpacing(0);
+    m_bottom->addWidget(caption, 1);
+    if (options) {
+        auto* const button = new QToolButton(m_content);
+        button->setObjectName(QStringLiteral("ribbonOptions"));
+        button->setIcon(icon(QStringLiteral("settings")));
+        button->setIconSize({12, 12});
+        button->setToolTip(options->iconText());
+        connect(button, &QToolButton::clicked, options, &QAction::trigger);
+        m_bottom->addWidget(button);
+    }
+    auto* const content = new QVBoxLayout(m_content);
+    content->setContentsMargins(0, 0, 0, 0);
+    content->setSpacing(2);
+    content->addWidget(m_body, 1);
+    content->addLayout(m_bottom);
+
+    m_button = new RibbonButton(m_self, nullptr, RibbonButton::large, this);
+    m_button->hide();
+    connect(m_self, &QAction::triggered, this, &RibbonGroup::open);
+
+    auto* const layout = makeRow(this, 0);
+    layout->setContentsMargins(look::tight, look::tight, look::tight + 1, 2);
+    layout->addWidget(m_content);
+    layout->addWidget(m_button, 0, Qt::AlignTop);
+}
+
+void RibbonGroup::add(QWidget* widget, bool isTall, int galleryWidth)
+{
+    if (m_row)
+        m_row->layout()->addWidget(widget);
+    else
+        m_items.push_back({widget, isTall, galleryWidth});
+    m_widths.fill(0);
+    arrange(m_level);
+}
+
+void RibbonGroup::setIcon(const QIcon& icon)
+{
+    m_self->setIcon(icon);
+}
+
+void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape shape)
+{
+    if (m_row)
+        shape = RibbonButton::icon;
+    if (m_self->icon().isNull())
+        setIcon(action->icon());
+    auto* const button = new RibbonButton(action, menu, shape, m_body);
+    connect(action, &QAction::triggered, m_popup, &QWidget::hide);
+    connect(button, &RibbonButton::sizeChanged, this, [this] { m_widths.fill(0); });
+    add(button, shape == RibbonButton::large);
+}
+
+void RibbonGroup::addCheckBox(QAction* action)
+{
+    add(new ActionCheckBox(action, m_body), false);
+}
+
+void RibbonGroup::addWidget(QWidget* widget)
+{
+    add(widget, false);
+}
+
+void RibbonGroup::addGallery(Gallery* gallery, QMenu* menu, int width)
+{
+    auto* const frame = new QWidget(m_body);
+    frame->setObjectName(QStringLiteral("ribbonGallery"));
+    frame->setAttribute(Qt::WA_StyledBackground);
+    auto* const layout = makeRow(frame, 0);
+    layout->setContentsMargins(1, 1, 1, 1);
+    gallery->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    layout->addWidget(gallery, 1);
+    auto* const more = new QToolButton(frame);
+    more->setIcon(icon(QStringLiteral("expand")));
+    more->setIconSize({10, 10});
+    more->setPopupMode(QToolButton::InstantPopup);
+    more->setMenu(menu);
+    more->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
+    layout->addWidget(more);
+    connect(gallery, &Gallery::chosen, m_popup, &QWidget::hide);
+    add(frame, true, width);
+}
+
+void RibbonGroup::addSeparator()
+{
+    m_items.push_back({nullptr, true, 0});
+}
+
+void RibbonGroup::startRow()
+{
+    m_row = nullptr;
+    auto* const row = new QWidget(m_body);
+    makeRow(row, 1)->setAlignment(Qt::AlignLeft);
+    add(row, false);
+    m_row = row;
+}
+
+void RibbonGroup::arrange(int level)
+{
+    while (QLayoutItem* const item = m_grid->takeAt(0))
+        delete item;
+    for (int column = 0; column < m_grid->columnCount(); ++column)
+        m_grid->setColumnMinimumWidth(column, 0);
+    // Opened from its button, a group has all the room it wants.
+    const int tightness = level == collapsed ? 0 : level;
+
+    int column = 0;
+    int row = 0;
+    for (const Item& item : m_items) {
+        auto* const button = qobject_cast<RibbonButton*>(item.widget);
+        const bool isTall = item.isTall && (tightness == 0 || !button);
+        if (button && item.isTall)
+            button->setShape(std::array{RibbonButton::large, RibbonButton::small, RibbonButton::icon}[tightness]);
+        if (item.galleryWidth)
+            item.widget->setFixedWidth(item.galleryWidth / (tightness + 1));
+        if (isTall && row > 0) {
+            ++column;
+            row = 0;
+        }
+        if (!item.widget) {
+            m_grid->setColumnMinimumWidth(column++, look::gap);
+            continue;
+        }
+        m_grid->addWidget(item.widget, row, column, isTall ? rows : 1, 1, isTall ? Qt::Alignment() : Qt::AlignVCenter);
+        row = isTall ? rows : row + 1;
+        if (row == rows) {
+            ++column;
+            row = 0;
+        }
+    }
+}
+
+int RibbonGroup::widthAt(int level)
+{
+    if (!m_widths[level]) {
+        int width = m_button->sizeHint().width();
+        if (level < collapsed) {
+            arrange(level);
+            m_grid->invalidate();
+            width = std::max(m_grid->sizeHint().width(), m_bottom->sizeHint().width());
+            arrange(m_level);
+        }
+        const QMargins margins = layout()->contentsMargins();
+        m_widths[level] = width + margins.left() + margins.right();
+    }
+    return m_widths[level];
+}
+
+void RibbonGroup::setLevel(int level)
+{
+    if (level == m_level)
+        return;
+    const bool wasCollapsed = std::exchange(m_level, level) == collapsed;
+    arrange(level);
+    if (wasCollapsed == (level == collapsed))
+        return;
+    m_button->setVisible(level == collapsed);
+    if (level == collapsed) {
+        m_popup->layout()->addWidget(m_content);
+    } else {
+        m_popup->hide();
+        static_cast<QBoxLayout*>(layout())->insertWidget(0, m_content);
+        m_content->show();
+    }
+}
+
+void RibbonGroup::open()
+{
+    m_content->show();
+    m_popup->adjustSize();
+    m_popup->move(mapToGlobal(rect().bottomLeft()));
+    m_popup->show();
+    m_popup->setFocus();
+}
+
+bool RibbonGroup::event(QEvent* event)
+{
+    if (event->type() == QEvent::StyleChange || event->type() == QEvent::FontChange)
+        m_widths.fill(0);
+    return QWidget::event(event);
+}
+
+void RibbonGroup::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.setPen(colors().line);
+    painter.drawLine(width() - 1, look::gap, width() - 1, height() - look::gap);
+}
+
+RibbonPage::RibbonPage(QWidget* parent)
+    : QWidget(parent)
+{
+}
+
+RibbonGroup* RibbonPage::addGroup(const QString& title, QAction* options)
+{
+    m_groups.push_back(new RibbonGroup(title, options, this));
+    return m_groups.back();
+}
+
+QSize RibbonPage::sizeHint() const
+{
+    QSize size;
+    for (RibbonGroup* const group : m_groups)
+        size = {size.width() + group->widthAt(0), std::max(size.height(), group->sizeHint().height())};
+    return size;
+}
+
+bool RibbonPage::event(QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        arrange();
+    return QWidget::event(event);
+}
+
+void RibbonPage::resizeEvent(QResizeEvent*)
+{
+    arrange();
+}
+
+void RibbonPage::arrange()
+{
+    std::vector<int> chosen(m_groups.size(), 0);
+    const auto total = [&] {
+        int sum = 0;
+        for (std::size_t i = 0; i < m_groups.size(); ++i)
+            sum += m_groups[i]->widthAt(chosen[i]);
+        return sum;
+    };
+    for (int level = 1; level <= RibbonGroup::collapsed; ++level) {
+        for (std::size_t i = m_groups.size(); i-- > 0 && total() > width();) {
+            // A step that wins nothing only hides captions.
+            if (m_groups[i]->widthAt(level) < m_groups[i]->widthAt(chosen[i]))
+                chosen[i] = level;
+        }
+    }
+    // What the last step won beyond need goes back to those at the left.
+    for (std::size_t i = 0; i < m_groups.size(); ++i) {
+        const int least = chosen[i];
+        for (chosen[i] = 0; chosen[i] < least && total() > width();)
+            ++chosen[i];
+    }
+    int x = 0;
+    for (std::size_t i = 0; i < m_groups.size(); ++i) {
+        m_groups[i]->setLevel(chosen[i]);
+        const int groupWidth = m_groups[i]->widthAt(chosen[i]);
+        m_groups[i]->setGeometry(x, 0, groupWidth, height());
+        x += groupWidth;
+    }
+}
+
+Ribbon::Ribbon(QWidget* parent)
+    : QWidget(parent)
+    , m_menuButton(new QToolButton(this))
+    , m_quickAccessBar(new QWidget(this))
+    , m_tabs(new QTabBar(this))
+    , m_pages(new QStackedWidget(this))
+{
+    setObjectName(QStringLiteral("ribbon"));
+    setAttribute(Qt::WA_StyledBackground);
+    m_menuButton->setObjectName(QStringLiteral("ribbonMenu"));
+    m_menuButton->setPopupMode(QToolButton::InstantPopup);
+    m_menuButton->hide();
+    makeRow(m_quickAccessBar, 0);
+    m_tabs->setDrawBase(false);
+    m_tabs->setExpanding(false);
+    m_tabs->setIconSize({10, 10});
+    m_pages->setObjectName(QStringLiteral("ribbonPages"));
+
+    m_strip = makeRow(nullptr, look::tight);
+    m_strip->setContentsMargins(look::tight, 0, look::tight, 0);
+    m_strip->addWidget(m_menuButton);
+    m_strip->addWidget(m_quickAccessBar);
+    m_strip->addWidget(m_tabs, 0, Qt::AlignBottom);
+    m_strip->addStretch(1);
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addLayout(m_strip);
+    layout->addWidget(m_pages);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+
+    connect(m_tabs, &QTabBar::currentChanged, m_pages, &QStackedWidget::setCurrentIndex);
+    new KeyTips(this);
+}
+
+void Ribbon::setMenu(const QString& title, QMenu* menu)
+{
+    m_menuButton->setText(title);
+    m_menuButton->setMenu(menu);
+    m_menuButton->show();
+}
+
+void Ribbon::addCorner(QAction* action, QMenu* menu)
+{
+    m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::icon, this));
+}
+
+RibbonPage* Ribbon::addTab(const QString& title)
+{
+    auto* const page = new RibbonPage(m_pages);
+    // The page goes first: a new tab shows it at once.
+    m_pages->addWidget(page);
+    m_tabs->addTab(title);
+    return page;
+}
+
+RibbonPage* Ribbon::addContextTab(const QString& title, const QColor& color)
+{
+    RibbonPage* const page = addTab(title);
+    m_tabs->setTabIcon(m_tabs->count() - 1, colorIcon(color));
+    m_tabs->setTabVisible(m_tabs->count() - 1, false);
+    return page;
+}
+
+void Ribbon::setTabVisible(RibbonPage* page, bool visible)
+{
+    m_tabs->setTabVisible(m_pages->indexOf(page), visible);
+}
+
+void Ribbon::setCurrentTab(RibbonPage* page)
+{
+    m_tabs->setCurrentIndex(m_pages->indexOf(page));
+}
+
+void Ribbon::setQuickAccess(const QList<QAction*>& actions)
+{
+    m_quickAccess = actions;
+    qDeleteAll(m_quickAccessBar->findChildren<RibbonButton*>());
+    for (QAction* const action : actions)
+        m_quickAccessBar->layout()->addWidget(new RibbonButton(action, nullptr, RibbonButton::icon, m_quickAccessBar));
+    emit quickAccessChanged();
+}
+
+void Ribbon::contextMenuEvent(QContextMenuEvent* event)
+{
+    const auto* const button = qobject_cast<RibbonButton*>(childAt(event->pos()));
+    if (!button || button->action()->icon().isNull())
+        return;
+    QAction* const action = button->action();
+    const bool isThere = m_quickAccess.contains(action);
+    QMenu menu(this);
+    const QAction* const change = menu.addAction(isThere ? tr("Remove from Quick Access") : tr("Add to Quick Access"));
+    if (menu.exec(event->globalPos()) != change)
+        return;
+    QList<QAction*> actions = m_quickAccess;
+    if (isThere)
+        actions.removeOne(action);
+    else
+        actions.append(action);
+    setQuickAccess(actions);
+}
+
+} // namespace lm

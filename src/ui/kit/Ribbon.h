@@ -1,0 +1,143 @@
+#pragma once
+
+#include "kit/RibbonButton.h"
+
+#include <QWidget>
+
+#include <array>
+#include <vector>
+
+class QBoxLayout;
+class QGridLayout;
+class QLabel;
+class QStackedWidget;
+class QTabBar;
+class QToolButton;
+
+namespace lm
+{
+
+class Gallery;
+class KeyTips;
+
+/// A captioned group of a ribbon page. What is added stands in columns: large buttons and galleries take a whole one,
+/// small things share it by threes.
+class RibbonGroup : public QWidget
+{
+    Q_OBJECT
+
+public:
+    /// `options` stands as a small button beside the caption.
+    RibbonGroup(const QString& title, QAction* options, QWidget* parent);
+
+    /// For the button that stands for the group where there is no room for more; else that of its first button.
+    void setIcon(const QIcon& icon);
+
+    /// With a menu it is a split button.
+    void addButton(QAction* action, QMenu* menu = nullptr, RibbonButton::Shape shape = RibbonButton::large);
+    void addCheckBox(QAction* action);
+    void addWidget(QWidget* widget);
+    /// The arrow beside the gallery opens the menu, mostly one with a larger gallery.
+    void addGallery(Gallery* gallery, QMenu* menu, int width);
+    void addSeparator();
+    /// Until the next row, buttons without text stand side by side in a third of the height.
+    void startRow();
+    void endRow() { m_row = nullptr; }
+
+    // How much room the group makes for others, from all captions shown to a single button that opens the group.
+    static constexpr int collapsed = 3;
+    int widthAt(int level);
+    void setLevel(int level);
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    struct Item {
+        QWidget* widget; ///< null for a separator
+        bool isTall;
+        int galleryWidth; ///< 0 for what is none
+    };
+
+    void add(QWidget* widget, bool isTall, int galleryWidth = 0);
+    void arrange(int level);
+    void open();
+
+    QAction* const m_self; ///< what the collapsed group shows
+    RibbonButton* m_button;
+    QWidget* m_popup;
+    QWidget* m_content;
+    QWidget* m_body;
+    QGridLayout* m_grid;
+    QBoxLayout* m_bottom;
+    QWidget* m_row = nullptr;
+    std::vector<Item> m_items;
+    int m_level = 0;
+    std::array<int, collapsed + 1> m_widths{};
+};
+
+/// One tab's groups. They become smaller, from the right, as the window does.
+class RibbonPage : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit RibbonPage(QWidget* parent);
+
+    RibbonGroup* addGroup(const QString& title, QAction* options = nullptr);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }
+
+protected:
+    bool event(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void arrange();
+
+    std::vector<RibbonGroup*> m_groups;
+};
+
+/// The program's commands on tabs, over the actions that menus and keys use too. F10 or Alt shows letters to type.
+class Ribbon : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit Ribbon(QWidget* parent = nullptr);
+
+    /// The menu at the left end, with what concerns the whole program.
+    void setMenu(const QString& title, QMenu* menu);
+    /// Buttons at the right end.
+    void addCorner(QAction* action, QMenu* menu = nullptr);
+
+    RibbonPage* addTab(const QString& title);
+    /// A tab for one kind of thing, marked by a colour. Hidden until that thing is at hand.
+    RibbonPage* addContextTab(const QString& title, const QColor& color);
+    void setTabVisible(RibbonPage* page, bool visible);
+    void setCurrentTab(RibbonPage* page);
+
+    /// Small buttons that always show. Users add and remove theirs by a right click on any button.
+    void setQuickAccess(const QList<QAction*>& actions);
+    const QList<QAction*>& quickAccess() const { return m_quickAccess; }
+
+signals:
+    void quickAccessChanged();
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    friend class KeyTips;
+
+    QBoxLayout* m_strip;
+    QToolButton* m_menuButton;
+    QWidget* m_quickAccessBar;
+    QTabBar* m_tabs;
+    QStackedWidget* m_pages;
+    QList<QAction*> m_quickAccess;
+};
+
+} // namespace lm

@@ -1,0 +1,228 @@
+#include "kit/RibbonButton.h"
+
+#include "kit/TaskPanel.h"
+#include "kit/Theme.h"
+
+#include <QAction>
+#include <QHoverEvent>
+#include <QMenu>
+#include <QPainter>
+#include <QPainterPath>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int rowHeight = 24;
+constexpr int largeHeight = 3 * rowHeight;
+constexpr int arrowRoom = 14;
+
+/// Long captions of large buttons stand in two lines of about the same length.
+QString twoLines(const QString& text)
+{
+    if (text.size() < 10)
+        return text;
+    int best = -1;
+    for (int at = text.indexOf(u' '); at >= 0; at = text.indexOf(u' ', at + 1)) {
+        if (best < 0 || std::abs(at * 2 - text.size()) < std::abs(best * 2 - text.size()))
+            best = at;
+    }
+    return best < 0 ? text : text.left(best) + u'\n' + text.mid(best + 1);
+}
+
+void drawArrow(QPainter& painter, QPointF middle, const QColor& color)
+{
+    QPainterPath path;
+    path.moveTo(middle + QPointF(-3, -1.5));
+    path.lineTo(middle + QPointF(0, 1.5));
+    path.lineTo(middle + QPointF(3, -1.5));
+    painter.setPen(QPen(color, 1.2));
+    painter.drawPath(path);
+}
+
+} // namespace
+
+RibbonButton::RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* parent)
+    : QAbstractButton(parent)
+    , m_action(action)
+    , m_menu(menu ? menu : action->menu())
+    , m_shape(shape)
+{
+    setAttribute(Qt::WA_Hover);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::TabFocus);
+    setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+    connect(action, &QAction::changed, this, &RibbonButton::showAction);
+    connect(this, &QAbstractButton::clicked, this, [this] {
+        if (opensMenuOnly())
+            openMenu();
+        else
+            m_action->trigger();
+    });
+    showAction();
+}
+
+bool RibbonButton::opensMenuOnly() const
+{
+    return m_action->menu();
+}
+
+bool RibbonButton::hasMenu() const
+{
+    return m_menu;
+}
+
+void RibbonButton::showAction()
+{
+    const bool wasVisible = std::exchange(m_isVisible, m_action->isVisible());
+    const QString caption = m_shape == link ? CleanMenuText(m_action->text()) : m_action->iconText();
+    const bool hasNewSize = text() != caption || wasVisible != m_isVisible;
+    setText(caption);
+    setIcon(m_action->icon());
+    QString tip = m_action->iconText();
+    if (!m_action->shortcut().isEmpty())
+        tip += QStringLiteral(" (%1)").arg(m_action->shortcut().toString(QKeySequence::NativeText));
+    if (!m_action->statusTip().isEmpty())
+        tip += u'\n' + m_action->statusTip();
+    setToolTip(tip);
+    setAccessibleName(m_action->iconText());
+    // The menu stays within reach while its command can't be chosen.
+    setEnabled(m_action->isEnabled() || m_menu);
+    update();
+    // Commands are enabled and disabled all the time; only this moves what stands around.
+    if (hasNewSize) {
+        if (wasVisible != m_isVisible)
+            setVisible(m_isVisible);
+        updateGeometry();
+        emit sizeChanged();
+    }
+}
+
+void RibbonButton::setShape(Shape shape)
+{
+    m_shape = shape;
+    updateGeometry();
+}
+
+QSize RibbonButton::sizeHint() const
+{
+    const int arrow = m_menu ? arrowRoom : 0;
+    if (m_shape == icon)
+        return {rowHeight + arrow, rowHeight};
+    if (m_shape == small || m_shape == link)
+        return {look::tight * 3 + look::smallIcon + fontMetrics().horizontalAdvance(text()) + arrow, rowHeight};
+    const int textWidth = fontMetrics().size(0, twoLines(text())).width();
+    return {std::max(textWidth + look::gap, look::largeIcon + look::margin), largeHeight};
+}
+
+QRect RibbonButton::menuPart() const
+{
+    if (!m_menu)
+        return {};
+    if (opensMenuOnly() || !m_action->isEnabled())
+        return rect();
+    if (m_shape == large)
+        return rect().adjusted(0, look::largeIcon + look::gap, 0, 0);
+    return rect().adjusted(width() - arrowRoom, 0, 0, 0);
+}
+
+void RibbonButton::paintEvent(QPaintEvent*)
+{
+    const Colors& theme = colors();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+
+    const QRect menu = menuPart();
+    const bool isHovered = isEnabled() && underMouse();
+    const bool isOn = m_action->isChecked() || isDown() || m_isOpen;
+    const auto fill = [&](const QRect& part, const QColor& color) {
+        painter.setClipRect(part);
+        painter.setPen(hasFocus() ? QPen(theme.accent) : QPen(Qt::NoPen));
+        painter.setBrush(color);
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+        painter.setClipping(false);
+    };
+    if (isOn || isHovered || hasFocus())
+        fill(rect(), isOn ? theme.selected : isHovered || hasFocus() ? theme.hover : QColor(Qt::transparent));
+    // Two parts do two things; the one under the pointer stands out.
+    if (isHovered && !isOn && m_menu && menu != rect()) {
+        const bool overMenu = menu.contains(mapFromGlobal(QCursor::pos()));
+        fill(overMenu ? menu : QRegion(rect()).subtracted(menu).boundingRect(), theme.selected);
+    }
+
+    const QIcon::Mode mode = m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled;
+    const QColor color =
+        palette().color(m_action->isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText);
+    painter.setPen(color);
+    if (m_shape == large) {
+        const QRect picture((width() - look::largeIcon) / 2, look::tight, look::largeIcon, look::largeIcon);
+        QAbstractButton::icon().paint(&painter, picture, Qt::AlignCenter, mode);
+        const QString caption = twoLines(text());
+        const QRect below = rect().adjusted(0, picture.bottom() + 3, 0, 0);
+        painter.drawText(below, Qt::AlignHCenter | Qt::AlignTop, caption);
+        if (m_menu) {
+            // Beside the last line where it fits, else below the first.
+            const bool hasTwoLines = caption.contains(u'\n');
+            const int lineWidth = fontMetrics().horizontalAdvance(caption.section(u'\n', -1));
+            const double x = hasTwoLines ? std::min((width() + lineWidth) / 2.0 + 7, width() - 5.0) : width() / 2.0;
+            drawArrow(painter, {x, below.top() + fontMetrics().lineSpacing() * 1.5 + 1}, color);
+        }
+        return;
+    }
+
+    const int iconLeft = m_shape != icon ? look::tight : (rowHeight - look::smallIcon) / 2;
+    const QRect picture(iconLeft, (height() - look::smallIcon) / 2, look::smallIcon, look::smallIcon);
+    QAbstractButton::icon().paint(&painter, picture, Qt::AlignCenter, mode);
+    if (m_shape != icon)
+        painter.drawText(rect().adjusted(picture.right() + 1 + look::tight, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                         text());
+    if (m_menu)
+        drawArrow(painter, {width() - arrowRoom / 2.0, height() / 2.0}, color);
+}
+
+void RibbonButton::openMenu()
+{
+    if (!m_menu)
+        return;
+    m_isOpen = true;
+    update();
+    m_menu->exec(mapToGlobal(rect().bottomLeft()));
+    m_isOpen = false;
+    setDown(false);
+    update();
+}
+
+bool RibbonButton::event(QEvent* event)
+{
+    if (event->type() == QEvent::HoverMove)
+        update();
+    return QAbstractButton::event(event);
+}
+
+void RibbonButton::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton && menuPart().contains(event->position().toPoint()))
+        openMenu();
+    else
+        QAbstractButton::mousePressEvent(event);
+}
+
+void RibbonButton::mouseMoveEvent(QMouseEvent* event)
+{
+    update();
+    QAbstractButton::mouseMoveEvent(event);
+}
+
+void RibbonButton::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Down && m_menu)
+        openMenu();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        click();
+    else
+        QAbstractButton::keyPressEvent(event);
+}
+
+} // namespace lm

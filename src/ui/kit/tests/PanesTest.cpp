@@ -1,0 +1,169 @@
+#include "kit/CheckListBox.h"
+#include "kit/Icons.h"
+#include "kit/ReportTable.h"
+#include "kit/RibbonButton.h"
+#include "kit/StatusBar.h"
+#include "kit/TaskPanel.h"
+#include "kit/Theme.h"
+#include "kit/WndAnimate.h"
+
+#include <QHeaderView>
+#include <QLabel>
+#include <QMenu>
+#include <QProgressBar>
+#include <QTest>
+#include <QThread>
+#include <QToolButton>
+
+using namespace lm;
+
+class PanesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void panelShowsAGroupForEachMenu()
+    {
+        QMenu menu;
+        menu.addAction(QStringLiteral("Not in a group"));
+        QMenu* const tasks = menu.addMenu(QStringLiteral("&View Tasks"));
+        QAction* const print = tasks->addAction(QStringLiteral("&Print...\tCtrl+P"));
+        tasks->addSeparator();
+        tasks->addMenu(QStringLiteral("More"))->addAction(QStringLiteral("Inner"));
+        menu.addMenu(QStringLiteral("Search Tasks"))->addAction(QStringLiteral("Find"));
+
+        CLMTaskPanel panel;
+        for (int time = 0; time < 2; ++time) {
+            panel.LoadFromMenu(menu);
+            QStringList shown;
+            for (const auto* const title : panel.findChildren<QToolButton*>())
+                shown += title->text();
+            for (const auto* const link : panel.findChildren<RibbonButton*>())
+                shown += link->text();
+            QCOMPARE(shown.join(u'|'), QStringLiteral("View Tasks|Search Tasks|Print...|Inner|Find"));
+        }
+        print->setEnabled(false);
+        QVERIFY(!panel.findChild<RibbonButton*>()->isEnabled());
+    }
+
+    void cleansMenuTexts_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("clean");
+        QTest::newRow("key and shortcut") << "&Print...\tCtrl+P"
+                                          << "Print...";
+        QTest::newRow("tab at the start") << "\tCtrl+&P"
+                                          << "\tCtrl+P";
+        QTest::newRow("a real one") << "Copy && Paste"
+                                    << "Copy & Paste";
+    }
+
+    void cleansMenuTexts()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, clean);
+        QCOMPARE(CleanMenuText(text), clean);
+    }
+
+    void statusBarFollowsOtherThreads()
+    {
+        CLMStatusBar bar;
+        ILMStatusBar& status = bar;
+        const std::unique_ptr<QThread> worker(QThread::create([&] {
+            status.PostShowProgress();
+            status.PostSetProgress(42.9F);
+            status.PostSetText("Genesis");
+            status.PostSetText("Exodus \xC3\xA9");
+        }));
+        worker->start();
+        worker->wait();
+        QVERIFY(bar.findChild<QProgressBar*>()->isHidden());
+        QCoreApplication::processEvents();
+        QCOMPARE(bar.findChild<QProgressBar*>()->value(), 42);
+        QCOMPARE(bar.findChild<QLabel*>()->text(), QStringLiteral("Exodus é"));
+        QVERIFY(!status.ShowProgress());
+        QVERIFY(status.HideProgress());
+        QVERIFY(!status.HideAnimation());
+        QVERIFY(status.ShowAnimation());
+        QVERIFY(!status.ShowAnimation());
+        QVERIFY(status.HideAnimation());
+    }
+
+    void animationTurnsInItsRange()
+    {
+        CLMXWndAnimate animation;
+        QVERIFY(!animation.LoadFrames(QStringLiteral("no such drawing")));
+        QVERIFY(!animation.Play());
+        QVERIFY(animation.LoadFrames(QStringLiteral("busy")));
+        animation.SetInterval(3600000);
+        animation.Play(5, -1);
+        QList<int> frames{animation.currentFrame()};
+        while (frames.size() < 5) {
+            QTimerEvent tick(0);
+            QCoreApplication::sendEvent(&animation, &tick);
+            frames += animation.currentFrame();
+        }
+        QCOMPARE(frames, (QList<int>{5, 6, 7, 5, 6}));
+        animation.Stop(true);
+        QCOMPARE(animation.currentFrame(), -1);
+    }
+
+    void oneCheckTakesThePlaceOfAnother()
+    {
+        CLMCheckListBox list;
+        for (int i = 0; i < 5; ++i)
+            list.addCheckItem(QString::number(i), true);
+        list.SetSingleCheck(true);
+        list.item(2)->setCheckState(Qt::Checked);
+        list.item(4)->setCheckState(Qt::Checked);
+        QString checks;
+        for (int i = 0; i < 5; ++i)
+            checks += list.item(i)->checkState() == Qt::Checked ? u'x' : u'-';
+        QCOMPARE(checks, QStringLiteral("----x"));
+    }
+
+    void tableSortsByValueAndKeepsItsColumns()
+    {
+        {
+            ReportTable table({QStringLiteral("Book"), QStringLiteral("Hits")});
+            table.remember(QStringLiteral("test"));
+            for (const int hits : {9, 10, 100})
+                table.addRow({QStringLiteral("Genesis"), hits}, hits);
+            table.show();
+            table.sortByColumn(1, Qt::DescendingOrder);
+            table.setCurrentIndex(table.model()->index(0, 1));
+            QCOMPARE(table.currentData().toInt(), 100);
+            table.setColumnWidth(0, 234);
+            table.hide();
+        }
+        ReportTable next({QStringLiteral("Book"), QStringLiteral("Hits")});
+        next.remember(QStringLiteral("test"));
+        next.show();
+        QCOMPARE(next.columnWidth(0), 234);
+        QCOMPARE(next.header()->sortIndicatorSection(), 1);
+    }
+
+    void everyIconIsDrawn()
+    {
+        for (const Theme theme : {Theme::blue, Theme::black}) {
+            applyTheme(theme);
+            const auto isDrawn = [](const QIcon& icon) {
+                const QImage image = icon.pixmap(QSize(16, 16), 1).toImage();
+                const QImage blank = QImage(image.size(), image.format());
+                return !icon.isNull() && image.size() == QSize(16, 16) && image.pixelColor(0, 0).alpha() < 255 &&
+                       image != blank;
+            };
+            for (int i = 0; i <= static_cast<int>(TreeIcon::readingRead); ++i)
+                QVERIFY2(isDrawn(treeIcon(static_cast<TreeIcon>(i))), qPrintable(QString::number(i)));
+            int count = 0;
+            for (int command = 100; command < 60000; ++command) {
+                if (const QIcon icon = commandIcon(command); !icon.isNull())
+                    count += isDrawn(icon);
+            }
+            QCOMPARE_GT(count, 110);
+        }
+    }
+};
+
+QTEST_MAIN(PanesTest)
+#include "PanesTest.moc"

@@ -1,0 +1,127 @@
+#include "kit/Ribbon.h"
+
+#include <QAction>
+#include <QMainWindow>
+#include <QMenu>
+#include <QSignalSpy>
+#include <QTabBar>
+#include <QTest>
+
+using namespace lm;
+
+class RibbonTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_window = std::make_unique<QMainWindow>();
+        m_ribbon = new Ribbon;
+        m_window->setMenuWidget(m_ribbon);
+        m_home = m_ribbon->addTab(QStringLiteral("Home"));
+        m_copy = new QAction(QStringLiteral("Copy Passage"), m_window.get());
+        m_home->addGroup(QStringLiteral("Copy"))->addButton(m_copy);
+        RibbonPage* const windows = m_ribbon->addTab(QStringLiteral("Windows"));
+        for (int i = 0; i < 5; ++i) {
+            RibbonGroup* const group = windows->addGroup(QStringLiteral("Group %1").arg(i));
+            for (int k = 0; k < 4; ++k) {
+                m_actions[i][k] = new QAction(QStringLiteral("Command %1 %2").arg(i).arg(k), m_window.get());
+                group->addButton(m_actions[i][k]);
+            }
+        }
+        m_window->resize(1200, 300);
+        m_window->show();
+        m_window->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+    }
+
+    void worksByKeys()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+        // The letters are gone, and typed ones are text again.
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+    }
+
+    void escapeGoesBackAStep()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(m_window.get(), Qt::Key_Alt);
+        QTest::keyClick(m_window.get(), Qt::Key_W);
+        QTest::keyClick(m_window.get(), Qt::Key_Escape);
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+    }
+
+    void everyCommandIsInReachAtAnyWidth_data()
+    {
+        QTest::addColumn<int>("width");
+        for (const int width : {1600, 900, 600, 400})
+            QTest::addRow("%d", width) << width;
+    }
+
+    void everyCommandIsInReachAtAnyWidth()
+    {
+        QFETCH(int, width);
+        m_ribbon->findChild<QTabBar*>()->setCurrentIndex(1);
+        m_window->resize(width, 300);
+        QCoreApplication::processEvents();
+        for (auto& group : m_actions) {
+            for (QAction* const action : group) {
+                const QSignalSpy chosen(action, &QAction::triggered);
+                RibbonButton* const button = buttonOf(action);
+                if (!button->isVisible()) {
+                    // One button stands for its group, and opens it.
+                    const QString title = QStringLiteral("Group %1").arg(action->text().section(u' ', 1, 1));
+                    for (auto* const opener : m_ribbon->findChildren<RibbonButton*>()) {
+                        if (opener->text() == title)
+                            QTest::mouseClick(opener, Qt::LeftButton);
+                    }
+                }
+                QVERIFY(button->isVisible());
+                const QWidget* const window = button->window();
+                QVERIFY(window->rect().contains(QRect(button->mapTo(window, QPoint()), button->size())));
+                QTest::mouseClick(button, Qt::LeftButton);
+                QCOMPARE(chosen.size(), 1);
+            }
+        }
+    }
+
+    void contextTabShowsOnlyWhenAsked()
+    {
+        RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        edit->addGroup(QStringLiteral("Edit"))->addButton(m_copy);
+        QVERIFY(!edit->isVisible());
+        m_ribbon->setTabVisible(edit, true);
+        m_ribbon->setCurrentTab(edit);
+        QVERIFY(edit->isVisible());
+        m_ribbon->setTabVisible(edit, false);
+        QVERIFY(!edit->isVisible());
+    }
+
+private:
+    RibbonButton* buttonOf(const QAction* action) const
+    {
+        for (auto* const button : m_ribbon->findChildren<RibbonButton*>()) {
+            if (button->action() == action)
+                return button;
+        }
+        return nullptr;
+    }
+
+    std::unique_ptr<QMainWindow> m_window;
+    Ribbon* m_ribbon = nullptr;
+    RibbonPage* m_home = nullptr;
+    QAction* m_copy = nullptr;
+    QAction* m_actions[5][4] = {};
+};
+
+QTEST_MAIN(RibbonTest)
+#include "RibbonTest.moc"
