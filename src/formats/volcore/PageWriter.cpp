@@ -104,6 +104,7 @@ void PageWriter::startNode(int node)
     m_node = node;
     m_wordNumber = 0;
     m_inBody = false;
+    m_space = -1;
     m_startedNodes.push_back(node);
     m_paragraphPending |= m_book.node(node).startsParagraph || (m_isVerseBook && m_layout != RLookInfo::Running);
 }
