@@ -1,7 +1,6 @@
 #include "words/HtmlWords.h"
 
 #include "words/LinkText.h"
-#include "words/Matching.h"
 #include "words/Words.h"
 
 #include <array>
@@ -116,16 +115,17 @@ std::vector<LMUserBook::_sWordEntry> TokenizeHtmlWords(QStringView html, bool lo
     return entries;
 }
 
-std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers)
+std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers,
+                                          lm::WordMatching matching)
 {
-    const QString pattern = lm::plainWord(word);
+    const QString pattern = lm::wordKey(word, matching);
     std::vector<std::int32_t> found;
     lm::HtmlWords words(html);
     auto number = numbers.begin();
     while (number != numbers.end() && words.next()) {
         if (words.number() < *number)
             continue;
-        if (words.number() == *number && MatchWildcard(pattern, lm::plainWord(words.word()), true))
+        if (words.number() == *number && MatchWildcard(pattern, lm::wordKey(words.word(), matching), true))
             found.push_back(*number);
         number = std::upper_bound(number, numbers.end(), words.number());
     }

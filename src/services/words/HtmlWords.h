@@ -1,5 +1,7 @@
 #pragma once
 
+#include "words/Matching.h"
+
 #include <QString>
 
 #include <cstdint>
@@ -61,9 +63,9 @@ struct _sWordEntry {
 /// The words for an index, in the form of lm::plainWord().
 std::vector<LMUserBook::_sWordEntry> TokenizeHtmlWords(QStringView html, bool lowerCase);
 
-/// Those of the given word numbers, which ascend, at which the searched word stands in the very same letters. It may
-/// be a pattern.
-std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers);
+/// Those of the given word numbers, which ascend, at which the searched word stands. It may be a pattern.
+std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers,
+                                          lm::WordMatching matching);
 
 /// What a reader sees of a page, on one line: no verse numbers, hidden words, styles or scripts.
 QString HtmlToPlainText(QStringView html);

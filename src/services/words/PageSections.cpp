@@ -15,6 +15,14 @@ BCV verseFrom(const QRegularExpressionMatch& match, int firstGroup)
     return {number(0), number(1), number(2)};
 }
 
+/// Where a link to a passage may begin.
+qsizetype nextAddress(QStringView html, qsizetype from)
+{
+    const qsizetype books = html.indexOf(u"dirilinkto4", from);
+    const qsizetype own = (books < 0 ? html : html.first(books)).indexOf(u"lm://bcv/", from);
+    return own < 0 ? books : own;
+}
+
 } // namespace
 
 qsizetype FindBodyStart(QStringView html)
@@ -62,13 +70,14 @@ QString ExtractSection(QStringView html, QStringView anchor)
 
 std::optional<lm::ReferenceLink> lm::nextReferenceLink(QStringView html, qsizetype start)
 {
-    // A converter may have written the blanks of the address as %20.
+    // The address that books have, whose blanks a converter may have written as %20, or the program's own.
     static const QRegularExpression address(
-        QStringLiteral("dirilinkto4~+(\\d+)~+(\\d+):(\\d+)(?:~*-~*(\\d+)~+(\\d+):(\\d+))?")
+        QStringLiteral("(?|dirilinkto4~+(\\d+)~+(\\d+):(\\d+)(?:~*-~*(\\d+)~+(\\d+):(\\d+))?|"
+                       "lm://bcv/[^/\"']+/\\d+/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+))")
             .replace(u'~', QStringLiteral("(?:\\s|%20)")));
     constexpr qsizetype longestAddress = 200;
 
-    for (qsizetype at = html.indexOf(u"dirilinkto4", start); at >= 0; at = html.indexOf(u"dirilinkto4", at + 1)) {
+    for (qsizetype at = nextAddress(html, start); at >= 0; at = nextAddress(html, at + 1)) {
         const QStringView link = html.sliced(at, std::min(longestAddress, html.size() - at));
         const QRegularExpressionMatch match =
             address.match(link, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
@@ -85,8 +94,7 @@ bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ran
 {
     const qsizetype start = FindBodyStart(html);
     const QStringView section = html.first(FindSectionEnd(html, start));
-    for (auto link = lm::nextReferenceLink(section, start); link;
-         link = lm::nextReferenceLink(section, link->end)) {
+    for (auto link = lm::nextReferenceLink(section, start); link; link = lm::nextReferenceLink(section, link->end)) {
         const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link->range); };
         if (!link->range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps))
             return true;

@@ -75,19 +75,26 @@ private slots:
     void wordNumbersAreCheckedInTheText_data()
     {
         QTest::addColumn<QString>("word");
+        QTest::addColumn<bool>("caseSensitive");
+        QTest::addColumn<bool>("diacritics");
         QTest::addColumn<std::vector<std::int32_t>>("found");
         using Numbers = std::vector<std::int32_t>;
-        QTest::newRow("letter case") << "light" << Numbers{2};
-        QTest::newRow("pattern") << "l*t" << Numbers{2};
-        QTest::newRow("at a number not asked for") << "be" << Numbers{};
-        QTest::newRow("elsewhere") << "dark" << Numbers{};
+        QTest::newRow("letter case") << "light" << true << true << Numbers{2};
+        QTest::newRow("pattern") << "l*t" << true << true << Numbers{2};
+        QTest::newRow("accents") << "clarte" << true << false << Numbers{6};
+        QTest::newRow("accents count") << "clarte" << false << true << Numbers{};
+        QTest::newRow("at a number not asked for") << "be" << true << true << Numbers{};
+        QTest::newRow("elsewhere") << "dark" << true << true << Numbers{};
     }
 
     void wordNumbersAreCheckedInTheText()
     {
         QFETCH(QString, word);
+        QFETCH(bool, caseSensitive);
+        QFETCH(bool, diacritics);
         QFETCH(std::vector<std::int32_t>, found);
-        QCOMPARE(FindWordsInText(u"Let be <i>li</i>ght, and then Light was", word, {2, 5, 90}), found);
+        const QString html = QStringLiteral("Let be <i>li</i>ght, and then Light clart\u00E9");
+        QCOMPARE(FindWordsInText(html, word, {2, 5, 6, 90}, {caseSensitive, diacritics}), found);
     }
 
     void previewsShowWhatAReaderSees_data()

@@ -1,0 +1,475 @@
+#include "books/user/UserBook.h"
+
+#include "base/ProgramData.h"
+#include "base/SafeFile.h"
+#include "base/Sqlite.h"
+#include "books/WordFinder.h"
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/Versification.h"
+#include "words/SearchRuns.h"
+
+#include <QtTest>
+
+using LMUserBook::Organisation;
+using Reference = CLMBookReference;
+
+namespace
+{
+
+constexpr lm::BookId bookId{0xFF0010};
+
+struct OneRun : lm::SearchRuns {
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return CLMSearchParams(); }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return hits; }
+    std::vector<std::int32_t> hits;
+} oneRun;
+
+/// The path of the new book.
+QString create(const QString& folder, Organisation organisation)
+{
+    LMUserBook::CSummaryInfo header(folder);
+    header.SetBookId(bookId);
+    header.SetBookName(QStringLiteral("Notes & Thoughts"));
+    header.SetUserBookType(organisation);
+    LMUserBook::CreateUserBook(header);
+    return header.GetDatabasePath();
+}
+
+std::unique_ptr<CLMUserBook> open(const QString& path)
+{
+    auto book = std::make_unique<CLMUserBook>(oneRun);
+    book->Open(CLMLibraryLocation(path));
+    return book;
+}
+
+bool save(CLMUserBook& book, std::int32_t section, const std::string& html)
+{
+    return book.SaveSection(CLMBookLocation(bookId, section), html);
+}
+
+QString page(const CLMUserBook& book, const CLMLocation& location)
+{
+    const auto content = book.GetContent(location, {});
+    return content ? QString::fromUtf8(content->bytes()) : QStringLiteral("none");
+}
+
+SectionList find(const CLMUserBook& book, const QString& word, CLMSearchParams params = {})
+{
+    const auto finder = book.GetWordFinder();
+    finder->SetParams(std::move(params));
+    finder->SetSearchRange({});
+    return finder->FindWord(word, CLMSearchTerm::Kind::Word).sections;
+}
+
+/// What the test starts in a process of its own and kills: it makes one book after the other, and changes each.
+int writeUntilKilled(const QString& folder)
+{
+    for (int i = 0;; ++i) {
+        const auto book = open(create(folder + QStringLiteral("/%1").arg(i), Organisation::Words));
+        const auto tree = book->GetUserBookStructure();
+        std::printf("%d\n", i);
+        std::fflush(stdout);
+        for (int round = 0; round < 5; ++round) {
+            const auto letter = tree->GetChildKeys(0).front().key;
+            const auto word = tree->AddItem(letter, QStringLiteral("word"), Reference(QStringLiteral("word")));
+            const auto other = tree->AddItem(letter, QStringLiteral("other"));
+            for (int n = 1; n < 5; ++n) {
+                const auto section = tree->AddItem(word, QStringLiteral("text"), Reference(std::to_string(n)));
+                for (int size = 1; size < 5; ++size) {
+                    QString text;
+                    for (int count = 0; count < 100 * size; ++count)
+                        text += QStringLiteral("w%1 ").arg(count * n);
+                    save(*book, section, text.toStdString());
+                }
+                if (n % 2)
+                    tree->MoveSection(section, other);
+            }
+            tree->DeleteItem(word);
+        }
+    }
+}
+
+/// The first thing in the file that doesn't fit the rest of it.
+QString problemIn(const QString& path)
+{
+    sqlite3x::sqlite3_connection database(path, sqlite3x::sqlite3_connection::Access::existing);
+    const std::string integrity = database.execute_string("pragma integrity_check");
+    if (integrity != "ok")
+        return QString::fromStdString(integrity);
+    const std::string items = "(select PKID from SECTIONS union all select PKID from SUBTOPICS)";
+    const std::pair<const char*, std::string> strays[] = {
+        {"text without a place", "SECTIONS where PKID not in (select PKID from SECTIONPARENTS)"},
+        {"place without a text", "SECTIONPARENTS where PKID not in (select PKID from SECTIONS)"},
+        {"text in a deleted subtopic", "SECTIONPARENTS where PARENTID not in (select PKID from SUBTOPICS)"},
+        {"words of a deleted section", "SEARCHTABLE where SECTIONID not in " + items},
+        {"a deleted item that windows find", "WSYNC where SECTIONID not in " + items},
+    };
+    for (const auto& [problem, rows] : strays) {
+        if (database.execute_int("select count(*) from " + rows))
+            return QString::fromLatin1(problem);
+    }
+    sqlite3x::sqlite3_statement texts(database, "select RAWDATA, (select count(*) from SEARCHTABLE "
+                                                "where SECTIONID = SECTIONS.PKID) from SECTIONS");
+    for (auto rows = texts.execute_reader(); rows.read();) {
+        const QByteArray text = rows.get_blob(0);
+        if (QString::fromUtf16(reinterpret_cast<const char16_t*>(text.constData())).count(u'w') != rows.get_int(1))
+            return QStringLiteral("the index is not that of the text");
+    }
+    return {};
+}
+
+} // namespace
+
+class UserBookTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { m_folder = std::make_unique<QTemporaryDir>(); }
+
+    void headersAreReadAsTheyStand_data();
+    void headersAreReadAsTheyStand();
+    void aNewBookHasItsTree_data();
+    void aNewBookHasItsTree();
+    void itemsAreFoundByWhatTheyAreAbout();
+    void textsAreFoundAsTheyAreNow();
+    void searchesHeedCaseAccentsAndLanguages_data();
+    void searchesHeedCaseAccentsAndLanguages();
+    void passagesAreFoundByTheirLinks();
+    void deletingLeavesNoTrace();
+    void theTreeIsRearranged();
+    void pagesShowWhatAnItemHolds();
+    void onlyASectionOfThisBookIsSaved();
+    void aBookIsRenamed();
+    void whatIsNoBookIsLeftAlone_data();
+    void whatIsNoBookIsLeftAlone();
+    void aBookOfAnOlderProgramLosesItsStrays();
+    void aKilledProgramLeavesWholeBooks();
+
+private:
+    QString path(Organisation organisation) { return create(m_folder->path(), organisation); }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+};
+
+void UserBookTest::headersAreReadAsTheyStand_data()
+{
+    QTest::addColumn<QByteArray>("header");
+    QTest::addColumn<QString>("answer");
+    const auto row = [](const char* name, const char* header, const char* answer) {
+        QTest::newRow(name) << QByteArray(header) << answer;
+    };
+    row("complete", "[KD4Data]\r\neUserBookType=3\r\nBookName=Days\r\nBookId=16711937\r\n", "3 Days ff0101");
+    row("small id", "[KD4Data]\r\nBookId=5\r\n", "0 Unknown Name ff0005");
+    row("negative id", "[KD4Data]\r\nBookId=-1\r\n", "0 Unknown Name ffffff");
+    row("missing", "", "0 Unknown Name ff0000");
+    row("empty type", "[KD4Data]\r\neUserBookType=\r\n", "Cannot get user book type");
+    row("empty name", "[KD4Data]\r\nBookName=\r\n", "Cannot get user book name");
+}
+
+void UserBookTest::headersAreReadAsTheyStand()
+{
+    QFETCH(QByteArray, header);
+    QFETCH(QString, answer);
+    if (!header.isEmpty())
+        lm::writeFile(m_folder->filePath(QStringLiteral("kd4.DSC")), header);
+    const LMUserBook::CSummaryInfo info(m_folder->path());
+    try {
+        const QString read = QStringLiteral("%1 %2 %3")
+                                 .arg(int(info.GetUserBookType()))
+                                 .arg(info.GetBookName(), QString::number(info.GetBookId(), 16));
+        QCOMPARE(read, answer);
+    } catch (const LMUserBook::CSummaryInfo::userbook_error& error) {
+        QCOMPARE(QString::fromUtf8(error.what()), answer);
+    }
+}
+
+void UserBookTest::aNewBookHasItsTree_data()
+{
+    QTest::addColumn<Organisation>("organisation");
+    QTest::addColumn<int>("topics");
+    QTest::addColumn<QString>("lastTopic");
+    QTest::addColumn<int>("subtopics");
+    QTest::addColumn<QString>("lastSubtopic");
+    QTest::newRow("words") << Organisation::Words << 26 << "Z" << 0 << QString();
+    QTest::newRow("verses") << Organisation::Verses << 66 << "Revelation" << 22 << "Revelation 22";
+    QTest::newRow("dates") << Organisation::Dates << 12 << "December" << 31 << "December 31";
+}
+
+void UserBookTest::aNewBookHasItsTree()
+{
+    QFETCH(Organisation, organisation);
+    QFETCH(int, topics);
+    QFETCH(QString, lastTopic);
+    QFETCH(int, subtopics);
+    QFETCH(QString, lastSubtopic);
+    const auto tree = open(path(organisation))->GetStructure();
+    const auto top = tree->GetChildKeys(0);
+    QCOMPARE(int(top.size()), topics);
+    QCOMPARE(top.back().title, lastTopic);
+    const auto below = tree->GetChildKeys(top.back().key);
+    QCOMPARE(int(below.size()), subtopics);
+    QCOMPARE(below.empty() ? QString() : below.back().title, lastSubtopic);
+    QCOMPARE(tree->HasKey(top.back().key), subtopics > 0);
+    QVERIFY(tree->IsValidKey(top.back().key));
+}
+
+void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
+{
+    const auto verses = open(path(Organisation::Verses))->GetUserBookStructure();
+    const auto titleOf = [&](const BCV& verse, bool exact) {
+        const auto key = verses->FindKey(Reference(verse), exact);
+        return key ? verses->GetTitle(*key) : QStringLiteral("nothing");
+    };
+    const std::int32_t genesis1 = verses->FindKey(Reference(BCV(1, 1, 0)), true).value();
+    const std::int32_t light = verses->AddItem(genesis1, QStringLiteral("Light"), Reference(BCV(1, 1, 3)));
+    QCOMPARE(titleOf({1, 1, 3}, true), QStringLiteral("Light"));
+    QCOMPARE(titleOf({1, 1, 5}, true), QStringLiteral("nothing"));
+    QCOMPARE(titleOf({1, 1, 5}, false), QStringLiteral("Genesis 1"));
+    QCOMPARE(titleOf({66, 23, 1}, false), QStringLiteral("Revelation"));
+    QCOMPARE(verses->GetReference(light)->GetRange().end, BCV(1, 1, 3));
+    QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3}}));
+    QVERIFY(!verses->FindKey(Reference(QStringLiteral("Light")), false));
+
+    QTemporaryDir other;
+    const auto dates = open(create(other.path(), Organisation::Dates))->GetUserBookStructure();
+    const std::int32_t leapDay = dates->FindKey(Reference(QDate(2024, 2, 29)), true).value();
+    QCOMPARE(dates->GetTitle(leapDay), QStringLiteral("February 29"));
+    const std::int32_t mayDay = dates->FindKey(Reference(QDate(2020, 5, 1)), true).value();
+    QCOMPARE(dates->GetTitle(mayDay), QStringLiteral("May 1"));
+    QCOMPARE(dates->GetReference(mayDay)->GetDate(), QDate(QDate::currentDate().year(), 5, 1));
+}
+
+void UserBookTest::textsAreFoundAsTheyAreNow()
+{
+    const QString file = path(Organisation::Verses);
+    const auto writer = open(file);
+    const std::int32_t section = writer->GetUserBookStructure()->AddSection(0x10000001, QStringLiteral("Day one"));
+    QCOMPARE(page(*writer, CLMBookLocation(bookId, section)), QString());
+    QVERIFY(save(*writer, section, "<p>Let there be <b>li</b>ght</p>"));
+    QCOMPARE(find(*writer, QStringLiteral("light")), SectionList({section}));
+    QVERIFY(save(*writer, section, "<p>And there was evening</p>"));
+    QCOMPARE(find(*writer, QStringLiteral("light")), SectionList());
+
+    const auto reader = open(file);
+    QCOMPARE(page(*reader, CLMBookLocation(bookId, section)), QStringLiteral("<p>And there was evening</p>"));
+    QCOMPARE(find(*reader, QStringLiteral("evening")), SectionList({section}));
+    QCOMPARE(reader->GetWordFinder()->FindInTitles(QStringLiteral("one")), SectionList({section}));
+}
+
+void UserBookTest::searchesHeedCaseAccentsAndLanguages_data()
+{
+    QTest::addColumn<QString>("word");
+    QTest::addColumn<CLMSearchTerm::Kind>("kind");
+    QTest::addColumn<bool>("caseSensitive");
+    QTest::addColumn<bool>("diacritics");
+    QTest::addColumn<int>("words");
+    using Kind = CLMSearchTerm::Kind;
+    QTest::newRow("any case") << "GRACE" << Kind::Word << false << false << 2;
+    QTest::newRow("this case") << "Grace" << Kind::Word << true << false << 1;
+    QTest::newRow("any accents") << "cafe" << Kind::Word << false << false << 1;
+    QTest::newRow("these accents") << "cafe" << Kind::Word << false << true << 0;
+    QTest::newRow("Greek") << QStringLiteral("λογος") << Kind::GreekWord << false << false << 1;
+    QTest::newRow("Hebrew") << QStringLiteral("ברא") << Kind::HebrewWord << false << false << 1;
+    QTest::newRow("lemma") << QStringLiteral("λογος") << Kind::GreekLemma << false << false << 0;
+}
+
+void UserBookTest::searchesHeedCaseAccentsAndLanguages()
+{
+    QFETCH(QString, word);
+    QFETCH(CLMSearchTerm::Kind, kind);
+    QFETCH(bool, caseSensitive);
+    QFETCH(bool, diacritics);
+    QFETCH(int, words);
+    const auto book = open(path(Organisation::Words));
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Words"));
+    QVERIFY(save(*book, section, "Grace, grace; Café, ὁ Λόγος, בָּרָא"));
+    const auto finder = book->GetWordFinder();
+    CLMSearchParams params;
+    params.caseSensitive = caseSensitive;
+    params.diacritics = diacritics;
+    finder->SetParams(params);
+    QCOMPARE(int(finder->FindWord(word, kind).words.size()), words);
+}
+
+void UserBookTest::passagesAreFoundByTheirLinks()
+{
+    const auto book = open(path(Organisation::Verses));
+    const auto tree = book->GetUserBookStructure();
+    const std::int32_t linked = tree->AddSection(0x10000001, QStringLiteral("Link"));
+    QVERIFY(save(*book, linked, "See <a href=\"lm://bcv/default/7/43/3/16/43/3/16/KJV/UserBook\">John 3:16</a>"));
+    QVERIFY(save(*book, tree->AddSection(0x10000001, QStringLiteral("Name")), "See John 3:16"));
+    const auto finder = book->GetWordFinder();
+    CLMBookMap map;
+    QVERIFY(map.Open(lm::programDataFile(QStringLiteral("bookmap.db3"))));
+    QCOMPARE(finder->FindReferences({{{43, 3, 1}, {43, 3, 21}}}, map).sections, SectionList({linked}));
+    QCOMPARE(finder->FindReferences({{{43, 4, 1}, {43, 4, 2}}}, map).sections, SectionList());
+}
+
+void UserBookTest::deletingLeavesNoTrace()
+{
+    const QString file = path(Organisation::Verses);
+    const auto book = open(file);
+    const auto tree = book->GetUserBookStructure();
+    const std::int32_t genesis1 = tree->FindKey(Reference(BCV(1, 1, 0)), true).value();
+    const auto write = [&](const char* text) {
+        const std::int32_t section = tree->AddItem(genesis1, QStringLiteral("Verse"), Reference(BCV(1, 1, 1)));
+        return save(*book, section, text) ? section : 0;
+    };
+    const std::int32_t section = write("forgotten words");
+    QVERIFY(tree->DeleteItem(section));
+    QCOMPARE(page(*book, CLMBookLocation(bookId, section)), QStringLiteral("none"));
+    QVERIFY(!book->CanDisplay(CLMBookLocation(bookId, section)));
+    QVERIFY(!save(*book, section, "lost"));
+
+    QVERIFY(write("forgotten words"));
+    QVERIFY(tree->DeleteItem(genesis1));
+    QCOMPARE(find(*book, QStringLiteral("forgotten")), SectionList());
+    QVERIFY(!tree->FindKey(Reference(BCV(1, 1, 1)), true));
+    QCOMPARE(tree->AddItem(genesis1, QStringLiteral("Verse")), 0); // another window may still show it
+
+    // The new section gets the number of the deleted one.
+    const std::int32_t exodus1 = tree->FindKey(Reference(BCV(2, 1, 0)), true).value();
+    QCOMPARE(tree->AddItem(exodus1, QStringLiteral("Verse"), Reference(BCV(2, 1, 1))), section);
+    QCOMPARE(find(*book, QStringLiteral("forgotten")), SectionList());
+    QVERIFY(!tree->DeleteItem(0x20000001));
+    QCOMPARE(problemIn(file), QString());
+}
+
+void UserBookTest::theTreeIsRearranged()
+{
+    const auto book = open(path(Organisation::Words));
+    const auto tree = std::dynamic_pointer_cast<CLMWordUserBookStructure>(book->GetStructure());
+    const std::int32_t letter = tree->FindLetterTopic(u'g').value();
+    QCOMPARE(letter, 0x20000006);
+    const auto add = [&](const QString& word) { return tree->AddItem(letter, word, Reference(word)); };
+    const std::int32_t grace = add(QStringLiteral("grace"));
+    const std::int32_t glory = add(QStringLiteral("glory"));
+    const std::int32_t section = tree->AddItem(grace, QStringLiteral("Text"));
+
+    QVERIFY(tree->MoveSection(section, glory));
+    QCOMPARE(tree->GetChildKeys(grace).size(), 0u);
+    QCOMPARE(tree->GetChildKeys(glory).front().key, section);
+    QVERIFY(!tree->MoveSection(section, letter));
+    QVERIFY(!tree->MoveSection(section, glory + 1));
+
+    QVERIFY(tree->RenameItem(grace, QStringLiteral("gift"), Reference(QStringLiteral("gift"))));
+    QCOMPARE(tree->GetTitle(grace), QStringLiteral("gift"));
+    QCOMPARE(tree->FindKey(Reference(QStringLiteral("gift")), true), grace);
+    QVERIFY(!tree->FindKey(Reference(QStringLiteral("grace")), true));
+    QVERIFY(!tree->RenameItem(letter, QStringLiteral("H")));
+    QCOMPARE(tree->AddItem(0, QStringLiteral("No letter")), 0);
+    QCOMPARE(tree->AddItem(section, QStringLiteral("Below a text")), 0);
+}
+
+void UserBookTest::pagesShowWhatAnItemHolds()
+{
+    const auto book = open(path(Organisation::Words));
+    const auto tree = book->GetUserBookStructure();
+    const auto pageOf = [&](std::int32_t key) { return page(*book, CLMBookLocation(bookId, key)); };
+    QCOMPARE(pageOf(0), QStringLiteral("<h1>Notes &amp; Thoughts</h1><p><b>Book Type: </b>Word synchronized</p>"
+                                       "<p><b>User Book Identifier: </b>16711696</p><p><b>Book Path: </b>%1</p>")
+                            .arg(m_folder->path()));
+    QCOMPARE(pageOf(0x20000000), QStringLiteral("<h3>A</h3><ul></ul>"));
+    tree->AddItem(0x20000000, QStringLiteral("and"));
+    const std::int32_t amp = tree->AddItem(0x20000000, QStringLiteral("a<b"));
+    QCOMPARE(pageOf(0x20000000),
+             QStringLiteral("<h3>A</h3><ul><li><a href=\"lm://book/default/16711696/268435458/section\">a&lt;b</a>"
+                            "<li><a href=\"lm://book/default/16711696/268435457/section\">and</a></ul>"));
+
+    const std::int32_t section = tree->AddItem(amp, QStringLiteral("Text"));
+    QVERIFY(save(*book, section, "two words"));
+    const auto whole = book->GetContent(CLMBookLocation(bookId, section), {.withHead = true, .withTail = true});
+    QVERIFY(whole->bytes().startsWith("<html>"));
+    QVERIFY(whole->bytes().endsWith("two words</body></html>"));
+    oneRun.hits = {1};
+    QVERIFY(page(*book, CLMSearchLocation(lm::RunKey(1), bookId, section)).startsWith(QStringLiteral("two <font ")));
+}
+
+void UserBookTest::onlyASectionOfThisBookIsSaved()
+{
+    const auto book = open(path(Organisation::Verses));
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    QVERIFY(save(*book, section, "mine"));
+    QVERIFY(!book->SaveSection(CLMBookLocation(lm::BookId(7), section), "of another book"));
+    QVERIFY(!save(*book, 0x20000001, "of a topic"));
+    QVERIFY(!save(*book, 0, "of the book"));
+    QCOMPARE(page(*book, CLMBookLocation(bookId, section)), QStringLiteral("mine"));
+}
+
+void UserBookTest::aBookIsRenamed()
+{
+    const QString file = path(Organisation::Dates);
+    const auto book = open(file);
+    const auto before = book->GetInformation();
+    book->Rename(QStringLiteral("Ημέρες"));
+    QCOMPARE(before->GetTitle(), std::string("Notes & Thoughts"));
+    QCOMPARE(book->GetInformation()->GetTitle(), std::string("Ημέρες"));
+    QCOMPARE(open(file)->GetInformation()->GetTitle(), std::string("Ημέρες"));
+}
+
+void UserBookTest::whatIsNoBookIsLeftAlone_data()
+{
+    QTest::addColumn<QByteArray>("content");
+    QTest::newRow("missing") << QByteArray();
+    QTest::newRow("no database") << QByteArray("Dear diary, this is no database at all.");
+}
+
+void UserBookTest::whatIsNoBookIsLeftAlone()
+{
+    QFETCH(QByteArray, content);
+    const QString file = m_folder->filePath(QStringLiteral("KD4.udf"));
+    if (!content.isEmpty())
+        lm::writeFile(file, content);
+    QVERIFY_EXCEPTION_THROWN(open(file), lm::FileError);
+    QCOMPARE(QFile::exists(file), !content.isEmpty());
+    if (!content.isEmpty()) {
+        QVERIFY_EXCEPTION_THROWN(path(Organisation::Words), lm::FileError);
+        QCOMPARE(lm::readFile(file), content);
+    }
+}
+
+void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()
+{
+    const QString file = path(Organisation::Verses);
+    sqlite3x::sqlite3_connection(file).run_script("insert into WORDLIST values (1, 'old');"
+                                                  "insert into SEARCHTABLE values (1, 1, 1, 0);"
+                                                  "insert into VSYNC values (65793, 1);");
+    const auto book = open(file);
+    QCOMPARE(find(*book, QStringLiteral("old")), SectionList());
+    QCOMPARE(book->GetUserBookStructure()->AddItem(0x10000001, QStringLiteral("Verse"), Reference(BCV(1, 1, 1))), 1);
+}
+
+void UserBookTest::aKilledProgramLeavesWholeBooks()
+{
+    for (int run = 0; run < 12; ++run) {
+        const QString folder = m_folder->filePath(QString::number(run));
+        QProcess writer;
+        writer.start(QCoreApplication::applicationFilePath(), {QStringLiteral("--write"), folder});
+        QVERIFY(writer.waitForReadyRead());
+        QTest::qSleep(7 * run);
+        writer.kill();
+        QVERIFY(writer.waitForFinished());
+
+        for (QDirIterator files(folder, {QStringLiteral("KD4.udf")}, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();) {
+            const QString file = files.next();
+            QCOMPARE(open(file)->GetStructure()->GetChildKeys(0).size(), 26u);
+            QCOMPARE(problemIn(file), QString());
+        }
+    }
+}
+
+int main(int argc, char** argv)
+{
+    QCoreApplication application(argc, argv);
+    if (argc == 3 && argv[1] == std::string("--write"))
+        return writeUntilKilled(QString::fromLocal8Bit(argv[2]));
+    UserBookTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "UserBookTest.moc"

@@ -1,0 +1,104 @@
+#include "books/user/SummaryInfo.h"
+
+#include "base/BookPath.h"
+#include "base/Ini.h"
+#include "base/SafeFile.h"
+
+namespace LMUserBook
+{
+
+namespace
+{
+
+struct Entry {
+    const char* key;
+    const char* whenMissing;
+    const char* meaning;
+};
+
+constexpr Entry type = {"eUserBookType", "0", "type"};
+constexpr Entry name = {"BookName", "Unknown Name", "name"};
+constexpr Entry id = {"BookId", "0", "id"};
+
+constexpr std::int32_t userBookTag = 0xFF0000;
+
+/// The file as it is spelled in the folder, or as it would be.
+QString fileIn(const QString& folder, const QString& fileName)
+{
+    const QString found = lm::findBookFile(folder, fileName);
+    return found.isEmpty() ? QDir(folder).filePath(fileName) : found;
+}
+
+QString headerIn(const QString& folder)
+{
+    return fileIn(folder, QStringLiteral("KD4.dsc"));
+}
+
+QString section()
+{
+    return QStringLiteral("KD4Data");
+}
+
+QString read(const QString& folder, const Entry& entry)
+{
+    try {
+        const auto header = lm::IniFile::load(headerIn(folder));
+        const QString value = header.text(section(), QLatin1String(entry.key), QLatin1String(entry.whenMissing));
+        if (!value.isEmpty())
+            return value;
+    } catch (const lm::FileError& error) {
+        qWarning("%s", error.what());
+    }
+    throw CSummaryInfo::userbook_error(std::string("Cannot get user book ") + entry.meaning);
+}
+
+void write(const QString& folder, const Entry& entry, const QString& value)
+{
+    try {
+        auto header = lm::IniFile::load(headerIn(folder));
+        header.setText(section(), QLatin1String(entry.key), value);
+        header.save(headerIn(folder));
+    } catch (const lm::FileError& error) {
+        qWarning("%s", error.what());
+        throw CSummaryInfo::userbook_error(std::string("Cannot set user book ") + entry.meaning);
+    }
+}
+
+} // namespace
+
+QString CSummaryInfo::GetDatabasePath() const
+{
+    return fileIn(m_folder, QStringLiteral("KD4.udf"));
+}
+
+Organisation CSummaryInfo::GetUserBookType() const
+{
+    return static_cast<Organisation>(read(m_folder, type).toInt());
+}
+
+void CSummaryInfo::SetUserBookType(Organisation organisation)
+{
+    write(m_folder, type, QString::number(static_cast<int>(organisation)));
+}
+
+QString CSummaryInfo::GetBookName() const
+{
+    return read(m_folder, name);
+}
+
+void CSummaryInfo::SetBookName(const QString& bookName)
+{
+    write(m_folder, name, bookName);
+}
+
+lm::BookId CSummaryInfo::GetBookId() const
+{
+    return lm::BookId((read(m_folder, id).toInt() & 0xFFFF) | userBookTag);
+}
+
+void CSummaryInfo::SetBookId(lm::BookId bookId)
+{
+    write(m_folder, id, QString::number(std::int32_t{bookId}));
+}
+
+} // namespace LMUserBook

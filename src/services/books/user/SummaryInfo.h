@@ -1,0 +1,46 @@
+#pragma once
+
+#include "locations/Ids.h"
+
+#include <QString>
+
+#include <stdexcept>
+
+namespace LMUserBook
+{
+
+/// What the parts of a user book are about, which is how windows find them. The numbers stand in the header.
+enum class Organisation { Words = 0, Verses = 1, None = 2, Dates = 3 };
+
+/// The folder of a user book: the header "KD4.dsc", which names the book, and the database "KD4.udf". Every call reads
+/// or writes the header; one that is missing reads as a book without a name.
+class CSummaryInfo
+{
+public:
+    /// The header can't be read or written; what() says what for.
+    class userbook_error : public std::runtime_error
+    {
+        using std::runtime_error::runtime_error;
+    };
+
+    explicit CSummaryInfo(QString folder)
+        : m_folder(std::move(folder))
+    {
+    }
+
+    const QString& GetFolder() const { return m_folder; }
+    QString GetDatabasePath() const;
+
+    Organisation GetUserBookType() const;
+    void SetUserBookType(Organisation type);
+    QString GetBookName() const;
+    void SetBookName(const QString& name);
+    /// Always one of those that user books have in the catalogue: 0xFF0000 to 0xFFFFFF.
+    lm::BookId GetBookId() const;
+    void SetBookId(lm::BookId id);
+
+private:
+    QString m_folder;
+};
+
+} // namespace LMUserBook

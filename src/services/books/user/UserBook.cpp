@@ -1,0 +1,217 @@
+#include "books/user/UserBook.h"
+
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+#include "books/user/UserWordFinder.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
+#include "markup/HitMarks.h"
+#include "markup/PageFrames.h"
+#include "words/SearchRuns.h"
+
+using LMUserBook::ItemKind;
+using LMUserBook::KindOf;
+using LMUserBook::Organisation;
+
+namespace
+{
+
+SyncType syncTypeOf(Organisation organisation)
+{
+    switch (organisation) {
+    case Organisation::Words:
+        return SyncType::Word;
+    case Organisation::Verses:
+        return SyncType::Verse;
+    case Organisation::Dates:
+        return SyncType::Date;
+    default:
+        return SyncType::None;
+    }
+}
+
+std::string nameOf(Organisation organisation)
+{
+    switch (organisation) {
+    case Organisation::Words:
+        return "Word synchronized";
+    case Organisation::Verses:
+        return "Verse based";
+    case Organisation::None:
+        return "Simple book";
+    case Organisation::Dates:
+        return "Date synchronized";
+    }
+    return {};
+}
+
+std::shared_ptr<CLMUserBookStructure> makeStructure(Organisation organisation,
+                                                    const std::shared_ptr<LMUserBook::CLMUserBookManager>& book)
+{
+    switch (organisation) {
+    case Organisation::Words:
+        return std::make_shared<CLMWordUserBookStructure>(book);
+    case Organisation::Verses:
+        return std::make_shared<CLMVerseUserBookStructure>(book);
+    case Organisation::Dates:
+        return std::make_shared<CLMDateUserBookStructure>(book);
+    default:
+        return nullptr;
+    }
+}
+
+std::string toHtml(const QString& text)
+{
+    return text.toHtmlEscaped().toStdString();
+}
+
+} // namespace
+
+CLMUserBookInformation::CLMUserBookInformation(const LMUserBook::CSummaryInfo& header)
+    : CLMBookInformation({.id = header.GetBookId(),
+                          .syncType = syncTypeOf(header.GetUserBookType()),
+                          .category = ebcUserBooks,
+                          .title = header.GetBookName().toStdString()})
+    , m_type(header.GetUserBookType())
+{
+}
+
+CLMUserBook::CLMUserBook(const lm::SearchRuns& runs)
+    : m_runs(runs)
+{
+}
+
+void CLMUserBook::Open(const CLMLibraryLocation& location)
+{
+    m_book = std::make_shared<LMUserBook::CLMUserBookManager>(QString::fromStdString(location.BookPath()));
+    m_information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());
+    m_structure = makeStructure(m_information->GetUserBookType(), m_book);
+    m_wordList = std::make_shared<CLMBookWordListDatabase>();
+}
+
+std::shared_ptr<const CLMUserBookInformation> CLMUserBook::GetUserBookInformation() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_information;
+}
+
+std::shared_ptr<CLMBookStructure> CLMUserBook::GetStructure() const
+{
+    return m_structure;
+}
+
+std::shared_ptr<CLMSearchWordFinder> CLMUserBook::GetWordFinder() const
+{
+    return std::make_shared<CLMSearchWordFinderDatabase>(GetInformation(), m_book);
+}
+
+// --- pages
+
+std::optional<std::int32_t> CLMUserBook::FindKey(const CLMBookLocation& location) const
+{
+    const std::int32_t key = location.GetSection();
+    if (location.GetBookId() == GetInformation()->GetBookId() && key >= 0) {
+        const bool isGone = KindOf(key) < ItemKind::Root && !m_book->HasItem(key);
+        return isGone ? std::nullopt : std::optional(key);
+    }
+    return m_structure ? m_structure->FindKey(*location.GetReference(), true) : std::nullopt;
+}
+
+CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest request) const
+{
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+    const auto* hit = dynamic_cast<const CLMSearchLocation*>(&location);
+    const std::optional<std::int32_t> key = place ? FindKey(*place)
+                                            : hit ? std::optional(hit->GetSection())
+                                                  : std::nullopt;
+    if (!key)
+        return nullptr;
+
+    const bool isSection = KindOf(*key) == ItemKind::Section;
+    auto text = isSection ? m_book->GetSectionData(*key) : BuildUserBookNodePage(*key);
+    if (!text)
+        return nullptr;
+    if (hit)
+        text = MarkHits(*hit, *text);
+
+    auto page = std::make_shared<CLMMemBuf>();
+    if (request.withHead)
+        page->Append(LoadHtmlPageHead());
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(*text)));
+    if (request.withTail)
+        page->Append(MakeHtmlPageTail());
+    return page;
+}
+
+std::string CLMUserBook::MarkHits(const CLMSearchLocation& hit, const std::string& text) const
+{
+    const auto request = m_runs.request(hit.GetRun());
+    if (!request)
+        return text;
+    if (request->kind == SearchKind::References)
+        return MarkReferenceHits(text, request->GetReferences());
+    return MarkPlainWordHits(text, m_runs.sectionHits(hit.GetRun(), hit.GetBookId(), hit.GetSection()));
+}
+
+std::string CLMUserBook::BuildPropertiesPage() const
+{
+    const auto information = GetUserBookInformation();
+    return "<h1>" + toHtml(QString::fromStdString(information->GetTitle())) + "</h1><p><b>Book Type: </b>" +
+           nameOf(information->GetUserBookType()) + "</p><p><b>User Book Identifier: </b>" +
+           std::to_string(information->GetBookId()) + "</p><p><b>Book Path: </b>" +
+           toHtml(m_book->GetSummaryInfo().GetFolder()) + "</p>";
+}
+
+std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
+{
+    if (KindOf(key) == ItemKind::Root)
+        return BuildPropertiesPage();
+    if (KindOf(key) == ItemKind::None)
+        return "The section does not have any content.";
+
+    const std::string heading = KindOf(key) == ItemKind::Topic ? "h3>" : "h4>";
+    std::string page = "<" + heading + toHtml(m_book->GetCaption(key)) + "</" + heading;
+    if (!m_structure)
+        return page;
+
+    auto children = m_structure->GetChildKeys(key);
+    if (GetInformation()->GetSyncType() == SyncType::Word) {
+        std::sort(children.begin(), children.end(), [](const auto& a, const auto& b) { return a.title < b.title; });
+    }
+    page += "<ul>";
+    for (const auto& [child, title] : children) {
+        page += "<li><a href=\"" + MakeBookUrl(GetInformation()->GetBookId(), child, "section") + "\">" +
+                toHtml(title) + "</a>";
+    }
+    return page + "</ul>";
+}
+
+bool CLMUserBook::CanDisplay(const CLMLocation& location) const
+{
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+    return place && FindKey(*place);
+}
+
+CLMMemBufPtr CLMUserBook::GetRangeContent(const BCVRange&) const
+{
+    return std::make_shared<CLMMemBuf>();
+}
+
+// --- writing
+
+bool CLMUserBook::SaveSection(const CLMLocation& section, const std::string& html)
+{
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&section);
+    return place && place->GetBookId() == GetInformation()->GetBookId() &&
+           KindOf(place->GetSection()) == ItemKind::Section && m_book->SetSectionData(place->GetSection(), html);
+}
+
+void CLMUserBook::Rename(const QString& name)
+{
+    LMUserBook::CSummaryInfo header = m_book->GetSummaryInfo();
+    header.SetBookName(name);
+    auto information = std::make_shared<CLMUserBookInformation>(header);
+    const std::lock_guard lock(m_mutex);
+    m_information = std::move(information);
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "books/Book.h"
+#include "books/user/SummaryInfo.h"
+
+#include <mutex>
+
+class CLMBookLocation;
+class CLMSearchLocation;
+class CLMUserBookStructure;
+namespace LMUserBook
+{
+class CLMUserBookManager;
+}
+namespace lm
+{
+class SearchRuns;
+}
+
+class CLMUserBookInformation : public CLMBookInformation
+{
+public:
+    explicit CLMUserBookInformation(const LMUserBook::CSummaryInfo& header);
+    LMUserBook::Organisation GetUserBookType() const { return m_type; }
+
+private:
+    LMUserBook::Organisation m_type;
+};
+
+/// A book that the user writes.
+class CLMUserBook : public CLMBook
+{
+public:
+    /// The search runs, whose hits are marked in the texts, outlive the book.
+    explicit CLMUserBook(const lm::SearchRuns& runs);
+
+    void Open(const CLMLibraryLocation& location) override;
+
+    /// Topics, subtopics and the book itself have pages that list what they hold.
+    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest request) const override;
+    bool CanDisplay(const CLMLocation& location) const override;
+    CLMMemBufPtr GetRangeContent(const BCVRange& range) const override;
+
+    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return GetUserBookInformation(); }
+    std::shared_ptr<const CLMUserBookInformation> GetUserBookInformation() const;
+    /// Null for a book that is not organised by words, verses or dates.
+    std::shared_ptr<CLMBookStructure> GetStructure() const override;
+    std::shared_ptr<CLMUserBookStructure> GetUserBookStructure() const { return m_structure; }
+    std::shared_ptr<CLMSearchWordFinder> GetWordFinder() const override;
+    std::shared_ptr<const CLMBookWordList> GetWordList() const override { return m_wordList; }
+
+    /// Stores the HTML of a section of this book. False when it could not be stored; the old text is then still there.
+    bool SaveSection(const CLMLocation& section, const std::string& html);
+    /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
+    /// own.
+    void Rename(const QString& name);
+
+private:
+    std::optional<std::int32_t> FindKey(const CLMBookLocation& location) const;
+    std::string BuildUserBookNodePage(std::int32_t key) const;
+    std::string BuildPropertiesPage() const;
+    std::string MarkHits(const CLMSearchLocation& hit, const std::string& text) const;
+
+    const lm::SearchRuns& m_runs;
+    std::shared_ptr<LMUserBook::CLMUserBookManager> m_book;
+    mutable std::mutex m_mutex; ///< of the information, which changes with the name
+    std::shared_ptr<const CLMUserBookInformation> m_information;
+    std::shared_ptr<CLMUserBookStructure> m_structure;
+    std::shared_ptr<const CLMBookWordList> m_wordList;
+};

@@ -1,0 +1,468 @@
+#include "books/user/UserBookManager.h"
+
+#include "base/Resources.h"
+#include "base/SafeFile.h"
+#include "words/HtmlWords.h"
+#include "words/Matching.h"
+
+#include <QScopeGuard>
+
+#include <sqlite3.h>
+
+#include <deque>
+#include <unordered_map>
+
+using sqlite3x::database_error;
+using sqlite3x::sqlite3_cursor;
+using sqlite3x::sqlite3_statement;
+
+namespace LMUserBook
+{
+
+namespace
+{
+
+enum Script { verses = 403, tables = 406, words = 407, dates = 408 };
+
+constexpr int patience = 5000;
+
+Script scriptFor(Organisation organisation)
+{
+    switch (organisation) {
+    case Organisation::Words:
+        return words;
+    case Organisation::Verses:
+        return verses;
+    default:
+        return dates;
+    }
+}
+
+/// How the database calls the kind of a section's parent.
+int parentType(std::int32_t parent)
+{
+    switch (KindOf(parent)) {
+    case ItemKind::Topic:
+        return 0;
+    case ItemKind::Subtopic:
+        return 1;
+    case ItemKind::Root:
+        return 2;
+    default:
+        return 3;
+    }
+}
+
+/// Empty for what is no item with a caption.
+std::string tableOf(std::int32_t key)
+{
+    switch (KindOf(key)) {
+    case ItemKind::Section:
+        return "SECTIONS";
+    case ItemKind::Subtopic:
+        return "SUBTOPICS";
+    case ItemKind::Topic:
+        return "TOPICS";
+    default:
+        return {};
+    }
+}
+
+// A book number, a chapter and a verse in one number.
+
+int pack(const BCV& verse)
+{
+    return static_cast<int>((verse.v & 0x7FFF) << 16 | (verse.c & 0xFF) << 8 | (verse.b & 0xFF));
+}
+
+BCV unpack(int verse)
+{
+    const auto bits = static_cast<std::uint32_t>(verse);
+    return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF};
+}
+
+// Texts are kept in UTF-16 with a zero at their end.
+
+QByteArrayView pack(const QString& html)
+{
+    return {reinterpret_cast<const char*>(html.utf16()), (html.size() + 1) * qsizetype(sizeof(char16_t))};
+}
+
+std::string unpack(const QByteArray& text)
+{
+    const QStringView html(reinterpret_cast<const char16_t*>(text.constData()),
+                           text.size() / qsizetype(sizeof(char16_t)));
+    const qsizetype end = html.indexOf(QChar::Null);
+    return html.first(end < 0 ? html.size() : end).toUtf8().toStdString();
+}
+
+} // namespace
+
+void CreateUserBook(const CSummaryInfo& header)
+{
+    const QString path = header.GetDatabasePath();
+    if (QFile::exists(path))
+        throw lm::FileError(path, QStringLiteral("there is a book already"));
+
+    // It comes to the disk when it is complete.
+    sqlite3x::sqlite3_connection database(QStringLiteral(":memory:"));
+    sqlite3x::sqlite3_txn transaction(database);
+    database.run_script(LoadBinaryResource(tables));
+    database.run_script(LoadBinaryResource(scriptFor(header.GetUserBookType())));
+    transaction.commit();
+
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
+        sqlite3_serialize(database.handle(), "main", &size, 0), sqlite3_free);
+    if (!bytes)
+        throw std::bad_alloc();
+    lm::writeFile(path, QByteArrayView(bytes.get(), size));
+}
+
+CLMUserBookManager::CLMUserBookManager(const QString& path)
+    : m_header(QFileInfo(path).path())
+{
+    const QString file = m_header.GetDatabasePath();
+    try {
+        m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
+        m_database.set_busy_timeout(patience);
+        m_database.execute_int("select exists (select 1 from SECTIONS)");
+    } catch (const database_error&) {
+        throw lm::FileError(file, m_database.is_open() ? QStringLiteral("this is no user book, or it is damaged")
+                                                       : QStringLiteral("the file is missing or can't be read"));
+    }
+
+    try {
+        m_database.execute("pragma journal_mode = wal");
+        m_database.execute("pragma synchronous = full");
+        if (!m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORD'")) {
+            sqlite3x::sqlite3_txn transaction(m_database);
+            m_database.run_script(LoadResourceByName(QStringLiteral("userbook-index.sql"))->ToString());
+            transaction.commit();
+        }
+    } catch (const database_error& error) {
+        // A book that can't be written can still be read.
+        qWarning("%s: %s", qPrintable(file), error.what());
+    }
+}
+
+// --- reading and writing
+
+template <class Work>
+auto CLMUserBookManager::Read(Work work) const
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        return work();
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(m_header.GetFolder()), error.what());
+        return decltype(work()){};
+    }
+}
+
+template <class... Values>
+std::int32_t CLMUserBookManager::ReadKey(std::string_view sql, const Values&... values) const
+{
+    return Read([&] {
+        sqlite3_statement statement(m_database, sql);
+        sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+        return rows.read() ? rows.get_int(0) : 0;
+    });
+}
+
+template <class... Values>
+CLMUserBookManager::Items CLMUserBookManager::ReadItems(std::string_view sql, const Values&... values) const
+{
+    return Read([&] {
+        sqlite3_statement statement(m_database, sql);
+        sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+        Items items;
+        while (rows.read())
+            items.push_back({rows.get_int(0), rows.get_qstring(1)});
+        return items;
+    });
+}
+
+bool CLMUserBookManager::Change(const std::function<bool()>& work)
+{
+    const std::lock_guard lock(m_mutex);
+    if (m_isChanging)
+        return work();
+
+    m_isChanging = true;
+    const auto changed = qScopeGuard([this] { m_isChanging = false; });
+    try {
+        sqlite3x::sqlite3_txn transaction(m_database);
+        const bool isDone = work();
+        if (isDone)
+            transaction.commit();
+        return isDone;
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(m_header.GetFolder()), error.what());
+        return false;
+    }
+}
+
+template <class... Values>
+bool CLMUserBookManager::ChangeRows(std::string_view sql, const Values&... values)
+{
+    return Change([&] {
+        sqlite3_statement(m_database, sql).bind_all(values...).execute();
+        return m_database.changes() > 0;
+    });
+}
+
+// --- texts
+
+std::optional<std::string> CLMUserBookManager::GetSectionData(std::int32_t section) const
+{
+    return Read([&]() -> std::optional<std::string> {
+        sqlite3_statement statement(m_database, "select RAWDATA from SECTIONS where PKID = ?");
+        sqlite3_cursor rows = statement.bind_all(section).execute_reader();
+        if (!rows.read())
+            return {};
+        return unpack(rows.get_blob(0));
+    });
+}
+
+bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string& html)
+{
+    const auto text = QString::fromStdString(html);
+    return Change([&] {
+        sqlite3_statement update(m_database, "update SECTIONS set RAWDATA = ?1 where PKID = ?2");
+        update.bind_blob(1, pack(text));
+        update.bind(2, section);
+        update.execute();
+        if (m_database.changes() == 0)
+            return false;
+        IndexWords(section, text);
+        return true;
+    });
+}
+
+int CLMUserBookManager::AddWord(const QString& word)
+{
+    m_words.clear();
+    sqlite3_statement(m_database, "insert into WORDLIST (WORD) values (?)").bind_all(word).execute();
+    return static_cast<int>(m_database.last_insert_id());
+}
+
+void CLMUserBookManager::IndexWords(std::int32_t section, const QString& html)
+{
+    struct Row {
+        std::int64_t key;
+        int position;
+    };
+    // An edited text has most of its words already. Their rows only change their position, which is in no index.
+    std::unordered_map<int, std::deque<Row>> oldRows;
+    sqlite3_statement findOld(m_database, "select PKID, WORDID, POSITION from SEARCHTABLE where SECTIONID = ?");
+    for (sqlite3_cursor rows = findOld.bind_all(section).execute_reader(); rows.read();)
+        oldRows[rows.get_int(1)].push_back({rows.get_int64(0), rows.get_int(2)});
+
+    sqlite3_statement findWord(m_database, "select PKID from WORDLIST where WORD = ?");
+    sqlite3_statement add(m_database, "insert into SEARCHTABLE (WORDID, SECTIONID, POSITION) values (?, ?, ?)");
+    sqlite3_statement move(m_database, "update SEARCHTABLE set POSITION = ? where PKID = ?");
+    for (const _sWordEntry& entry : TokenizeHtmlWords(html, true)) {
+        sqlite3_cursor known = findWord.bind_all(entry.word).execute_reader();
+        const int word = known.read() ? known.get_int(0) : AddWord(entry.word);
+        std::deque<Row>& rows = oldRows[word];
+        if (rows.empty()) {
+            add.bind_all(word, section, entry.position).execute();
+            continue;
+        }
+        if (rows.front().position != entry.position)
+            move.bind_all(entry.position, rows.front().key).execute();
+        rows.pop_front();
+    }
+
+    sqlite3_statement remove(m_database, "delete from SEARCHTABLE where PKID = ?");
+    for (const auto& [word, rows] : oldRows) {
+        for (const Row& row : rows)
+            remove.bind_all(row.key).execute();
+    }
+}
+
+// --- the tree
+
+bool CLMUserBookManager::HasItem(std::int32_t key) const
+{
+    const std::string table = tableOf(key);
+    return !table.empty() && ReadKey("select PKID from " + table + " where PKID = ?", key) != 0;
+}
+
+QString CLMUserBookManager::GetCaption(std::int32_t key) const
+{
+    const std::string table = tableOf(key);
+    if (table.empty())
+        return {};
+    const Items found = ReadItems("select PKID, CAPTION from " + table + " where PKID = ?", key);
+    return found.empty() ? QString() : found.front().title;
+}
+
+bool CLMUserBookManager::SetCaption(std::int32_t key, const QString& caption)
+{
+    const std::string table = tableOf(key);
+    return !table.empty() && ChangeRows("update " + table + " set CAPTION = ? where PKID = ?", caption, key);
+}
+
+CLMUserBookManager::Items CLMUserBookManager::GetTopics() const
+{
+    return ReadItems("select PKID, CAPTION from TOPICS order by PKID");
+}
+
+CLMUserBookManager::Items CLMUserBookManager::GetSubtopics(std::int32_t topic) const
+{
+    return ReadItems("select PKID, CAPTION from SUBTOPICS where TOPICID = ? order by PKID", topic);
+}
+
+CLMUserBookManager::Items CLMUserBookManager::GetParentLinks(std::optional<std::int32_t> parent) const
+{
+    const std::string sections = "select PKID, CAPTION from SECTIONPARENTS join SECTIONS using (PKID) ";
+    if (!parent)
+        return ReadItems(sections + "order by PKID");
+    return ReadItems(sections + "where PARENTID = ? and PARENTTYPE = ? order by PKID", *parent, parentType(*parent));
+}
+
+std::int32_t CLMUserBookManager::GetLastSection() const
+{
+    return ReadKey("select max(PKID) from SECTIONS");
+}
+
+std::int32_t CLMUserBookManager::Insert(ItemKind kind, const std::function<bool()>& insertRow)
+{
+    std::int32_t key = 0;
+    // The numbers of a kind may be used up.
+    const auto insert = [&] {
+        return insertRow() && KindOf(key = static_cast<std::int32_t>(m_database.last_insert_id())) == kind;
+    };
+    return Change(insert) ? key : 0;
+}
+
+std::int32_t CLMUserBookManager::AddSubtopic(std::int32_t topic, const QString& caption)
+{
+    return Insert(ItemKind::Subtopic, [&] {
+        return ChangeRows("insert into SUBTOPICS (TOPICID, CAPTION, SUBTOPICINDEX) values (?1, ?2, ?1)", topic,
+                          caption);
+    });
+}
+
+std::int32_t CLMUserBookManager::InsertSection(std::int32_t parent, const QString& caption)
+{
+    return Insert(ItemKind::Section, [&] {
+        return ChangeRows("insert into SECTIONS (CAPTION, RAWDATA) values (?, '')", caption) &&
+               ChangeRows("insert into SECTIONPARENTS values (last_insert_rowid(), ?, ?)", parent, parentType(parent));
+    });
+}
+
+bool CLMUserBookManager::SetSectionParent(std::int32_t section, std::int32_t parent)
+{
+    return ChangeRows("update SECTIONPARENTS set PARENTID = ?, PARENTTYPE = ? where PKID = ?", parent,
+                      parentType(parent), section);
+}
+
+bool CLMUserBookManager::DeleteItem(std::int32_t key)
+{
+    return Change([&] {
+        // The next new items get the same numbers.
+        for (const std::string table : {"SEARCHTABLE", "WSYNC", "VSYNC", "DSYNC"}) {
+            ChangeRows(
+                "delete from " + table +
+                    " where SECTIONID in (select ?1 union all select PKID from SECTIONPARENTS where PARENTID = ?1)",
+                key);
+        }
+        // Triggers delete the texts.
+        return KindOf(key) == ItemKind::Section ? ChangeRows("delete from SECTIONPARENTS where PKID = ?", key)
+                                                : ChangeRows("delete from SUBTOPICS where PKID = ?", key);
+    });
+}
+
+// --- what items are about
+
+bool CLMUserBookManager::AddWordSync(std::int32_t key, const QString& word)
+{
+    return Change([&] {
+        ChangeRows("insert into WSYNC (SECTIONID, WORD) values (?, ?)", key, word);
+        return true;
+    });
+}
+
+bool CLMUserBookManager::DeleteWordSync(std::int32_t key)
+{
+    return Change([&] {
+        ChangeRows("delete from WSYNC where SECTIONID = ?", key);
+        return true;
+    });
+}
+
+std::int32_t CLMUserBookManager::FindWordSyncKey(const QString& word) const
+{
+    return ReadKey("select SECTIONID from WSYNC where WORD = ?", word);
+}
+
+QString CLMUserBookManager::GetWordSyncWord(std::int32_t key) const
+{
+    const Items found = ReadItems("select SECTIONID, WORD from WSYNC where SECTIONID = ?", key);
+    return found.empty() ? QString() : found.front().title;
+}
+
+bool CLMUserBookManager::AddVerseSync(std::int32_t key, const BCV& verse)
+{
+    return ChangeRows("insert into VSYNC (SECTIONID, BCV) values (?, ?)", key, pack(verse));
+}
+
+std::int32_t CLMUserBookManager::FindVerseSyncKey(const BCV& verse) const
+{
+    return ReadKey("select SECTIONID from VSYNC where BCV = ? order by SECTIONID", pack(verse));
+}
+
+BCV CLMUserBookManager::GetVerseSync(std::int32_t key) const
+{
+    return unpack(ReadKey("select BCV from VSYNC where SECTIONID = ?", key));
+}
+
+std::vector<BCV> CLMUserBookManager::GetSectionVerses(std::int32_t subtopic) const
+{
+    std::vector<BCV> verses;
+    for (const auto& [verse, title] :
+         ReadItems("select BCV, null from VSYNC where SECTIONID in "
+                   "(select PKID from SECTIONPARENTS where PARENTID = ? and PARENTTYPE = 1) order by BCV",
+                   subtopic))
+        verses.push_back(unpack(verse));
+    return verses;
+}
+
+std::int32_t CLMUserBookManager::FindDateSyncKey(QDate date) const
+{
+    return ReadKey("select SECTIONID from DSYNC where SYNCDATE = ? order by SECTIONID",
+                   date.month() * 256 + date.day());
+}
+
+QDate CLMUserBookManager::GetDateSync(std::int32_t key) const
+{
+    const std::int32_t date = ReadKey("select SYNCDATE from DSYNC where SECTIONID = ?", key);
+    return {QDate::currentDate().year(), date / 256, date % 256};
+}
+
+// --- searching
+
+PositionTable CLMUserBookManager::FindWord(const QString& word) const
+{
+    return Read([&] {
+        if (m_words.isEmpty()) {
+            sqlite3_statement statement(m_database, "select PKID, WORD from WORDLIST");
+            for (sqlite3_cursor rows = statement.execute_reader(); rows.read();)
+                m_words.insert(lm::wordKey(rows.get_qstring(1), {}), rows.get_int(0));
+        }
+
+        PositionTable hits;
+        sqlite3_statement statement(m_database, "select SECTIONID, POSITION from SEARCHTABLE where WORDID = ?");
+        for (const int id : m_words.values(lm::wordKey(word, {}))) {
+            for (sqlite3_cursor rows = statement.bind_all(id).execute_reader(); rows.read();)
+                hits.push_back({rows.get_int(0), rows.get_int(1)});
+        }
+        std::sort(hits.begin(), hits.end());
+        return hits;
+    });
+}
+
+} // namespace LMUserBook

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "base/Sqlite.h"
+#include "books/BookStructure.h"
+#include "books/user/SummaryInfo.h"
+#include "words/SortedLists.h"
+
+#include <mutex>
+
+namespace LMUserBook
+{
+
+/// A user book is a tree: topics hold subtopics, and both hold sections, which hold the text. The key of an item tells
+/// what it is.
+enum class ItemKind { Section = 0, Subtopic = 1, Topic = 2, Root = 3, None = 4 };
+
+constexpr ItemKind KindOf(std::int32_t key)
+{
+    const auto kind = static_cast<std::uint32_t>(key) >> 28;
+    return key == 0 ? ItemKind::Root : kind > 2 ? ItemKind::None : static_cast<ItemKind>(kind);
+}
+
+/// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't.
+void CreateUserBook(const CSummaryInfo& header);
+
+/// The database of one user book. Any thread may call.
+///
+/// What can't be read is answered with nothing. A change is made as a whole or not at all, and then answered with false
+/// or 0; once it is made, it outlives a killed program and a power cut.
+class CLMUserBookManager
+{
+public:
+    using Items = std::vector<CLMBookStructure::Child>;
+
+    /// Opens the book that has the file in its folder. Throws a std::exception that says why it can't.
+    explicit CLMUserBookManager(const QString& path);
+
+    const CSummaryInfo& GetSummaryInfo() const { return m_header; }
+
+    /// Makes one change of several, unless `work` answers with false.
+    bool Change(const std::function<bool()>& work);
+
+    /// The HTML of a section; nothing when there is no such section, or it can't be read.
+    std::optional<std::string> GetSectionData(std::int32_t section) const;
+    /// Stores the HTML of a section, and its words for searches.
+    bool SetSectionData(std::int32_t section, const std::string& html);
+
+    /// Whether there is such a topic, subtopic or section.
+    bool HasItem(std::int32_t key) const;
+    QString GetCaption(std::int32_t key) const;
+    bool SetCaption(std::int32_t key, const QString& caption);
+
+    Items GetTopics() const;
+    Items GetSubtopics(std::int32_t topic) const;
+    /// The sections right below an item, or all sections of the book.
+    Items GetParentLinks(std::optional<std::int32_t> parent = {}) const;
+    /// The highest key of a section, 0 when there is none.
+    std::int32_t GetLastSection() const;
+
+    std::int32_t AddSubtopic(std::int32_t topic, const QString& caption);
+    std::int32_t InsertSection(std::int32_t parent, const QString& caption);
+    bool SetSectionParent(std::int32_t section, std::int32_t parent);
+    /// Deletes a section, or a subtopic with its sections, and all that is known about them.
+    bool DeleteItem(std::int32_t key);
+
+    // Each item is about one word, verse or day at most, and a word has one item. A key of 0: no item.
+    bool AddWordSync(std::int32_t key, const QString& word);
+    bool DeleteWordSync(std::int32_t key);
+    std::int32_t FindWordSyncKey(const QString& word) const;
+    QString GetWordSyncWord(std::int32_t key) const;
+
+    bool AddVerseSync(std::int32_t key, const BCV& verse);
+    std::int32_t FindVerseSyncKey(const BCV& verse) const;
+    BCV GetVerseSync(std::int32_t key) const;
+    /// The verses that sections of a subtopic are about.
+    std::vector<BCV> GetSectionVerses(std::int32_t subtopic) const;
+
+    std::int32_t FindDateSyncKey(QDate date) const;
+    /// The day in this year; invalid when there is none.
+    QDate GetDateSync(std::int32_t key) const;
+
+    /// Where the book has the word, in any letter case and with any accents.
+    PositionTable FindWord(const QString& word) const;
+
+private:
+    template <class Work>
+    auto Read(Work work) const;
+    template <class... Values>
+    std::int32_t ReadKey(std::string_view sql, const Values&... values) const;
+    template <class... Values>
+    Items ReadItems(std::string_view sql, const Values&... values) const;
+    template <class... Values>
+    bool ChangeRows(std::string_view sql, const Values&... values);
+    std::int32_t Insert(ItemKind kind, const std::function<bool()>& insertRow);
+    int AddWord(const QString& word);
+    void IndexWords(std::int32_t section, const QString& html);
+
+    CSummaryInfo m_header;
+    mutable std::recursive_mutex m_mutex;
+    mutable sqlite3x::sqlite3_connection m_database;
+    bool m_isChanging = false;
+    /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word.
+    mutable QMultiHash<QString, int> m_words;
+};
+
+} // namespace LMUserBook

@@ -1,0 +1,194 @@
+#include "books/user/UserBookStructure.h"
+
+#include "books/user/UserBookManager.h"
+
+using LMUserBook::ItemKind;
+using LMUserBook::KindOf;
+using Reference = CLMBookReference;
+
+namespace
+{
+
+std::optional<std::int32_t> keyOrNothing(std::int32_t key)
+{
+    return key ? std::optional(key) : std::nullopt;
+}
+
+bool isSectionOrSubtopic(std::int32_t key)
+{
+    return KindOf(key) == ItemKind::Section || KindOf(key) == ItemKind::Subtopic;
+}
+
+} // namespace
+
+CLMUserBookStructure::CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book)
+    : m_book(std::move(book))
+{
+}
+
+// --- the tree
+
+std::vector<CLMBookStructure::Child> CLMUserBookStructure::GetChildKeys(std::int32_t key) const
+{
+    std::vector<Child> children;
+    if (KindOf(key) == ItemKind::Root)
+        children = m_book->GetTopics();
+    else if (KindOf(key) == ItemKind::Topic)
+        children = m_book->GetSubtopics(key);
+    if (IsValidKey(key)) {
+        const auto sections = m_book->GetParentLinks(key);
+        children.insert(children.end(), sections.begin(), sections.end());
+    }
+    return children;
+}
+
+bool CLMUserBookStructure::HasKey(std::int32_t key) const
+{
+    return key == 0 || !GetChildKeys(key).empty();
+}
+
+bool CLMUserBookStructure::IsValidKey(std::int32_t key) const
+{
+    return KindOf(key) == ItemKind::Root || KindOf(key) == ItemKind::Topic || KindOf(key) == ItemKind::Subtopic;
+}
+
+QString CLMUserBookStructure::GetTitle(std::int32_t key) const
+{
+    return m_book->GetCaption(key);
+}
+
+std::vector<BCV> CLMUserBookStructure::GetSubtopicVerses(std::int32_t subtopic) const
+{
+    return m_book->GetSectionVerses(subtopic);
+}
+
+// --- changes
+
+std::int32_t CLMUserBookStructure::AddItem(std::int32_t parent, const QString& caption, const Reference& reference)
+{
+    if (KindOf(parent) == ItemKind::Subtopic)
+        return AddSection(parent, caption, reference);
+    std::int32_t key = 0;
+    const bool isAdded = KindOf(parent) == ItemKind::Topic && m_book->Change([&] {
+        key = m_book->HasItem(parent) ? m_book->AddSubtopic(parent, caption) : 0;
+        return key && AddSync(key, reference);
+    });
+    return isAdded ? key : 0;
+}
+
+std::int32_t CLMUserBookStructure::AddSection(std::int32_t parent, const QString& caption, const Reference& reference)
+{
+    std::int32_t key = 0;
+    const bool isAdded = IsValidKey(parent) && m_book->Change([&] {
+        // Another window may have deleted the parent.
+        key = parent == 0 || m_book->HasItem(parent) ? m_book->InsertSection(parent, caption) : 0;
+        return key && AddSync(key, reference);
+    });
+    return isAdded ? key : 0;
+}
+
+bool CLMUserBookStructure::MoveSection(std::int32_t section, std::int32_t subtopic, const Reference& reference)
+{
+    return KindOf(section) == ItemKind::Section && KindOf(subtopic) == ItemKind::Subtopic && m_book->Change([&] {
+        if (!m_book->HasItem(subtopic) || !m_book->SetSectionParent(section, subtopic))
+            return false;
+        UpdateSync(section, reference);
+        return true;
+    });
+}
+
+bool CLMUserBookStructure::DeleteItem(std::int32_t key)
+{
+    return isSectionOrSubtopic(key) && m_book->DeleteItem(key);
+}
+
+bool CLMUserBookStructure::RenameItem(std::int32_t key, const QString& caption, const Reference& reference)
+{
+    return isSectionOrSubtopic(key) && m_book->Change([&] {
+        if (!m_book->SetCaption(key, caption))
+            return false;
+        UpdateSync(key, reference);
+        return true;
+    });
+}
+
+// --- by word
+
+std::shared_ptr<Reference> CLMWordUserBookStructure::GetReference(std::int32_t key) const
+{
+    const QString word = m_book->GetWordSyncWord(key);
+    return word.isEmpty() ? std::make_shared<Reference>() : std::make_shared<Reference>(word);
+}
+
+std::optional<std::int32_t> CLMWordUserBookStructure::FindKey(const Reference& reference, bool) const
+{
+    if (reference.GetKind() != Reference::Kind::Word)
+        return {};
+    return keyOrNothing(m_book->FindWordSyncKey(reference.GetWord()));
+}
+
+std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopic(QChar letter) const
+{
+    for (const auto& [key, caption] : m_book->GetTopics()) {
+        if (caption.startsWith(letter, Qt::CaseInsensitive))
+            return key;
+    }
+    return {};
+}
+
+bool CLMWordUserBookStructure::AddSync(std::int32_t key, const Reference& reference)
+{
+    return reference.GetKind() != Reference::Kind::Word || m_book->AddWordSync(key, reference.GetWord());
+}
+
+void CLMWordUserBookStructure::UpdateSync(std::int32_t key, const Reference& reference)
+{
+    if (reference.GetKind() != Reference::Kind::Word)
+        return;
+    m_book->DeleteWordSync(key);
+    m_book->AddWordSync(key, reference.GetWord());
+}
+
+// --- by verse
+
+std::shared_ptr<Reference> CLMVerseUserBookStructure::GetReference(std::int32_t key) const
+{
+    const BCV verse = m_book->GetVerseSync(key);
+    return verse.b ? std::make_shared<Reference>(BCVRange{verse, verse}) : std::make_shared<Reference>();
+}
+
+std::optional<std::int32_t> CLMVerseUserBookStructure::FindKey(const Reference& reference, bool exact) const
+{
+    if (reference.GetKind() != Reference::Kind::Verses)
+        return {};
+    const BCV& verse = reference.GetRange().start;
+    if (verse.IsEmpty())
+        return 0;
+    if (const std::int32_t key = m_book->FindVerseSyncKey(verse))
+        return key;
+    if (exact)
+        return {};
+    if (const std::int32_t chapter = m_book->FindVerseSyncKey({verse.b, verse.c, 0}))
+        return chapter;
+    return m_book->FindVerseSyncKey({verse.b, 0, 0});
+}
+
+bool CLMVerseUserBookStructure::AddSync(std::int32_t key, const Reference& reference)
+{
+    return reference.GetKind() != Reference::Kind::Verses || m_book->AddVerseSync(key, reference.GetRange().start);
+}
+
+// --- by date
+
+std::shared_ptr<Reference> CLMDateUserBookStructure::GetReference(std::int32_t key) const
+{
+    const QDate date = m_book->GetDateSync(key);
+    return date.isValid() ? std::make_shared<Reference>(date) : std::make_shared<Reference>();
+}
+
+std::optional<std::int32_t> CLMDateUserBookStructure::FindKey(const Reference& reference, bool) const
+{
+    if (reference.GetKind() != Reference::Kind::Date)
+        return {};
+    return m_book->FindDateSyncKey(reference.GetDate());
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "books/BookStructure.h"
+
+namespace LMUserBook
+{
+class CLMUserBookManager;
+}
+
+/// The tree of a user book, which the user builds. LMUserBook::KindOf() tells what a key stands for. Pages don't follow
+/// each other in these books.
+///
+/// The reference given with an item says what it is about, so that windows that follow a word or a passage find it. All
+/// changes come to the book at once, or not at all.
+class CLMUserBookStructure : public CLMBookStructure
+{
+public:
+    explicit CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book);
+
+    std::vector<Child> GetChildKeys(std::int32_t key) const override;
+    bool HasKey(std::int32_t key) const override;
+    bool IsValidKey(std::int32_t key) const override;
+    QString GetTitle(std::int32_t key) const override;
+
+    std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
+    std::int32_t FindPreviousPageKey(std::int32_t) const override { return -1; }
+    std::int32_t GetNextKey(std::int32_t key) const override { return key; }
+    std::int32_t GetPreviousKey(std::int32_t key) const override { return key; }
+    std::int32_t GetNextPage(std::int32_t key) const override { return key; }
+    std::int32_t GetPreviousPage(std::int32_t key) const override { return key; }
+    KeyRange GetPageRange(std::int32_t key) const override { return {key, key}; }
+    std::int32_t GetPageKey(std::int32_t) const override { return 0; }
+    std::string GetAnchor(std::int32_t) const override { return {}; }
+    std::optional<std::int32_t> ParseAnchor(const std::string&, std::int32_t) const override { return {}; }
+
+    /// Adds a subtopic to a topic, or a section to a subtopic. Its key, or 0 when it could not be added.
+    std::int32_t AddItem(std::int32_t parent, const QString& caption, const CLMBookReference& reference = {});
+    /// The parent may be the book or a topic as well.
+    std::int32_t AddSection(std::int32_t parent, const QString& caption, const CLMBookReference& reference = {});
+    bool MoveSection(std::int32_t section, std::int32_t subtopic, const CLMBookReference& reference = {});
+    /// Deletes a section, or a subtopic with all its sections.
+    bool DeleteItem(std::int32_t key);
+    /// Renames a section or subtopic.
+    bool RenameItem(std::int32_t key, const QString& caption, const CLMBookReference& reference = {});
+    /// The verses that have a section in the subtopic.
+    std::vector<BCV> GetSubtopicVerses(std::int32_t subtopic) const;
+
+protected:
+    virtual bool AddSync(std::int32_t, const CLMBookReference&) { return true; }
+    virtual void UpdateSync(std::int32_t, const CLMBookReference&) {}
+
+    const std::shared_ptr<LMUserBook::CLMUserBookManager> m_book;
+};
+
+/// Topics are letters, their subtopics words.
+class CLMWordUserBookStructure : public CLMUserBookStructure
+{
+public:
+    using CLMUserBookStructure::CLMUserBookStructure;
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
+    std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
+    /// The topic of a letter, in either case.
+    std::optional<std::int32_t> FindLetterTopic(QChar letter) const;
+
+private:
+    bool AddSync(std::int32_t key, const CLMBookReference& reference) override;
+    void UpdateSync(std::int32_t key, const CLMBookReference& reference) override;
+};
+
+/// Topics are the books of the Bible, their subtopics chapters.
+class CLMVerseUserBookStructure : public CLMUserBookStructure
+{
+public:
+    using CLMUserBookStructure::CLMUserBookStructure;
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
+    std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
+
+private:
+    bool AddSync(std::int32_t key, const CLMBookReference& reference) override;
+};
+
+/// Topics are months, their subtopics days.
+class CLMDateUserBookStructure : public CLMUserBookStructure
+{
+public:
+    using CLMUserBookStructure::CLMUserBookStructure;
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
+    std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
+};

@@ -1,0 +1,64 @@
+#include "books/user/UserWordFinder.h"
+
+#include "books/user/UserBookManager.h"
+#include "words/HtmlWords.h"
+#include "words/PageSections.h"
+
+CLMSearchWordFinderDatabase::CLMSearchWordFinderDatabase(std::shared_ptr<const CLMBookInformation> information,
+                                                         std::shared_ptr<const LMUserBook::CLMUserBookManager> book)
+    : CLMSearchWordFinder(std::move(information))
+    , m_book(std::move(book))
+{
+}
+
+std::int32_t CLMSearchWordFinderDatabase::GetSectionCount() const
+{
+    return m_book->GetLastSection() + 1;
+}
+
+WordHits CLMSearchWordFinderDatabase::FindWord(const QString& word, CLMSearchTerm::Kind kind)
+{
+    using Kind = CLMSearchTerm::Kind;
+    if (kind != Kind::Word && kind != Kind::GreekWord && kind != Kind::HebrewWord)
+        return {};
+    WordHits hits;
+    hits.words = m_book->FindWord(word);
+    if (m_params.caseSensitive || m_params.diacritics)
+        hits.words = CheckInText(word, std::move(hits.words));
+    for (const WordHit& hit : hits.words) {
+        if (hits.sections.empty() || hits.sections.back() != hit.section)
+            hits.sections.push_back(hit.section);
+    }
+    return hits;
+}
+
+PositionTable CLMSearchWordFinderDatabase::CheckInText(const QString& word, PositionTable hits) const
+{
+    PositionTable checked;
+    for (auto hit = hits.begin(); hit != hits.end();) {
+        const std::int32_t section = hit->section;
+        std::vector<std::int32_t> numbers;
+        for (; hit != hits.end() && hit->section == section; ++hit)
+            numbers.push_back(hit->position);
+        const auto html = QString::fromStdString(m_book->GetSectionData(section).value_or(std::string()));
+        for (const std::int32_t number : FindWordsInText(html, word, numbers, GetMatching()))
+            checked.push_back({section, number});
+    }
+    return checked;
+}
+
+SectionList CLMSearchWordFinderDatabase::FindInTitles(const QString& word)
+{
+    SectionList sections;
+    for (const auto& [section, caption] : m_book->GetParentLinks()) {
+        if (ContainsWord(caption, word, GetMatching()))
+            sections.push_back(section);
+    }
+    return sections;
+}
+
+bool CLMSearchWordFinderDatabase::HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>& passages)
+{
+    const auto html = m_book->GetSectionData(section);
+    return html && FindReferenceLinksInText(QString::fromStdString(*html), passages);
+}

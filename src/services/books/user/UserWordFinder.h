@@ -1,0 +1,40 @@
+#pragma once
+
+#include "books/WordFinder.h"
+#include "books/WordList.h"
+#include "words/Matching.h"
+
+namespace LMUserBook
+{
+class CLMUserBookManager;
+}
+
+/// Finds words in a user book. A pattern finds nothing there.
+class CLMSearchWordFinderDatabase : public CLMSearchWordFinder
+{
+public:
+    CLMSearchWordFinderDatabase(std::shared_ptr<const CLMBookInformation> information,
+                                std::shared_ptr<const LMUserBook::CLMUserBookManager> book);
+
+    std::int32_t GetSectionCount() const override;
+    WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
+    WordHits FindWordPattern(const QString&, CLMSearchTerm::Kind) override { return {}; }
+    SectionList FindInTitles(const QString& word) override;
+
+private:
+    bool HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>& passages) override;
+    lm::WordMatching GetMatching() const { return {m_params.caseSensitive, m_params.diacritics}; }
+    /// Those of the hits in one section that have the letter case and accents asked for.
+    PositionTable CheckInText(const QString& word, PositionTable hits) const;
+
+    std::shared_ptr<const LMUserBook::CLMUserBookManager> m_book;
+};
+
+/// User books have no list of words to browse.
+class CLMBookWordListDatabase : public CLMBookWordList
+{
+public:
+    std::vector<int> GetLanguages() const override { return {1}; }
+    int GetWordCount(int) const override { return 0; }
+    QString GetWord(int, int) const override { return {}; }
+};

@@ -1,0 +1,67 @@
+#include "markup/HitMarks.h"
+
+#include <QTest>
+
+namespace
+{
+
+/// With brackets for the marks.
+QString readable(const std::string& html)
+{
+    return QString::fromStdString(html)
+        .replace(QStringLiteral("<font style=\"background-color: #0A246A; color: #FFFFFF;\">"), QStringLiteral("["))
+        .replace(QStringLiteral("</font>"), QStringLiteral("]"));
+}
+
+} // namespace
+
+class HitMarksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void wordsAreMarkedByTheirNumbers_data()
+    {
+        QTest::addColumn<QString>("html");
+        QTest::addColumn<std::vector<std::int32_t>>("words");
+        QTest::addColumn<QString>("marked");
+        using Numbers = std::vector<std::int32_t>;
+        QTest::newRow("two of four") << "<p>Jesus wept, and said</p>" << Numbers{0, 2}
+                                     << "<p>[Jesus] wept, [and] said</p>";
+        QTest::newRow("a tag inside") << "Je<i>sus</i> wept" << Numbers{0, 1} << "[Je<i>sus]</i> [wept]";
+        QTest::newRow("an apostrophe behind a tag") << "<i>light</i>'s glory" << Numbers{1} << "<i>light</i>'s [glory]";
+        QTest::newRow("beyond the last") << "one &amp; two" << Numbers{1, 2, 9} << "one &amp; [two]";
+    }
+
+    void wordsAreMarkedByTheirNumbers()
+    {
+        QFETCH(QString, html);
+        QFETCH(std::vector<std::int32_t>, words);
+        QFETCH(QString, marked);
+        QCOMPARE(readable(MarkPlainWordHits(html.toStdString(), words)), marked);
+    }
+
+    void linksIntoPassagesAreMarked_data()
+    {
+        QTest::addColumn<QString>("html");
+        QTest::addColumn<QString>("marked");
+        const auto row = [](const char* name, const char* html, const char* marked) {
+            QTest::newRow(name) << html << marked;
+        };
+        row("one of two", "<a href='dirilinkto4 43 4:1'>a</a> <a href='dirilinkto4 43 3:14-43 3:17'>b c</a>.",
+            "<a href='dirilinkto4 43 4:1'>a</a> <a href='dirilinkto4 43 3:14-43 3:17'>[b c]</a>.");
+        row("an address in the text", "<a href='dirilinkto4 43 3:16'>dirilinkto4 43 3:16 <b>x</b></a>",
+            "<a href='dirilinkto4 43 3:16'>[dirilinkto4 43 3:16 <b>x</b>]</a>");
+        row("cut off", "<a href='dirilinkto4 43 3:16", "<a href='dirilinkto4 43 3:16");
+    }
+
+    void linksIntoPassagesAreMarked()
+    {
+        QFETCH(QString, html);
+        QFETCH(QString, marked);
+        QCOMPARE(readable(MarkReferenceHits(html.toStdString(), {{{43, 3, 16}, {43, 3, 16}}})), marked);
+    }
+};
+
+QTEST_GUILESS_MAIN(HitMarksTest)
+#include "HitMarksTest.moc"
