@@ -100,15 +100,18 @@ QStringList cut(const QString& text, Test ends)
 Dictionary::Dictionary(const BookFile& book)
     : m_book(book)
 {
-    m_ends.reserve(book.wordCount());
-    m_letters.reserve(10 * book.wordCount());
+    std::string words;
     for (int i = 0; i < book.wordCount(); ++i) {
         const WordIndex word{static_cast<std::uint32_t>(i)};
-        const TokenKind kind = book.wordInfo(word).kind;
+        const TokenKind kind = book.wordKind(word);
         if (kind == TokenKind::Word || kind == TokenKind::StrongsNumber)
-            m_letters += folded(QString::fromStdString(readableWord(book, word)));
-        m_ends.push_back(m_letters.size());
+            words += readableWord(book, word);
+        words += '\0';
     }
+    m_letters = folded(QString::fromStdString(words));
+    m_ends.reserve(book.wordCount());
+    for (qsizetype end = m_letters.indexOf(QChar(0)); end >= 0; end = m_letters.indexOf(QChar(0), end + 1))
+        m_ends.push_back(end);
 }
 
 std::vector<std::size_t> Dictionary::FindComp(const QString& term, bool matchCase) const
@@ -119,7 +122,7 @@ std::vector<std::size_t> Dictionary::FindComp(const QString& term, bool matchCas
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
-        start = m_ends[i];
+        start = m_ends[i] + 1;
         if (word.isEmpty() || !(isPlain ? word == anyCase : matches(word, anyCase)))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};

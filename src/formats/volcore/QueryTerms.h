@@ -20,7 +20,7 @@ public:
 
 private:
     const BookFile& m_book;
-    QString m_letters; ///< of all words, in lower case
+    QString m_letters; ///< of all words, in lower case, with a zero behind each
     std::vector<qsizetype> m_ends;
 };
 
