@@ -1,14 +1,17 @@
 #include "app/Application.h"
 
-#include "app/BooksFolder.h"
+#include "app/Bookshelf.h"
 #include "core/AppPaths.h"
 #include "core/Settings.h"
 #include "frame/MainFrame.h"
+#include "kit/ProgressWnd.h"
+#include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "views/View.h"
+#include "volinstall/LibraryScanner.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
@@ -39,12 +42,37 @@ void prepareEnvironment()
         setDefault("QT_QPA_PLATFORM", "xcb");
 }
 
+bool isAddress(const QString& argument)
+{
+    return argument.startsWith("lm:");
+}
+
 std::string firstAddress(const QStringList& arguments)
 {
-    if (arguments.size() > 1)
-        return arguments[1].toStdString();
+    const auto address = std::find_if(arguments.begin(), arguments.end(), isAddress);
+    if (address != arguments.end())
+        return address->toStdString();
     const std::string last = lastAddress();
     return last.empty() ? MakeBcvUrl(defaultBible, {BCV(1, 1, 1), BCV(1, 1, 1)}, {}) : last;
+}
+
+/// A new library takes in the books on the disk, and each takes in those that the user names. What keeps a book or the
+/// library from being used is for the user to read.
+QStringList fillLibrary(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths,
+                        const QStringList& arguments)
+{
+    if (library.state() == LMLibrary::CLibrary::State::created) {
+        CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
+        CLMLibraryScanner(library, factory, paths).Rescan(progress);
+    }
+    QStringList problems{library.GetProblem()};
+    LMVolinstall::CLMVolinstall installer(library, factory, paths.GetBooksFolder());
+    for (const QString& argument : arguments.mid(1)) {
+        if (!isAddress(argument) && library.isOpen())
+            problems += installer.InstallBook(argument).problems;
+    }
+    problems.removeAll(QString());
+    return problems;
 }
 
 } // namespace
@@ -63,17 +91,22 @@ int runApplication(int argc, char** argv)
         QMessageBox::critical(nullptr, "Lanternist", paths.GetProblem());
         return 1;
     }
-    BooksFolder library(paths.GetBooksFolder());
-    BookLookup::setCurrent(&library);
+    LMLibrary::CLibrary library;
+    library.Open(paths.GetLibraryFile());
+    Bookshelf shelf(library);
+    const QStringList problems = fillLibrary(library, shelf.factory(), paths, application.arguments());
+    BookLookup::setCurrent(&shelf);
     CLMMemBufMap pages;
-    CLMProtocolHandler handler(library.books(), pages);
+    CLMProtocolHandler handler(shelf.books(), pages);
     serveWebPages(handler, pages);
 
     // The engine takes longest to its first page, so that is on its way before the window is built.
-    auto* view = new CLMView(library.books());
+    auto* view = new CLMView(shelf.books());
     view->Open(firstAddress(application.arguments()));
-    CMainFrame window(view, [&library](const CLMBookLocation& place) { return library.findBook(place); });
+    CMainFrame window(view, [&shelf](const CLMBookLocation& place) { return shelf.findBook(place); });
     window.show();
+    if (!problems.isEmpty())
+        ShowMessageTaskDialog(&window, problems.join("\n\n"), {}, OkButton, TaskIcon::warning);
     const int result = application.exec();
     BookLookup::setCurrent(nullptr);
     return result;

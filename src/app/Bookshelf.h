@@ -1,6 +1,7 @@
 #pragma once
 
 #include "books/BookCache.h"
+#include "library/Library.h"
 #include "locations/BookLookup.h"
 
 class CLMBookLocation;
@@ -8,12 +9,13 @@ class CLMBookLocation;
 namespace lm
 {
 
-/// The library as the files of the books folder: answers what others ask about books by their id.
-class BooksFolder : public BookLookup
+/// The books of the user's library: answers what others ask about books by their id.
+class Bookshelf : public BookLookup
 {
 public:
-    explicit BooksFolder(QString folder);
+    explicit Bookshelf(LMLibrary::CLibrary& library);
 
+    const CLMBookFactory& factory() const { return m_factory; }
     CLMBookCache& books() { return m_books; }
 
     /// The first book that can show the place; null for none.
@@ -25,10 +27,9 @@ public:
     std::string defaultTranslation() const override;
 
 private:
-    QStringList files() const;
     std::string findPath(BookId book) const;
 
-    QString m_folder;
+    LMLibrary::CLibrary& m_library;
     CLMBookFactory m_factory;
     mutable CLMBookCache m_books;
 };
