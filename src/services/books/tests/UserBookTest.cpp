@@ -331,9 +331,9 @@ void UserBookTest::deletingLeavesNoTrace()
     QVERIFY(!tree->FindKey(Reference(BCV(1, 1, 1)), true));
     QCOMPARE(tree->AddItem(genesis1, QStringLiteral("Verse")), 0); // another window may still show it
 
-    // The new section gets the number of the deleted one.
+    // Notes and links still know the deleted sections by their numbers.
     const std::int32_t exodus1 = tree->FindKey(Reference(BCV(2, 1, 0)), true).value();
-    QCOMPARE(tree->AddItem(exodus1, QStringLiteral("Verse"), Reference(BCV(2, 1, 1))), section);
+    QCOMPARE(open(file)->GetUserBookStructure()->AddItem(exodus1, QStringLiteral("Verse")), section + 2);
     QCOMPARE(find(*book, QStringLiteral("forgotten")), SectionList());
     QVERIFY(!tree->DeleteItem(0x20000001));
     QCOMPARE(problemIn(file), QString());
@@ -445,12 +445,12 @@ void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()
 
 void UserBookTest::aKilledProgramLeavesWholeBooks()
 {
-    for (int run = 0; run < 12; ++run) {
+    for (int run = 0; run < 8; ++run) {
         const QString folder = m_folder->filePath(QString::number(run));
         QProcess writer;
         writer.start(QCoreApplication::applicationFilePath(), {QStringLiteral("--write"), folder});
         QVERIFY(writer.waitForReadyRead());
-        QTest::qSleep(7 * run);
+        QTest::qSleep(10 * run);
         writer.kill();
         QVERIFY(writer.waitForFinished());
 

@@ -328,6 +328,11 @@ std::int32_t CLMUserBookManager::GetLastSection() const
     return ReadKey("select max(PKID) from SECTIONS");
 }
 
+std::int32_t CLMUserBookManager::GetHighestSection() const
+{
+    return std::max(GetLastSection(), ReadKey("pragma user_version"));
+}
+
 std::int32_t CLMUserBookManager::Insert(ItemKind kind, const std::function<bool()>& insertRow)
 {
     std::int32_t key = 0;
@@ -349,7 +354,8 @@ std::int32_t CLMUserBookManager::AddSubtopic(std::int32_t topic, const QString& 
 std::int32_t CLMUserBookManager::InsertSection(std::int32_t parent, const QString& caption)
 {
     return Insert(ItemKind::Section, [&] {
-        return ChangeRows("insert into SECTIONS (CAPTION, RAWDATA) values (?, '')", caption) &&
+        return ChangeRows("insert into SECTIONS (PKID, CAPTION, RAWDATA) values (?, ?, '')", GetHighestSection() + 1,
+                          caption) &&
                ChangeRows("insert into SECTIONPARENTS values (last_insert_rowid(), ?, ?)", parent, parentType(parent));
     });
 }
@@ -363,7 +369,7 @@ bool CLMUserBookManager::SetSectionParent(std::int32_t section, std::int32_t par
 bool CLMUserBookManager::DeleteItem(std::int32_t key)
 {
     return Change([&] {
-        // The next new items get the same numbers.
+        m_database.execute("pragma user_version = " + std::to_string(GetHighestSection()));
         for (const std::string table : {"SEARCHTABLE", "WSYNC", "VSYNC", "DSYNC"}) {
             ChangeRows(
                 "delete from " + table +

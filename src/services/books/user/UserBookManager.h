@@ -91,6 +91,8 @@ private:
     Items ReadItems(std::string_view sql, const Values&... values) const;
     template <class... Values>
     bool ChangeRows(std::string_view sql, const Values&... values);
+    /// The highest key that a section has ever had. Notes, bookmarks and links of a deleted one never lead to another.
+    std::int32_t GetHighestSection() const;
     std::int32_t Insert(ItemKind kind, const std::function<bool()>& insertRow);
     int AddWord(const QString& word);
     void IndexWords(std::int32_t section, const QString& html);
