@@ -5,8 +5,8 @@
 //
 // Then compare  painted --runs 10 barepage FILE  with  painted --runs 10 ../lm
 
-#include "core/DocColorSettings.h"
 #include "base/Resources.h"
+#include "core/DocColorSettings.h"
 #include "markup/DocumentStyleSheet.h"
 #include "volcore/CoreDeco.h"
 

@@ -8,12 +8,11 @@ const editor = document.getElementById("editor");
 const editorBody = document.getElementById("editorbody");
 let g_ActiveAnnotation = -1; // the note in the editor; -1 for a new one
 
-function LoadAnnotations() {
+function LoadAnnotations(count = external.GetNotesCount(), areShown = external.CommentsEnabled()) {
     commentBar.textContent = "";
-    const count = external.GetNotesCount() ?? 0;
     for (let index = 0; index < count; ++index)
         LoadAnnotation(index, external.GetNoteText(index));
-    if (external.CommentsEnabled())
+    if (areShown)
         ShowCommentBar(true);
 }
 

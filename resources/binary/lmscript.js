@@ -244,8 +244,8 @@ function scrollToWordNumber(number) {
         window.scrollTo(0, getTop(word) - window.innerHeight / 2);
 }
 
-function LoadBookMarks() {
-    marks = external.GetPageMarks() ?? [];
+function LoadBookMarks(current = external.GetPageMarks()) {
+    marks = current;
     marks.forEach((mark, index) => {
         if (mark.position >= 0)
             addRibbon(mark, index);
@@ -340,17 +340,17 @@ function afterprint() {
     sideBar.style.display = "";
 }
 
-function OnLoadBody() {
-    const current = findAnchor(external.GetDefaultAnchor());
+function OnLoadBody(state = external.GetPageState()) {
+    const current = findAnchor(state.anchor);
     last = findVerse(current < 0 ? 0 : current, 1);
-    OnLoadBodyNonBible();
+    OnLoadBodyNonBible(state);
 }
 
-function OnLoadBodyNonBible() {
+function OnLoadBodyNonBible(state = external.GetPageState()) {
     marker.style.visibility = last < 0 ? "hidden" : "visible";
     AdjustDocumentColors();
-    LoadBookMarks();
-    LoadAnnotations();
+    LoadBookMarks(state.marks);
+    LoadAnnotations(state.notes, state.comments);
     new ResizeObserver(onWindowResize).observe(bookView);
 }
 
@@ -363,4 +363,4 @@ if (isBible) {
     document.addEventListener("contextmenu", onversecontextmenu);
     window.addEventListener("wheel", ScrollNextAnchor, { passive: false });
 }
-window.addEventListener("DOMContentLoaded", isBible ? OnLoadBody : OnLoadBodyNonBible);
+window.addEventListener("DOMContentLoaded", () => isBible ? OnLoadBody() : OnLoadBodyNonBible());

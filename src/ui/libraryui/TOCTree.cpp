@@ -51,7 +51,8 @@ void CLMTOCTree::SyncToSection(std::int32_t key)
     if (!item || item == currentItem())
         return;
     setCurrentItem(item);
-    scrollToItem(item, QAbstractItemView::EnsureVisible);
+    if (!viewport()->rect().contains(visualItemRect(item)))
+        scrollToItem(item, QAbstractItemView::PositionAtCenter);
     // Signals are blocked, so the view itself hears nothing of the change either.
     viewport()->update();
 }

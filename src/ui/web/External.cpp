@@ -143,6 +143,14 @@ void CLMExternal::FireGeoLookup(double latitude, double longitude)
         m_view.m_mapListener->OnGeoLookup(latitude, longitude);
 }
 
+QJsonObject CLMExternal::GetPageState()
+{
+    return {{"anchor", GetDefaultAnchor()},
+            {"marks", GetPageMarks()},
+            {"notes", GetNotesCount()},
+            {"comments", CommentsEnabled()}};
+}
+
 QJsonArray CLMExternal::GetPageMarks()
 {
     m_marks = m_view.GetBookmarks();
@@ -353,4 +361,17 @@ void CLMExternal::HoverLink(const QString& address)
 void CLMExternal::OpenLink(const QString& address)
 {
     emit linkClicked(address);
+}
+
+/// Both are told at once: the window may close before the next event.
+bool CLMExternal::SetEditorState(const QJsonObject& state)
+{
+    emit editorStateChanged(state);
+    return true;
+}
+
+bool CLMExternal::SetEditorText(const QString& html)
+{
+    emit editorTextChanged(html);
+    return true;
 }

@@ -111,6 +111,10 @@ public:
     Q_INVOKABLE void FireZoomEnd(double zoom);
     Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);
 
+    /// All that a page asks when it is loaded, since each call makes it wait: "anchor" of the section that the view is
+    /// at, "marks" as below, number of "notes", and whether "comments" are shown.
+    Q_INVOKABLE QJsonObject GetPageState();
+
     // Bookmarks and highlights, in one list
     Q_INVOKABLE QJsonArray GetPageMarks(); ///< all at once, and afresh
     Q_INVOKABLE int AddBookmark(int word);
@@ -154,10 +158,16 @@ public:
     Q_INVOKABLE void HoverLink(const QString& address);
     Q_INVOKABLE void OpenLink(const QString& address);
 
+    // What a page tells whose text can be changed
+    Q_INVOKABLE bool SetEditorState(const QJsonObject& state);
+    Q_INVOKABLE bool SetEditorText(const QString& html);
+
 signals:
     void hitChanged(const QJsonObject& hit);
     void linkHovered(const QString& address);
     void linkClicked(const QString& address);
+    void editorStateChanged(const QJsonObject& state);
+    void editorTextChanged(const QString& html);
 
 private:
     const lm::PageMark* GetMark(int index) const;

@@ -35,6 +35,11 @@ CLMHtmlView::~CLMHtmlView()
         lm::pageStore().Take(id);
 }
 
+const CLMExternal& CLMHtmlView::GetExternal() const
+{
+    return static_cast<lm::HtmlPage*>(page())->external();
+}
+
 void CLMHtmlView::Navigate(const std::string& url)
 {
     m_hit = {};

@@ -35,6 +35,9 @@ public:
     void CopySelection();
     void Print();
 
+    /// What the page tells beyond the signals below.
+    const CLMExternal& GetExternal() const;
+
     const CLMHtmlHitInfo& GetHitInfo() const { return m_hit; }
     bool HtmlHasTextSelection() const { return !m_hit.m_selectedText.isEmpty(); }
 

@@ -23,8 +23,9 @@ QString kindOf(const std::string& url)
 /// A window without a word in it looks broken.
 CLMMemBufPtr makeEmptyPage()
 {
-    return makeMessagePage(SchemeHandler::tr("There is nothing to show here"),
-                           SchemeHandler::tr("The book may be missing from the library, or have no text at this place."));
+    return makeMessagePage(
+        SchemeHandler::tr("There is nothing to show here"),
+        SchemeHandler::tr("The book may be missing from the library, or have no text at this place."));
 }
 
 /// The engine drops a style sheet that isn't called one. The common endings spare the start a look into the system's

@@ -1,9 +1,10 @@
 #include "PageTester.h"
 
 #include "markup/PageFrames.h"
+#include "web/HtmlCtrl.h"
 
+#include <QMenu>
 #include <QSignalSpy>
-#include <QTemporaryFile>
 #include <QTest>
 
 class HtmlViewTest : public QObject
@@ -19,6 +20,7 @@ private slots:
     void followsLinksAsTheyAreWritten();
     void knowsWhatLiesUnderThePointer();
     void tellsWhenAFunctionIsMissing();
+    void menuNamesTheWord();
 
 private:
     static QByteArray simplePage(const QByteArray& text)
@@ -126,6 +128,25 @@ void HtmlViewTest::tellsWhenAFunctionIsMissing()
     QTRY_VERIFY(!answer.isValid());
     view.CallPageScript("cleanWord", {"peace, "}, [&](const QVariant& value) { answer = value; });
     QTRY_COMPARE(answer.toString(), "peace");
+}
+
+void HtmlViewTest::menuNamesTheWord()
+{
+    CLMHtmlCtrl control;
+    control.SetWebDictionaries({"A dictionary"});
+    QVERIFY(showPage(control, simplePage("<p style='font-size:40px'>Grace</p>")));
+    const auto captions = [&control] {
+        QMenu menu;
+        control.FillWordMenu(menu);
+        QStringList texts;
+        for (const QAction* action : menu.actions())
+            texts.append(action->text() + (action->isEnabled() ? "" : " -"));
+        return texts.mid(0, 3);
+    };
+    QCOMPARE(captions(), QStringList({"Pronounce -", "Quick Define -", "Web Define -"}));
+    evaluate(control, "pointer.x = 60; pointer.y = first().top + 20; reportHit();"
+                      "function first() { return document.querySelector('p').getBoundingClientRect(); }");
+    QCOMPARE(captions(), QStringList({"Pronounce \"Grace\" -", "Quick Define \"Grace\"", "Web Define \"Grace\""}));
 }
 
 WEB_TEST_MAIN(HtmlViewTest)

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QJsonObject>
+#include <QObject>
+
+class CLMHtmlView;
+
+/// Lets the reader change the text of a view's pages. Commands go by the names that browsers have for them, such as
+/// "bold", "fontSize" or "createLink".
+class HtmlEditing : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit HtmlEditing(CLMHtmlView& view);
+
+    /// Holds for the pages that are loaded later too.
+    void SetDesignMode(bool isOn);
+    void Execute(const QString& command, const QString& value = {});
+
+    /// What holds at the caret: whether it is bold, can be undone, or lies in a "link"; its "fontName", "foreColor" …
+    bool IsOn(const QString& command) const { return m_state[command].toBool(); }
+    QString GetValue(const QString& command) const { return m_state[command].toString(); }
+
+    /// Whether the reader has changed the text since it was loaded, or since this was set to false.
+    bool IsModified() const { return m_isModified; }
+    void SetModified(bool isModified) { m_isModified = isModified; }
+    /// The text as the reader left it, without the page around it. Empty until he changes something.
+    const QString& GetHtml() const { return m_html; }
+
+signals:
+    void stateChanged();
+    void textChanged();
+
+private:
+    void startInPage();
+
+    CLMHtmlView& m_view;
+    QJsonObject m_state;
+    QString m_html;
+    bool m_isOn = false;
+    bool m_isModified = false;
+};
