@@ -1,5 +1,6 @@
 #include "app/Bookshelf.h"
 
+#include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "locations/BookLocation.h"
 #include "words/SearchRuns.h"
@@ -28,6 +29,7 @@ Bookshelf::Bookshelf(LMLibrary::CLibrary& library)
 {
     static const NoSearchRuns runs;
     m_factory.AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
+    m_factory.AddKind(".udf", [] { return std::make_shared<CLMUserBook>(runs); });
 }
 
 std::string Bookshelf::findPath(BookId book) const

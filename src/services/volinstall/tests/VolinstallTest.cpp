@@ -2,6 +2,8 @@
 
 #include "StandIns.h"
 #include "base/SafeFile.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
 #include "volinstall/LibraryScanner.h"
 #include "words/SearchRuns.h"
@@ -89,6 +91,23 @@ private slots:
         writePackage(path("new.lm"), {{"book.dat", "7 New"}});
         QVERIFY(installer.InstallBook(path("new.lm")).problems.at(0).contains("yet"));
         QCOMPARE(titles(), QStringList("Another book"));
+    }
+
+    void aBookThatTheUserWroteIsTaken()
+    {
+        LMUserBook::CSummaryInfo header(path("My thoughts"));
+        header.SetBookName("Thoughts");
+        header.SetBookId(lm::BookId(0xFF0010));
+        LMUserBook::CreateUserBook(header);
+
+        const NoRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind(".udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        const Installed result = CLMVolinstall(*m_library, factory, path("books")).InstallBook(header.GetFolder());
+        QCOMPARE(result.problems, QStringList());
+        QCOMPARE(result.books.at(0).TITLE, "Thoughts");
+        QCOMPARE(result.books.at(0).CATEGORY, int(ebcUserBooks));
+        QCOMPARE(result.books.at(0).LOCATION, header.GetDatabasePath().toStdString());
     }
 
     void everyFormOfABookIsTaken_data()
