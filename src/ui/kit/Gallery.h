@@ -32,7 +32,7 @@ public:
     void setChecked(int id);
     int checked() const { return m_checked; }
 
-    /// A menu that holds the gallery, for the arrow of a button. It closes with the choice.
+    /// A menu that holds the gallery. It closes with the choice.
     QMenu* makeMenu(QWidget* parent);
 
     QSize sizeHint() const override;

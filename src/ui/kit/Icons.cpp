@@ -190,7 +190,7 @@ QIcon commandIcon(int command)
         {32853, "new-book"},
         {32855, "copy-passage"},
         {32857, "commentaries"},
-        {32869, "plans"},
+        {32869, "month"},
         {32913, "globe"},
         {32918, "saved-searches"},
         {32922, "layout-default"},

@@ -33,6 +33,8 @@ public:
     ActionCheckBox(QAction* action, QWidget* parent)
         : QCheckBox(parent)
     {
+        // A click leaves the keys with the document.
+        setFocusPolicy(Qt::TabFocus);
         const auto show = [this, action] {
             setText(action->iconText());
             setToolTip(action->statusTip());
@@ -90,6 +92,7 @@ RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent
         button->setObjectName(QStringLiteral("ribbonOptions"));
         button->setIcon(icon(QStringLiteral("settings")));
         button->setIconSize({12, 12});
+        button->setFixedHeight(caption->sizeHint().height());
         button->setToolTip(options->iconText());
         connect(button, &QToolButton::clicked, options, &QAction::trigger);
         m_bottom->addWidget(button);
@@ -128,12 +131,15 @@ void RibbonGroup::setIcon(const QIcon& icon)
 void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape shape)
 {
     if (m_row)
-        shape = RibbonButton::icon;
+        shape = RibbonButton::iconOnly;
     if (m_self->icon().isNull())
         setIcon(action->icon());
     auto* const button = new RibbonButton(action, menu, shape, m_body);
     connect(action, &QAction::triggered, m_popup, &QWidget::hide);
-    connect(button, &RibbonButton::sizeChanged, this, [this] { m_widths.fill(0); });
+    connect(button, &RibbonButton::sizeChanged, this, [this] {
+        m_widths.fill(0);
+        updateGeometry();
+    });
     add(button, shape == RibbonButton::large);
 }
 
@@ -147,7 +153,7 @@ void RibbonGroup::addWidget(QWidget* widget)
     add(widget, false);
 }
 
-void RibbonGroup::addGallery(Gallery* gallery, QMenu* menu, int width)
+QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
 {
     auto* const frame = new QWidget(m_body);
     frame->setObjectName(QStringLiteral("ribbonGallery"));
@@ -160,11 +166,16 @@ void RibbonGroup::addGallery(Gallery* gallery, QMenu* menu, int width)
     more->setIcon(icon(QStringLiteral("expand")));
     more->setIconSize({10, 10});
     more->setPopupMode(QToolButton::InstantPopup);
+    QMenu* const menu = larger->makeMenu(more);
     more->setMenu(menu);
     more->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     layout->addWidget(more);
-    connect(gallery, &Gallery::chosen, m_popup, &QWidget::hide);
+    for (const auto& [one, other] : {std::pair(gallery, larger), std::pair(larger, gallery)}) {
+        connect(one, &Gallery::chosen, other, &Gallery::setChecked);
+        connect(one, &Gallery::chosen, m_popup, &QWidget::hide);
+    }
     add(frame, true, width);
+    return menu;
 }
 
 void RibbonGroup::addSeparator()
@@ -196,7 +207,7 @@ void RibbonGroup::arrange(int level)
         auto* const button = qobject_cast<RibbonButton*>(item.widget);
         const bool isTall = item.isTall && (tightness == 0 || !button);
         if (button && item.isTall)
-            button->setShape(std::array{RibbonButton::large, RibbonButton::small, RibbonButton::icon}[tightness]);
+            button->setShape(std::array{RibbonButton::large, RibbonButton::small, RibbonButton::iconOnly}[tightness]);
         if (item.galleryWidth)
             item.widget->setFixedWidth(item.galleryWidth / (tightness + 1));
         if (isTall && row > 0) {
@@ -380,7 +391,7 @@ void Ribbon::setMenu(const QString& title, QMenu* menu)
 
 void Ribbon::addCorner(QAction* action, QMenu* menu)
 {
-    m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::icon, this));
+    m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
 }
 
 RibbonPage* Ribbon::addTab(const QString& title)
@@ -415,7 +426,8 @@ void Ribbon::setQuickAccess(const QList<QAction*>& actions)
     m_quickAccess = actions;
     qDeleteAll(m_quickAccessBar->findChildren<RibbonButton*>());
     for (QAction* const action : actions)
-        m_quickAccessBar->layout()->addWidget(new RibbonButton(action, nullptr, RibbonButton::icon, m_quickAccessBar));
+        m_quickAccessBar->layout()->addWidget(
+            new RibbonButton(action, nullptr, RibbonButton::iconOnly, m_quickAccessBar));
     emit quickAccessChanged();
 }
 

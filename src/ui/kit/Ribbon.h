@@ -37,8 +37,8 @@ public:
     void addButton(QAction* action, QMenu* menu = nullptr, RibbonButton::Shape shape = RibbonButton::large);
     void addCheckBox(QAction* action);
     void addWidget(QWidget* widget);
-    /// The arrow beside the gallery opens the menu, mostly one with a larger gallery.
-    void addGallery(Gallery* gallery, QMenu* menu, int width);
+    /// The arrow beside the gallery opens a menu with a larger one of the same items. The menu takes further actions.
+    QMenu* addGallery(Gallery* gallery, Gallery* larger, int width);
     void addSeparator();
     /// Until the next row, buttons without text stand side by side in a third of the height.
     void startRow();

@@ -32,13 +32,14 @@ QString twoLines(const QString& text)
     return best < 0 ? text : text.left(best) + u'\n' + text.mid(best + 1);
 }
 
-void drawArrow(QPainter& painter, QPointF middle, const QColor& color)
+void drawArrow(QPainter& painter, QPointF middle)
 {
     QPainterPath path;
     path.moveTo(middle + QPointF(-3, -1.5));
     path.lineTo(middle + QPointF(0, 1.5));
     path.lineTo(middle + QPointF(3, -1.5));
-    painter.setPen(QPen(color, 1.2));
+    painter.setPen(QPen(painter.pen().color(), 1.2));
+    painter.setBrush(Qt::NoBrush);
     painter.drawPath(path);
 }
 
@@ -109,7 +110,7 @@ void RibbonButton::setShape(Shape shape)
 QSize RibbonButton::sizeHint() const
 {
     const int arrow = m_menu ? arrowRoom : 0;
-    if (m_shape == icon)
+    if (m_shape == iconOnly)
         return {rowHeight + arrow, rowHeight};
     if (m_shape == small || m_shape == link)
         return {look::tight * 3 + look::smallIcon + fontMetrics().horizontalAdvance(text()) + arrow, rowHeight};
@@ -130,13 +131,20 @@ QRect RibbonButton::menuPart() const
 
 void RibbonButton::paintEvent(QPaintEvent*)
 {
-    const Colors& theme = colors();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    drawGround(painter);
+    painter.setPen(
+        palette().color(m_action->isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText));
+    if (m_shape == large)
+        drawLarge(painter);
+    else
+        drawSmall(painter);
+}
 
-    const QRect menu = menuPart();
-    const bool isHovered = isEnabled() && underMouse();
-    const bool isOn = m_action->isChecked() || isDown() || m_isOpen;
+void RibbonButton::drawGround(QPainter& painter) const
+{
+    const Colors& theme = colors();
     const auto fill = [&](const QRect& part, const QColor& color) {
         painter.setClipRect(part);
         painter.setPen(hasFocus() ? QPen(theme.accent) : QPen(Qt::NoPen));
@@ -144,42 +152,44 @@ void RibbonButton::paintEvent(QPaintEvent*)
         painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
         painter.setClipping(false);
     };
+    const bool isHovered = isEnabled() && underMouse();
+    const bool isOn = m_action->isChecked() || isDown() || m_isOpen;
     if (isOn || isHovered || hasFocus())
-        fill(rect(), isOn ? theme.selected : isHovered || hasFocus() ? theme.hover : QColor(Qt::transparent));
+        fill(rect(), isOn ? theme.selected : theme.hover);
     // Two parts do two things; the one under the pointer stands out.
+    const QRect menu = menuPart();
     if (isHovered && !isOn && m_menu && menu != rect()) {
         const bool overMenu = menu.contains(mapFromGlobal(QCursor::pos()));
         fill(overMenu ? menu : QRegion(rect()).subtracted(menu).boundingRect(), theme.selected);
     }
+}
 
-    const QIcon::Mode mode = m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled;
-    const QColor color =
-        palette().color(m_action->isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText);
-    painter.setPen(color);
-    if (m_shape == large) {
-        const QRect picture((width() - look::largeIcon) / 2, look::tight, look::largeIcon, look::largeIcon);
-        QAbstractButton::icon().paint(&painter, picture, Qt::AlignCenter, mode);
-        const QString caption = twoLines(text());
-        const QRect below = rect().adjusted(0, picture.bottom() + 3, 0, 0);
-        painter.drawText(below, Qt::AlignHCenter | Qt::AlignTop, caption);
-        if (m_menu) {
-            // Beside the last line where it fits, else below the first.
-            const bool hasTwoLines = caption.contains(u'\n');
-            const int lineWidth = fontMetrics().horizontalAdvance(caption.section(u'\n', -1));
-            const double x = hasTwoLines ? std::min((width() + lineWidth) / 2.0 + 7, width() - 5.0) : width() / 2.0;
-            drawArrow(painter, {x, below.top() + fontMetrics().lineSpacing() * 1.5 + 1}, color);
-        }
+void RibbonButton::drawLarge(QPainter& painter) const
+{
+    const QRect picture((width() - look::largeIcon) / 2, look::tight, look::largeIcon, look::largeIcon);
+    icon().paint(&painter, picture, Qt::AlignCenter, m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    const QString caption = twoLines(text());
+    const QRect below = rect().adjusted(0, picture.bottom() + 3, 0, 0);
+    painter.drawText(below, Qt::AlignHCenter | Qt::AlignTop, caption);
+    if (!m_menu)
         return;
-    }
+    // The arrow stands behind the second line, or in its place.
+    const bool hasTwoLines = caption.contains(u'\n');
+    const int lineWidth = fontMetrics().horizontalAdvance(caption.section(u'\n', -1));
+    const double x = hasTwoLines ? std::min((width() + lineWidth) / 2.0 + 7, width() - 5.0) : width() / 2.0;
+    drawArrow(painter, {x, below.top() + fontMetrics().lineSpacing() * 1.5 + 1});
+}
 
-    const int iconLeft = m_shape != icon ? look::tight : (rowHeight - look::smallIcon) / 2;
-    const QRect picture(iconLeft, (height() - look::smallIcon) / 2, look::smallIcon, look::smallIcon);
-    QAbstractButton::icon().paint(&painter, picture, Qt::AlignCenter, mode);
-    if (m_shape != icon)
+void RibbonButton::drawSmall(QPainter& painter) const
+{
+    const int left = m_shape == iconOnly ? (rowHeight - look::smallIcon) / 2 : look::tight;
+    const QRect picture(left, (height() - look::smallIcon) / 2, look::smallIcon, look::smallIcon);
+    icon().paint(&painter, picture, Qt::AlignCenter, m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    if (m_shape != iconOnly)
         painter.drawText(rect().adjusted(picture.right() + 1 + look::tight, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                          text());
     if (m_menu)
-        drawArrow(painter, {width() - arrowRoom / 2.0, height() / 2.0}, color);
+        drawArrow(painter, {width() - arrowRoom / 2.0, height() / 2.0});
 }
 
 void RibbonButton::openMenu()

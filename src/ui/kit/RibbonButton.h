@@ -19,7 +19,7 @@ public:
         large, ///< icon above text
         small, ///< icon beside text
         link,  ///< the same with the text that menus have
-        icon,
+        iconOnly,
     };
 
     RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* parent);
@@ -44,6 +44,9 @@ protected:
 
 private:
     void showAction();
+    void drawGround(QPainter& painter) const;
+    void drawLarge(QPainter& painter) const;
+    void drawSmall(QPainter& painter) const;
     bool opensMenuOnly() const;
     /// Where a click opens the menu.
     QRect menuPart() const;

@@ -98,7 +98,7 @@ void CLMStatusBar::showConnection()
     const QNetworkInformation* const network = QNetworkInformation::instance();
     const bool isOnline = !network || network->reachability() == QNetworkInformation::Reachability::Online ||
                           network->reachability() == QNetworkInformation::Reachability::Unknown;
-    m_connection->setPixmap(icon(isOnline ? QStringLiteral("online") : QStringLiteral("offline"))
+    m_connection->setPixmap(icon(isOnline ? QStringLiteral("globe") : QStringLiteral("offline"))
                                 .pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
     m_connection->setToolTip(isOnline ? tr("Connected to the internet") : tr("Not connected to the internet"));
 }

@@ -94,6 +94,15 @@ private slots:
         }
     }
 
+    void captionThatGrowsGetsItsRoom()
+    {
+        const int before = buttonOf(m_copy)->width();
+        m_copy->setText(QStringLiteral("Copyrightable Passages"));
+        QCoreApplication::processEvents();
+        QCOMPARE_GT(buttonOf(m_copy)->width(), before + 10);
+        QCOMPARE(buttonOf(m_copy)->width(), buttonOf(m_copy)->sizeHint().width());
+    }
+
     void contextTabShowsOnlyWhenAsked()
     {
         RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
