@@ -50,6 +50,7 @@ function calcAnnotationYPositions() {
 
 function ShowCommentBar(show) {
     commentBar.className = show ? "commentBarShown" : "commentBarHidden";
+    document.getElementById("Layout").className = show ? "withNotes" : "";
     if (!show)
         closeEditorWindow();
     external.FireToggleCommentBar(String(Boolean(show)));

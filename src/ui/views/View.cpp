@@ -89,7 +89,7 @@ QString CLMView::GetSectionTitle() const
 std::string CLMView::GetAddress() const
 {
     return m_book ? MakeBookUrl(m_book->GetInformation()->GetBookId(), m_section, GetSectionTitle().toStdString())
-                  : GetURL();
+                  : std::string();
 }
 
 bool CLMView::HasNextPage() const

@@ -24,7 +24,7 @@ public:
     std::int32_t GetSection() const { return m_section; }
     /// Such as "Genesis 1"; empty without a book.
     QString GetSectionTitle() const;
-    /// From which Open() comes back here.
+    /// From which Open() comes back here; empty without a book.
     std::string GetAddress() const;
     bool HasNextPage() const;
     bool HasPreviousPage() const;

@@ -4,7 +4,9 @@
 
 #include <QJsonDocument>
 #include <QLoggingCategory>
+#include <QRegularExpression>
 #include <QWebEngineProfile>
+#include <QWebEngineSettings>
 
 Q_LOGGING_CATEGORY(pageScript, "lanternist.pagescript", QtWarningMsg)
 
@@ -20,6 +22,11 @@ HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent)
 /// Links are for the program to follow. Most are caught by the page's script, in the form that the book has.
 bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame)
 {
+    // Files of the disk are from anywhere. Their scripts could ask for other files, and for the reader's notes.
+    static const QRegularExpression file("^lm://(file|media)/", QRegularExpression::CaseInsensitiveOption);
+    if (isMainFrame)
+        settings()->setAttribute(QWebEngineSettings::JavascriptEnabled,
+                                 !file.match(QString::fromStdString(fromWebAddress(url))).hasMatch());
     if (type != NavigationTypeLinkClicked || !isMainFrame)
         return true;
     const bool staysOnPage = url.hasFragment() && url.matches(this->url(), QUrl::RemoveFragment);

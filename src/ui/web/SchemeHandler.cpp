@@ -1,5 +1,6 @@
 #include "web/SchemeHandler.h"
 
+#include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/ProtocolHandler.h"
 #include "web/WebScheme.h"
@@ -39,7 +40,8 @@ QByteArray contentType(const std::string& url, const QByteArray& bytes)
         return types.value(QString::fromStdString(url).section(u'.', -1).toLower(), "text/html; charset=utf-8");
     if (kind != u"file" && kind != u"media")
         return "text/html; charset=utf-8";
-    return QMimeDatabase().mimeTypeForData(bytes).name().toLatin1();
+    const QString name = QString::fromStdString(UrlDecode(url));
+    return QMimeDatabase().mimeTypeForFileNameAndData(name, bytes).name().toLatin1();
 }
 
 /// Only pages of the program, and the program itself, may read files of the disk.

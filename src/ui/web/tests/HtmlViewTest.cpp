@@ -16,6 +16,7 @@ private slots:
     void servesTheWebAlias();
     void keepsAPageWhileTheReaderCanGoBackToIt();
     void foreignScriptsDoNotRun();
+    void scriptsOfFilesDoNotRun();
     void followsLinksAsTheyAreWritten_data();
     void followsLinksAsTheyAreWritten();
     void knowsWhatLiesUnderThePointer();
@@ -74,6 +75,23 @@ void HtmlViewTest::foreignScriptsDoNotRun()
                                       "<img src=x onerror=\"text.innerText = 'handler'\">")));
     QTest::qWait(200);
     QCOMPARE(evaluate(view, "text.innerText").toString(), "safe");
+}
+
+void HtmlViewTest::scriptsOfFilesDoNotRun()
+{
+    m_pages.pages["lm://file/default/a.html"] = "<b id=text>safe</b><script>text.innerText = 'script'</script>";
+    const auto text = [](CLMHtmlView& view) {
+        QString text;
+        view.page()->toPlainText([&text](const QString& answer) { text = answer + ' '; });
+        return QTest::qWaitFor([&text] { return !text.isEmpty(); }) ? text.trimmed() : QString("no answer");
+    };
+    CLMHtmlView view;
+    QVERIFY(loadPage(view, "lm://file/default/a.html"));
+    QCOMPARE(text(view), "safe");
+    QVERIFY(showPage(view, simplePage("page")));
+    QCOMPARE(evaluate(view, "typeof getHit").toString(), "function");
+    view.back();
+    QTRY_COMPARE(text(view), "safe");
 }
 
 void HtmlViewTest::followsLinksAsTheyAreWritten_data()
