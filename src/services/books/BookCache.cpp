@@ -1,6 +1,17 @@
 #include "books/BookCache.h"
 
+#include "books/DefaultBooks.h"
+
 #include <QString>
+
+CLMBookCache::CLMBookCache(const CLMBookFactory& factory, LMLibrary::CLibrary& library)
+    : CLMBookCache(factory, [&library](lm::BookId id) {
+        const LMLibrary::BookPtr book = library.FindBook(id);
+        return book ? book->LOCATION : std::string();
+    })
+{
+    m_library = &library;
+}
 
 CLMBookCache::CLMBookCache(const CLMBookFactory& factory, FindPath findPath)
     : m_factory(factory)
@@ -53,6 +64,27 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
         return first->book;
     m_books.push_back({information->GetBookId(), path, information->GetAbbreviation(), book});
     return book;
+}
+
+CLMBookPtr CLMBookCache::OpenDefault(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
+{
+    const LMLibrary::BookPtr book = m_library ? find(*m_library) : nullptr;
+    return book ? GetBook(lm::BookId(book->BOOKID)) : nullptr;
+}
+
+CLMBookPtr CLMBookCache::GetDefaultBible()
+{
+    return OpenDefault(FindDefaultBible);
+}
+
+CLMBookPtr CLMBookCache::GetDefaultTopicalBook()
+{
+    return OpenDefault(FindDefaultTopicalBook);
+}
+
+CLMBookPtr CLMBookCache::GetDefaultDictionary()
+{
+    return OpenDefault(FindDefaultDictionary);
 }
 
 CLMBookPtr CLMBookCache::FindByAbbreviation(const std::string& abbreviation) const

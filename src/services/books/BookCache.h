@@ -4,6 +4,12 @@
 
 #include <mutex>
 
+namespace LMLibrary
+{
+class CLibrary;
+struct _sBook;
+} // namespace LMLibrary
+
 /// The opened books of the program. All windows, pages and searches share one object for a book; it stays open until
 /// the program ends. Any thread may ask.
 class CLMBookCache
@@ -12,12 +18,19 @@ public:
     /// Tells where the file of a book lies; empty for a book that the library lacks. Any thread may call it.
     using FindPath = std::function<std::string(lm::BookId)>;
 
+    CLMBookCache(const CLMBookFactory& factory, LMLibrary::CLibrary& library);
+    /// Opens books that no library lists. There are no default ones then.
     CLMBookCache(const CLMBookFactory& factory, FindPath findPath);
 
     /// The book of that id or path, opened when it isn't yet; null when it can't be. `reason` then takes a sentence
     /// for the user, unless the library simply has no such book.
     CLMBookPtr GetBook(lm::BookId id, std::string* reason = nullptr);
     CLMBookPtr OpenBook(const CLMLibraryLocation& location, std::string* reason = nullptr);
+
+    // The books of DefaultBooks.h; null when the library has none. Window thread only.
+    CLMBookPtr GetDefaultBible();
+    CLMBookPtr GetDefaultTopicalBook();
+    CLMBookPtr GetDefaultDictionary();
 
     /// A translation such as "KJV", if it is open.
     CLMBookPtr FindByAbbreviation(const std::string& abbreviation) const;
@@ -31,9 +44,11 @@ private:
     };
     template <class Test>
     CLMBookPtr Find(Test test) const;
+    CLMBookPtr OpenDefault(std::shared_ptr<LMLibrary::_sBook> (*find)(LMLibrary::CLibrary&));
 
     const CLMBookFactory& m_factory;
     FindPath m_findPath;
+    LMLibrary::CLibrary* m_library = nullptr;
     mutable std::mutex m_mutex;
     std::vector<Entry> m_books;
 };

@@ -1,0 +1,128 @@
+#include "books/DefaultBooks.h"
+
+#include "books/BookCache.h"
+#include "core/Settings.h"
+
+using LMLibrary::BookPtr;
+using LMLibrary::CLibrary;
+
+namespace
+{
+
+constexpr std::int32_t newestEdition = 0x7F;
+constexpr int editionBits = 24;
+
+constexpr std::int32_t topicalBook = 0x7F1900FB;
+constexpr std::int32_t illustrationBook = 0x7F28018B;
+constexpr std::int32_t taggedGreekNewTestament = 0x7F3F01F0;
+constexpr std::int32_t greekMorphologyText = 0x7F3F01F1;
+constexpr std::int32_t lemmaDictionary = 0x7F280187;
+
+/// The dictionaries whose number, which doesn't tell the edition, is one of these.
+std::vector<std::int32_t> findDictionaries(CLibrary& library, std::initializer_list<std::int32_t> numbers)
+{
+    std::vector<std::int32_t> ids;
+    for (const BookPtr& book : library.FindBooksByCategory(ebcDictionaries)) {
+        if (std::find(numbers.begin(), numbers.end(), book->BOOKID & 0xFFFF) != numbers.end())
+            ids.push_back(book->BOOKID);
+    }
+    return ids;
+}
+
+} // namespace
+
+BookPtr FindLibraryBook(CLibrary& library, std::int32_t id)
+{
+    if (id >> editionBits != newestEdition)
+        return library.FindBook(id);
+    const std::int32_t book = id & ((1 << editionBits) - 1);
+    for (std::int32_t edition = newestEdition - 1; edition >= 0; --edition) {
+        if (const BookPtr found = library.FindBook(edition << editionBits | book))
+            return found;
+    }
+    return nullptr;
+}
+
+BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategory category)
+{
+    if (const BookPtr found = FindLibraryBook(library, id))
+        return found;
+    const std::vector<BookPtr> books = library.FindBooksByCategory(category);
+    return books.empty() ? nullptr : books.front();
+}
+
+BookPtr FindDefaultBible(CLibrary& library)
+{
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible.m_value, ebcBibles);
+}
+
+BookPtr FindDefaultDictionary(CLibrary& library)
+{
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterDictionary.m_value, ebcDictionaries);
+}
+
+BookPtr FindDefaultGreekStrongDictionary(CLibrary& library)
+{
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterGreekStrong.m_value, ebcDictionaries);
+}
+
+BookPtr FindDefaultHebrewStrongDictionary(CLibrary& library)
+{
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterHebrewStrong.m_value, ebcDictionaries);
+}
+
+BookPtr FindDefaultTopicalBook(CLibrary& library)
+{
+    return FindLibraryBookOrFirst(library, topicalBook, ebcDictionaries);
+}
+
+BookPtr FindIllustrationBook(CLibrary& library)
+{
+    return FindLibraryBook(library, illustrationBook);
+}
+
+BookPtr FindTaggedGreekNewTestament(CLibrary& library)
+{
+    return FindLibraryBook(library, taggedGreekNewTestament);
+}
+
+BookPtr FindGreekMorphologyText(CLibrary& library)
+{
+    return FindLibraryBook(library, greekMorphologyText);
+}
+
+BookPtr FindLemmaDictionary(CLibrary& library)
+{
+    return FindLibraryBook(library, lemmaDictionary);
+}
+
+std::vector<std::int32_t> GetHebrewStrongDictionaryIds(CLibrary& library)
+{
+    return findDictionaries(library, {228, 389, 396});
+}
+
+std::vector<std::int32_t> GetGreekStrongDictionaryIds(CLibrary& library)
+{
+    return findDictionaries(library, {228, 389, 397});
+}
+
+std::vector<std::int32_t> GetTopicalBookIds(CLibrary& library)
+{
+    return findDictionaries(library, {231, 238, 251});
+}
+
+bool RefreshBibleCatalogueRecords(CLibrary& library, CLMBookCache& books)
+{
+    bool allOpened = true;
+    for (const BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {
+        if (!bible->TRANSLATION.empty())
+            continue;
+        if (const CLMBookPtr book = books.GetBook(lm::BookId(bible->BOOKID))) {
+            bible->TRANSLATION = book->GetInformation()->GetAbbreviation();
+            library.UpdateBook(*bible);
+        } else {
+            allOpened = false;
+        }
+    }
+    return allOpened;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "library/Library.h"
+
+#include <vector>
+
+class CLMBookCache;
+
+/// The books that fill a role in the program: what the user chose, else the library's first of that kind. Null when the
+/// library has none. Window thread only, where the settings live.
+///
+/// The highest byte of a book's id is its edition; 0x7F there means the newest one that the library has.
+
+LMLibrary::BookPtr FindLibraryBook(LMLibrary::CLibrary& library, std::int32_t id);
+LMLibrary::BookPtr FindLibraryBookOrFirst(LMLibrary::CLibrary& library, std::int32_t id, _EBookCategory category);
+
+LMLibrary::BookPtr FindDefaultBible(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindDefaultDictionary(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindDefaultGreekStrongDictionary(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindDefaultHebrewStrongDictionary(LMLibrary::CLibrary& library);
+
+// These are certain books, whatever the user chose.
+LMLibrary::BookPtr FindDefaultTopicalBook(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindIllustrationBook(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindTaggedGreekNewTestament(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindGreekMorphologyText(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindLemmaDictionary(LMLibrary::CLibrary& library);
+
+/// The ids of those books, in any edition, among which the user can choose for a role.
+std::vector<std::int32_t> GetHebrewStrongDictionaryIds(LMLibrary::CLibrary& library);
+std::vector<std::int32_t> GetGreekStrongDictionaryIds(LMLibrary::CLibrary& library);
+std::vector<std::int32_t> GetTopicalBookIds(LMLibrary::CLibrary& library);
+
+/// Enters the abbreviation of each Bible that the library lists without one. False when some can't be opened.
+bool RefreshBibleCatalogueRecords(LMLibrary::CLibrary& library, CLMBookCache& books);
