@@ -42,8 +42,7 @@ function GetCurrentAnchor() {
 
 function GetCurrentAnchorBottom() {
     const bottom = window.scrollY + window.innerHeight;
-    return anchors.length - 1 - [...anchors].reverse().findIndex(
-        (anchor, index) => verses[anchors.length - 1 - index] > 0 && getTop(anchor) < bottom);
+    return anchors.findLastIndex((anchor, index) => verses[index] > 0 && getTop(anchor) < bottom);
 }
 
 function positionMarker(index) {
@@ -114,6 +113,8 @@ function onversecontextmenu(event) {
     external.VerseContextMenu(getAnchorName(last));
 }
 
+let wheelTurned = 0; // since its last step, which is 120: fine wheels and touch pads come in smaller pieces
+
 /** The wheel takes the marker along, verse by verse, and turns the page at its ends. */
 function ScrollNextAnchor(event) {
     if (event.ctrlKey)
@@ -122,9 +123,11 @@ function ScrollNextAnchor(event) {
         event.preventDefault();
         return;
     }
-    if (Math.abs(event.wheelDelta) < 120)
+    wheelTurned += event.wheelDelta;
+    if (Math.abs(wheelTurned) < 120)
         return;
-    const step = event.wheelDelta > 0 ? -1 : 1;
+    const step = wheelTurned > 0 ? -1 : 1;
+    wheelTurned = 0;
     const next = findVerse(last + step, step);
     if (next >= 0) {
         moveMarker(next);

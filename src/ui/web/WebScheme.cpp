@@ -2,6 +2,7 @@
 
 #include "web/SchemeHandler.h"
 
+#include <QFontDatabase>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
@@ -56,9 +57,12 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
     profile->installUrlSchemeHandler(scheme, new SchemeHandler(handler, profile));
     profile->setUrlRequestInterceptor(new WebAlias(profile));
 
-    QWebEngineSettings* settings = profile->settings();
-    settings->setFontFamily(QWebEngineSettings::StandardFont, "Gentium Book Plus");
-    settings->setFontFamily(QWebEngineSettings::SerifFont, "Gentium Book Plus");
+    // Books leave the face of their text to the reader's system: here it is one made for reading.
+    const QString face = QStringLiteral("Gentium Book Plus");
+    if (QFontDatabase::hasFamily(face)) {
+        profile->settings()->setFontFamily(QWebEngineSettings::StandardFont, face);
+        profile->settings()->setFontFamily(QWebEngineSettings::SerifFont, face);
+    }
 }
 
 CLMMemBufMap& pageStore()

@@ -191,7 +191,8 @@ void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
     turn(-120);
     QVERIFY2(m_view->told.isEmpty(), "the wheel that turned the page is still turning");
     QTest::qWait(600);
-    turn(-120);
+    for (int piece = 0; piece < 4; ++piece)
+        turn(-30);
     QTRY_COMPARE(m_view->told, QStringList("T:4"));
     evaluate(*m_view, "window.scrollTo(0, document.body.scrollHeight)");
     turn(-120);
