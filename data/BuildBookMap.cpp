@@ -1,9 +1,7 @@
 // Writes "bookmap.db3", the versification map, from the texts beside this file.
+#include "BuildDatabase.h"
 #include "VersificationText.h"
 
-#include "base/Sqlite.h"
-
-#include <iostream>
 #include <set>
 #include <tuple>
 
@@ -28,8 +26,8 @@ const char* const schema = R"(
 class Writer
 {
 public:
-    explicit Writer(const QString& path)
-        : m_db(path)
+    explicit Writer(sqlite3_connection& database)
+        : m_db(database)
     {
         m_db.run_script(schema);
     }
@@ -76,8 +74,6 @@ public:
         }
     }
 
-    sqlite3_connection& db() { return m_db; }
-
 private:
     void insertName(const std::string& name, std::int64_t full)
     {
@@ -97,7 +93,7 @@ private:
         return place->second;
     }
 
-    sqlite3_connection m_db;
+    sqlite3_connection& m_db;
     int m_translations = 0;
     std::int64_t m_nextName = 1;
     std::set<QString> m_names;
@@ -108,27 +104,14 @@ private:
 } // namespace
 
 int main(int argc, char** argv)
-try {
-    if (argc != 3)
-        throw std::runtime_error("build-bookmap DATA-FOLDER DATABASE");
-    const std::filesystem::path data = argv[1];
-    const QString target = QString::fromLocal8Bit(argv[2]);
-    const QString unfinished = target + QStringLiteral(".new");
-    QFile::remove(unfinished);
-    {
-        Writer writer(unfinished);
-        sqlite3_txn transaction(writer.db());
+{
+    return buildDatabase(argc, argv, [](const std::filesystem::path& data, sqlite3_connection& database) {
+        Writer writer(database);
         for (const BookNames& book : readBookNames(data))
             writer.writeNames(book);
         for (const char* name : numberings)
             writer.writeNumbering(name, readNumbering(data, name));
         for (const AliasRun& run : readAliases(data))
             writer.writeAliases(run);
-        transaction.commit();
-    }
-    std::filesystem::rename(unfinished.toStdString(), target.toStdString());
-    return 0;
-} catch (const std::exception& error) {
-    std::cerr << error.what() << '\n';
-    return 1;
+    });
 }

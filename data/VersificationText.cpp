@@ -2,17 +2,12 @@
 
 #include <cstdio>
 #include <fstream>
-#include <functional>
 #include <sstream>
 #include <stdexcept>
 
 namespace versification
 {
 
-namespace
-{
-
-/// Hands on every line that says something; the reader answers whether it could make sense of it.
 void readLines(const std::filesystem::path& path, const std::function<bool(const std::string&)>& read)
 {
     std::ifstream file(path);
@@ -23,6 +18,9 @@ void readLines(const std::filesystem::path& path, const std::function<bool(const
             throw std::runtime_error(path.string() + ": " + line);
     }
 }
+
+namespace
+{
 
 std::string trimmed(const std::string& text)
 {

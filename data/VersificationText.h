@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,9 @@
 /// A line that can't be read throws std::runtime_error with the file's name and the line.
 namespace versification
 {
+
+/// Hands on every line that says something; the reader answers whether it could make sense of it.
+void readLines(const std::filesystem::path& path, const std::function<bool(const std::string&)>& read);
 
 struct BookNames {
     int number = 0;

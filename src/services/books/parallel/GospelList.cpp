@@ -1,0 +1,114 @@
+#include "books/parallel/GospelList.h"
+
+#include "base/Sqlite.h"
+#include "books/BookCache.h"
+#include "locations/ReferenceFormatter.h"
+#include "markup/PageFrames.h"
+#include "markup/Template.h"
+
+namespace
+{
+
+constexpr int sectionTemplate = 394;
+
+bool isBible(const CLMBookPtr& book)
+{
+    return book && book->GetInformation()->GetCategory() == ebcBibles;
+}
+
+BCV readVerse(const sqlite3x::sqlite3_cursor& row, int column)
+{
+    const auto number = [&row](int column) { return static_cast<std::uint32_t>(row.get_int(column)); };
+    return {number(column), number(column + 1), number(column + 2)};
+}
+
+} // namespace
+
+CLMGospelList::CLMGospelList(CLMBookCache& books, const CLMBookMap& map)
+    : m_books(books)
+    , m_map(map)
+{
+}
+
+bool CLMGospelList::Load(const QString& path)
+{
+    m_sections.clear();
+    try {
+        sqlite3x::sqlite3_connection database(path, sqlite3x::sqlite3_connection::Access::readOnly);
+        sqlite3x::sqlite3_statement statement(database,
+                                              "SELECT sGospelName, iBStart, iCStart, iVStart, iBEnd, iCEnd, iVEnd "
+                                              "FROM FullGospelInfo ORDER BY PKID");
+        std::string previous;
+        for (sqlite3x::sqlite3_cursor rows = statement.execute_reader(); rows.read();) {
+            // An event whose name comes back later is another one.
+            const std::string name = rows.get_string(0);
+            if (!name.empty()) {
+                if (name != previous)
+                    m_sections.push_back({name, {}});
+                m_sections.back().entries.push_back({readVerse(rows, 1), readVerse(rows, 4)});
+            }
+            previous = name;
+        }
+        return true;
+    } catch (const sqlite3x::database_error&) {
+        m_sections.clear();
+        return false;
+    }
+}
+
+const CLMGospelList::CLMGospelSection& CLMGospelList::find(int section) const
+{
+    static const CLMGospelSection none;
+    return section >= 0 && section < GetSectionCount() ? m_sections[section] : none;
+}
+
+const std::vector<BCVRange>& CLMGospelList::GetSection(int section) const
+{
+    return find(section).entries;
+}
+
+const std::string& CLMGospelList::GetSectionName(int section) const
+{
+    return find(section).name;
+}
+
+std::optional<CLMGospelPair> CLMGospelList::FindPair(const BCV& verse) const
+{
+    for (int section = 0; section < GetSectionCount(); ++section) {
+        const std::vector<BCVRange>& entries = m_sections[section].entries;
+        for (std::size_t entry = 0; entry < entries.size(); ++entry) {
+            const BCV& start = entries[entry].start;
+            if (start.b == verse.b && start.c == verse.c && start.v == verse.v)
+                return CLMGospelPair{section, static_cast<std::int32_t>(entry)};
+        }
+    }
+    return {};
+}
+
+CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wanted) const
+{
+    std::vector<BCVRange> passages = GetSection(place.section);
+    if (place.entry >= 0 && place.entry < static_cast<int>(passages.size()))
+        passages = {passages[place.entry]};
+    else if (place.entry != -1)
+        passages.clear();
+    const CLMBookPtr chosen = m_books.GetBook(wanted);
+    const CLMBookPtr bible = isBible(chosen) ? chosen : m_books.GetDefaultBible();
+    if (passages.empty() || !bible)
+        return nullptr;
+
+    lm::TemplateValues values;
+    for (BCVRange& passage : passages) {
+        passage.start.translation = passage.end.translation = bible->GetInformation()->GetAbbreviation();
+        const CLMMemBufPtr verses = bible->GetRangeContent(passage);
+        lm::TemplateValues row;
+        row.set("REFERENCE", FormatBCVRange(m_map, passage));
+        row.set("VERSES", verses ? verses->ToString() : std::string());
+        values.addRow("GOSPELS", std::move(row));
+    }
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    const std::string text = lm::fillTemplate(LoadBinaryResource(sectionTemplate), values);
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text)));
+    page->Append(MakeHtmlPageTail());
+    return page;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/MemBuf.h"
+#include "core/ParallelSettings.h"
+
+#include <string>
+#include <vector>
+
+class CLMBookCache;
+class CLMBookInformation;
+class CLMParallelLocation;
+
+/// Makes the pages that show a passage or a word in several books, in columns or one below another. Books that can't be
+/// opened, or have nothing to do with the page, are left out. Null when the settings name no layout that there is.
+class CLMParallelHtmlBuilder
+{
+public:
+    /// The location outlives the builder.
+    CLMParallelHtmlBuilder(CLMBookCache& books, const CLMParallelLocation& location, CLMParallelSettings settings);
+
+    /// The passage in Bibles.
+    CLMMemBufPtr BuildParallelHtml() const;
+    /// The passage in Bibles, and what commentaries say about it.
+    CLMMemBufPtr BuildParallelPlusHtml() const;
+    /// The word in books of any kind.
+    CLMMemBufPtr BuildParallelBooksHtml() const;
+
+private:
+    struct Text {
+        std::shared_ptr<const CLMBookInformation> book;
+        std::string html;
+    };
+    using Texts = std::vector<Text>;
+    enum class Kind { Bible, Reference };
+
+    bool HasLayout() const;
+    bool IsTable() const { return m_settings.m_layout.m_value == ParallelTable; }
+    Texts CollectPassage(Kind kind) const;
+    Texts CollectWordTexts() const;
+
+    CLMBookCache& m_books;
+    const CLMParallelLocation& m_location;
+    CLMParallelSettings m_settings;
+};
