@@ -1,0 +1,185 @@
+#include "views/information/InfoTabs.h"
+
+#include "books/BookCache.h"
+#include "books/BookSelection.h"
+#include "books/DefaultBooks.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+
+#include <QLocale>
+
+#include <algorithm>
+
+using LMLibrary::BookPtr;
+using LMLibrary::CLibrary;
+using Kind = CLMBookReference::Kind;
+
+namespace
+{
+
+QString abbreviationOr(const CLMBook& book, const std::string& title)
+{
+    const std::string& abbreviation = book.GetInformation()->GetAbbreviation();
+    return QString::fromStdString(abbreviation.empty() ? title : abbreviation);
+}
+
+TabLocation makeTab(lm::BookId book, std::int32_t section, const std::string& anchor, const QString& name)
+{
+    const std::string page = MakeBookUrl(book, section, "info.htm");
+    return {std::make_shared<CLMInfoLocation>(page, anchor, "default"), name, book};
+}
+
+/// The library's books that may know of the reference, in its order.
+std::vector<BookPtr> findCandidates(const CLMBookReference& reference, CLibrary& library)
+{
+    LMBookSelect::CLMBookSettings& selection = CLMSettings::Instance()->m_booksettings;
+    switch (reference.GetKind()) {
+    case Kind::Verses:
+        return LMBookSelect::GetSelection(selection, library, ebcBibles);
+    case Kind::Word:
+        return LMBookSelect::GetSelection(selection, library, ebcDictionaries);
+    case Kind::Path:
+    case Kind::Strong: {
+        const BookPtr hebrew = FindDefaultHebrewStrongDictionary(library);
+        const BookPtr greek = FindDefaultGreekStrongDictionary(library);
+        std::vector<BookPtr> books{hebrew};
+        // Often one book is both.
+        if (!hebrew || !greek || hebrew->BOOKID != greek->BOOKID)
+            books.push_back(greek);
+        std::erase(books, nullptr);
+        return books;
+    }
+    case Kind::Date:
+        return library.FindBooksByCategory(ebcDevotionals);
+    case Kind::None:
+        break;
+    }
+    return {};
+}
+
+/// Collects the tabs of books.
+class BookTabs
+{
+public:
+    explicit BookTabs(CLMBookCache& books)
+        : m_books(books)
+    {
+    }
+
+    void addSection(lm::BookId id, std::int32_t section)
+    {
+        const CLMBookPtr book = m_books.GetBook(id);
+        const auto structure = book ? book->GetStructure() : nullptr;
+        m_result.tabs.push_back(
+            makeTab(id, section, structure ? structure->GetAnchor(section) : std::string(),
+                    book ? abbreviationOr(*book, book->GetInformation()->GetTitle()) : QObject::tr("Unknown")));
+    }
+
+    enum class Name { abbreviation, title };
+
+    /// Nothing happens when the book can't be opened or has nothing about the reference.
+    void add(const LMLibrary::_sBook& record, const CLMBookReference& reference, Name name)
+    {
+        const lm::BookId id(record.BOOKID);
+        const CLMBookPtr book = m_books.GetBook(id);
+        const auto structure = book ? book->GetStructure() : nullptr;
+        const auto section = structure ? structure->FindKey(reference, true) : std::nullopt;
+        if (section)
+            m_result.tabs.push_back(makeTab(id, *section, structure->GetAnchor(*section),
+                                            name == Name::title ? QString::fromStdString(record.TITLE)
+                                                                : abbreviationOr(*book, record.TITLE)));
+    }
+
+    void setDefault(const BookPtr& book)
+    {
+        const auto& tabs = m_result.tabs;
+        const auto found =
+            std::ranges::find_if(tabs, [&](const TabLocation& tab) { return book && tab.book == book->BOOKID; });
+        m_result.defaultIndex = found == tabs.end() ? 0 : int(found - tabs.begin());
+    }
+
+    InfoTabs take() { return std::move(m_result); }
+
+private:
+    CLMBookCache& m_books;
+    InfoTabs m_result;
+};
+
+InfoTabs buildPlaceTabs(const CLMBookLocation& place, CLibrary& library, CLMBookCache& books)
+{
+    BookTabs tabs(books);
+    const bool hasSection = place.GetSection() >= 0;
+    if (hasSection)
+        tabs.addSection(place.GetBookId(), place.GetSection());
+    const std::shared_ptr<CLMBookReference> reference = place.GetReference();
+    for (const BookPtr& book : findCandidates(*reference, library))
+        if (!hasSection || book->BOOKID != place.GetBookId())
+            tabs.add(*book, *reference, BookTabs::Name::abbreviation);
+
+    if (reference->GetKind() == Kind::Verses)
+        tabs.setDefault(FindDefaultBible(library));
+    else if (reference->GetKind() == Kind::Word)
+        tabs.setDefault(FindDefaultDictionary(library));
+    return tabs.take();
+}
+
+InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CLMBookCache& books)
+{
+    const CLMBookReference reference(word.GetWord());
+    std::vector<BookPtr> dictionaries = findCandidates(reference, library);
+    const BookPtr standard = FindDefaultDictionary(library);
+    const auto isStandard = [&](const BookPtr& book) { return book->BOOKID == standard->BOOKID; };
+    if (standard && std::ranges::none_of(dictionaries, isStandard))
+        dictionaries.push_back(standard);
+
+    BookTabs tabs(books);
+    for (const BookPtr& dictionary : dictionaries)
+        tabs.add(*dictionary, reference, BookTabs::Name::title);
+    tabs.setDefault(standard);
+    InfoTabs result = tabs.take();
+    if (result.tabs.empty())
+        result.tabs.push_back({std::make_shared<CLMQuickDefineLocation>(word), QObject::tr("Quick Define")});
+    return result;
+}
+
+QString nameOf(const CLMBookReference& reference, const CLMBookMap& map)
+{
+    switch (reference.GetKind()) {
+    case Kind::Verses:
+        return QString::fromStdString(FormatBCVRange(map, reference.GetRange()));
+    case Kind::Date:
+        return QLocale::c().toString(reference.GetDate(), QStringLiteral("yyyy-MMM-dd"));
+    default:
+        return reference.GetWord();
+    }
+}
+
+} // namespace
+
+InfoTabs BuildInfoTabs(const CLMLocation& location, CLibrary& library, CLMBookCache& books)
+{
+    if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location))
+        return buildPlaceTabs(*place, library, books);
+    if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(&location))
+        return {{{std::make_shared<CLMGlossaryLocation>(*entry), QObject::tr("Glossary"), entry->GetBookId()}}};
+    if (const auto* form = dynamic_cast<const CLMMorphoLocation*>(&location))
+        return {{{std::make_shared<CLMMorphoLocation>(*form), QObject::tr("Morphology")}}};
+    if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(&location))
+        return buildWordTabs(*word, library, books);
+    return {};
+}
+
+QString GetInfoTitle(const CLMLocation& location, const CLMBookMap& map)
+{
+    if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location))
+        return nameOf(*place->GetReference(), map);
+    if (dynamic_cast<const CLMGlossaryLocation*>(&location))
+        return QObject::tr("Glossary Information");
+    if (dynamic_cast<const CLMMorphoLocation*>(&location))
+        return QObject::tr("Morphology");
+    if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(&location))
+        return QObject::tr("Quick Define \"%1\"").arg(QString::fromStdString(word->GetWord()));
+    return {};
+}
