@@ -2,8 +2,8 @@
 //
 //   painted [--save PICTURE] [--runs N] PROGRAM [ARGUMENTS]
 //
-// The page counts as painted from the first of two equal pictures of the screen that show text in the middle, where
-// the page lies. Exits with 1 when that doesn't happen within a minute.
+// The page counts as painted from the first of two equal pictures of the screen that show text below the middle, where
+// the page lies and no splash. Exits with 1 when that doesn't happen within a minute.
 
 #include <QCommandLineParser>
 #include <QElapsedTimer>
@@ -24,17 +24,17 @@ constexpr int patience = 60'000;
 /// Letters are many small steps from light to dark; frames, empty panes and the ground behind a window have few.
 bool showsText(const QImage& screen)
 {
-    const QRect middle(screen.width() / 3, screen.height() / 4, screen.width() / 3, screen.height() / 2);
+    const QRect page(screen.width() / 3, screen.height() * 2 / 3, screen.width() / 3, screen.height() / 6);
     int steps = 0;
-    for (int y = middle.top(); y < middle.bottom(); y += 2) {
-        int before = qGray(screen.pixel(middle.left(), y));
-        for (int x = middle.left() + 1; x < middle.right(); ++x) {
+    for (int y = page.top(); y < page.bottom(); y += 2) {
+        int before = qGray(screen.pixel(page.left(), y));
+        for (int x = page.left() + 1; x < page.right(); ++x) {
             const int gray = qGray(screen.pixel(x, y));
             steps += std::abs(gray - before) > 60;
             before = gray;
         }
     }
-    return steps > 1000;
+    return steps > 400;
 }
 
 /// Milliseconds until the page stood, or -1. The picture is the last one taken.

@@ -1,115 +1,184 @@
 #include "app/Application.h"
 
 #include "app/Bookshelf.h"
-#include "core/AppPaths.h"
+#include "app/EndSignals.h"
+#include "app/FirstRun.h"
+#include "app/SingleInstance.h"
+#include "app/Stores.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "core/SettingsFile.h"
 #include "frame/MainFrame.h"
-#include "kit/ProgressWnd.h"
+#include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
+#include "shell/UIEvents.h"
+#include "userdata/NotesManager.h"
+#include "userdata/PlanDatabase.h"
 #include "views/View.h"
-#include "volinstall/LibraryScanner.h"
+#include "volinstall/Volinstall.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
-#include <QMessageBox>
 
-#include <unistd.h>
+using LM::CLMGlobalObjects;
 
-namespace lm
+static bool isAddress(const QString& argument)
 {
-
-namespace
-{
-
-void setDefault(const char* variable, const char* value)
-{
-    if (!qEnvironmentVariableIsSet(variable))
-        qputenv(variable, value);
+    return argument.startsWith(QStringLiteral("lm:"));
 }
 
-/// Before anything of Qt exists.
-void prepareEnvironment()
+/// When its display goes away, the program is ended by exit() out of the event loop.
+static void saveWithoutDisplay()
 {
-    // The engine refuses to run as root with its sandbox.
-    if (geteuid() == 0)
-        setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");
-    // Wayland lets no program place its windows, and a study view is made of placed windows.
-    if (qEnvironmentVariableIsSet("DISPLAY"))
-        setDefault("QT_QPA_PLATFORM", "xcb");
+    if (CLMGlobalObjects::Get())
+        ::SaveSettings();
 }
 
-bool isAddress(const QString& argument)
+CLMApp::CLMApp()
 {
-    return argument.startsWith("lm:");
+    connect(&m_server, &CLMServer::runRequested, this, [this] { CreateMainWindow(); });
+    connect(&m_server, &CLMServer::released, this, &CLMApp::EndWhenUnused);
+    // The session may go on after all, so this is not the end yet.
+    connect(
+        qApp, &QGuiApplication::commitDataRequest, this, [] { ::SaveSettings(); }, Qt::DirectConnection);
 }
 
-std::string firstAddress(const QStringList& arguments)
+CLMApp::~CLMApp()
 {
-    const auto address = std::find_if(arguments.begin(), arguments.end(), isAddress);
-    if (address != arguments.end())
-        return address->toStdString();
-    const std::string last = lastAddress();
-    return last.empty() ? MakeBcvUrl(defaultBible, {BCV(1, 1, 1), BCV(1, 1, 1)}, {}) : last;
+    delete m_frame;
+    if (m_pages)
+        lm::stopServingWebPages();
+    lm::BookLookup::setCurrent(nullptr);
+    CLMGlobalObjects::Release();
 }
 
-/// A new library takes in the books on the disk, and each takes in those that the user names. What keeps a book or the
-/// library from being used is for the user to read.
-QStringList fillLibrary(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths,
-                        const QStringList& arguments)
+int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mode)
 {
-    if (library.state() == LMLibrary::CLibrary::State::created) {
-        CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
-        CLMLibraryScanner(library, factory, paths).Rescan(progress);
+    const QString problem = CLMGlobalObjects::Instance().m_paths.GetProblem();
+    if (!problem.isEmpty()) {
+        lm::applyTheme(lm::Theme::blue);
+        ShowMessageTaskDialog(nullptr, problem, {}, OkButton, lm::TaskIcon::error);
+        return EXIT_FAILURE;
     }
-    QStringList problems{library.GetProblem()};
-    LMVolinstall::CLMVolinstall installer(library, factory, paths.GetBooksFolder());
-    for (const QString& argument : arguments.mid(1)) {
-        if (!isAddress(argument) && library.isOpen())
-            problems += installer.InstallBook(argument).problems;
-    }
-    problems.removeAll(QString());
-    return problems;
+    const lm::EndSignals system;
+    connect(&system, &lm::EndSignals::endRequested, this, &CLMApp::End);
+    connect(&instance, &CSingleInstance::secondInstance, this, &CLMApp::ProcessCommandLine);
+
+    OpenLibrary();
+    if (mode == Mode::window)
+        ProcessCommandLine(arguments);
+    else
+        OpenUserData();
+    m_server.Register(QDBusConnection::sessionBus());
+    instance.Listen();
+    std::atexit(saveWithoutDisplay);
+    if (!m_isToldToEnd)
+        QCoreApplication::exec();
+    SaveSettings();
+    return EXIT_SUCCESS;
 }
 
-} // namespace
-
-int runApplication(int argc, char** argv)
+void CLMApp::OpenLibrary()
 {
-    prepareEnvironment();
-    registerWebScheme();
-    QApplication application(argc, argv);
-    QApplication::setApplicationName("Lanternist");
+    m_notices.tell(LoadSettings());
+    lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+    m_notices.tell(lm::openLibrary().join(u'\n'));
+    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+    lm::BookLookup::setCurrent(m_books.get());
+    m_pages = std::make_unique<CLMProtocolHandler>(*objects.m_bookCache, *objects.m_pageStore);
+    lm::serveWebPages(*m_pages, *objects.m_pageStore);
+}
 
-    applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+void CLMApp::OpenUserData()
+{
+    m_notices.tell(lm::openUserData().join(u'\n'));
+    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    connect(objects.m_plans.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
+    connect(objects.m_annotations.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
+}
 
-    const CLMAppPaths paths;
-    if (!paths.GetProblem().isEmpty()) {
-        QMessageBox::critical(nullptr, "Lanternist", paths.GetProblem());
-        return 1;
+void CLMApp::ProcessCommandLine(const QStringList& arguments)
+{
+    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    std::string address;
+    for (const QString& argument : arguments) {
+        if (isAddress(argument)) {
+            address = argument.toStdString();
+            continue;
+        }
+        LMVolinstall::CLMVolinstall installer(*objects.m_library, *objects.m_bookFactory,
+                                              objects.m_paths.GetBooksFolder());
+        const LMVolinstall::Installed installed = installer.InstallBook(argument);
+        for (const LMLibrary::_sBook& book : installed.books)
+            emit objects.m_events->bookAdded(lm::BookId(book.BOOKID), book.PARENTID);
+        m_notices.tell(installed.problems.join(u'\n'));
     }
-    LMLibrary::CLibrary library;
-    library.Open(paths.GetLibraryFile());
-    Bookshelf shelf(library);
-    const QStringList problems = fillLibrary(library, shelf.factory(), paths, application.arguments());
-    BookLookup::setCurrent(&shelf);
-    CLMMemBufMap pages;
-    CLMProtocolHandler handler(shelf.books(), pages);
-    serveWebPages(handler, pages);
+    CreateMainWindow(address);
+}
+
+void CLMApp::CreateMainWindow(const std::string& address)
+{
+    // The splash lets events through, another request among them.
+    if (m_splash)
+        return;
+    if (!m_frame)
+        MakeFrame(address);
+    else if (!address.empty())
+        m_view->Open(address);
+    m_frame->setWindowState(m_frame->windowState() & ~Qt::WindowMinimized);
+    m_frame->show();
+    m_frame->raise();
+    m_frame->activateWindow();
+}
+
+void CLMApp::MakeFrame(std::string address)
+{
+    m_splash = std::make_unique<CLMSplash>();
+    m_splash->Show();
+    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    if (address.empty())
+        address = lm::lastAddress();
+    if (address.empty())
+        address = MakeBcvUrl(m_books->defaultBible(), {BCV(1, 1, 1), BCV(1, 1, 1)}, {});
 
     // The engine takes longest to its first page, so that is on its way before the window is built.
-    auto* view = new CLMView(shelf.books());
-    view->Open(firstAddress(application.arguments()));
-    CMainFrame window(view, [&shelf](const CLMBookLocation& place) { return shelf.findBook(place); });
-    window.show();
-    if (!problems.isEmpty())
-        ShowMessageTaskDialog(&window, problems.join("\n\n"), {}, OkButton, TaskIcon::warning);
-    const int result = application.exec();
-    BookLookup::setCurrent(nullptr);
-    return result;
+    m_view = new CLMView(*objects.m_bookCache);
+    m_view->Open(address);
+    if (!objects.m_annotations)
+        OpenUserData();
+    m_frame = new CMainFrame(m_view, [this](const CLMBookLocation& place) { return m_books->findBook(place); });
+    m_frame->setAttribute(Qt::WA_DeleteOnClose);
+    connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
+    m_frame->show();
+    m_splash.reset();
+    CLMFirstRun(m_frame.data());
+    m_notices.setWindow(m_frame);
 }
 
-} // namespace lm
+void CLMApp::EndWhenUnused()
+{
+    if (!m_frame && !m_server.HasClients())
+        QCoreApplication::exit();
+}
+
+void CLMApp::End()
+{
+    m_isToldToEnd = true;
+    // First of all: the system may not wait for windows that ask something.
+    ::SaveSettings();
+    QApplication::closeAllWindows();
+    QCoreApplication::exit();
+}
+
+void CLMApp::SaveSettings() const
+{
+    QString problem = ::SaveSettings();
+    while (!problem.isEmpty() && !m_isToldToEnd &&
+           ShowMessageTaskDialog(nullptr, problem, {}, RetryButton | CloseButton, lm::TaskIcon::warning) == lm::idRetry)
+        problem = ::SaveSettings();
+}

@@ -1,9 +1,53 @@
 #pragma once
 
+#include "app/Notices.h"
+#include "app/Server.h"
+
+#include <memory>
+
+class CLMProtocolHandler;
+class CLMSplash;
+class CLMView;
+class CMainFrame;
+class CSingleInstance;
 namespace lm
 {
+class Bookshelf;
+}
 
-/// The program, from its start to the end of its last window.
-int runApplication(int argc, char** argv);
+/// The running program. It lives as long as it has a main window, or another program holds the server.
+class CLMApp : public QObject
+{
+    Q_OBJECT
 
-} // namespace lm
+public:
+    CLMApp();
+    ~CLMApp() override;
+
+    /// Whether a main window shows at once, or when another program asks for it.
+    enum class Mode { window, automation };
+    /// Until the end of the program. The arguments are books, by their full paths, and addresses.
+    int Run(CSingleInstance& instance, const QStringList& arguments, Mode mode);
+
+private:
+    void OpenLibrary();
+    void OpenUserData();
+    /// Installs the books, and shows the main window with the address.
+    void ProcessCommandLine(const QStringList& arguments);
+    /// Or brings it to the front when there is one.
+    void CreateMainWindow(const std::string& address = {});
+    void MakeFrame(std::string address);
+    void EndWhenUnused();
+    void End();
+    void SaveSettings() const;
+
+    lm::Notices m_notices;
+    CLMServer m_server;
+    std::unique_ptr<lm::Bookshelf> m_books;
+    std::unique_ptr<CLMProtocolHandler> m_pages;
+    /// While the main window is being made.
+    std::unique_ptr<CLMSplash> m_splash;
+    QPointer<CMainFrame> m_frame;
+    QPointer<CLMView> m_view;
+    bool m_isToldToEnd = false;
+};

@@ -1,41 +1,24 @@
 #include "app/Bookshelf.h"
 
-#include "books/user/UserBook.h"
-#include "books/zid/ZidBook.h"
+#include "books/DefaultBooks.h"
 #include "locations/BookLocation.h"
-#include "words/SearchRuns.h"
 
 #include <QFileInfo>
 
 namespace lm
 {
 
-namespace
-{
-
-/// Until searches are kept.
-class NoSearchRuns : public SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
-};
-
-} // namespace
-
-Bookshelf::Bookshelf(LMLibrary::CLibrary& library)
+Bookshelf::Bookshelf(LMLibrary::CLibrary& library, const CLMBookFactory& factory, CLMBookCache& books)
     : m_library(library)
-    , m_books(m_factory, [this](BookId book) { return findPath(book); })
+    , m_factory(factory)
+    , m_books(books)
 {
-    static const NoSearchRuns runs;
-    m_factory.AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
-    m_factory.AddKind(".udf", [] { return std::make_shared<CLMUserBook>(runs); });
 }
 
-std::string Bookshelf::findPath(BookId book) const
+BookId Bookshelf::defaultBible() const
 {
-    const LMLibrary::BookPtr entry = m_library.FindBook(book);
-    return entry ? entry->LOCATION : std::string();
+    const LMLibrary::BookPtr bible = FindDefaultBible(m_library);
+    return BookId(bible ? bible->BOOKID : 0);
 }
 
 CLMBookPtr Bookshelf::findBook(const CLMBookLocation& place) const
@@ -52,8 +35,8 @@ CLMBookPtr Bookshelf::findBook(const CLMBookLocation& place) const
 
 QString Bookshelf::folder(BookId book) const
 {
-    const std::string path = findPath(book);
-    return path.empty() ? QString() : QFileInfo(QString::fromStdString(path)).path();
+    const LMLibrary::BookPtr entry = m_library.FindBook(book);
+    return entry ? QFileInfo(QString::fromStdString(entry->LOCATION)).path() : QString();
 }
 
 std::optional<std::string> Bookshelf::anchor(BookId book, std::int32_t section) const
@@ -72,7 +55,7 @@ std::shared_ptr<CLMBookReference> Bookshelf::reference(BookId book, std::int32_t
 
 std::string Bookshelf::defaultTranslation() const
 {
-    const CLMBookPtr bible = m_books.GetBook(defaultBible);
+    const CLMBookPtr bible = m_books.GetBook(defaultBible());
     return bible ? bible->GetInformation()->GetAbbreviation() : std::string();
 }
 

@@ -13,11 +13,10 @@ namespace lm
 class Bookshelf : public BookLookup
 {
 public:
-    explicit Bookshelf(LMLibrary::CLibrary& library);
+    Bookshelf(LMLibrary::CLibrary& library, const CLMBookFactory& factory, CLMBookCache& books);
 
-    const CLMBookFactory& factory() const { return m_factory; }
-    CLMBookCache& books() { return m_books; }
-
+    /// 0 without Bibles.
+    BookId defaultBible() const;
     /// The first book that can show the place; null for none.
     CLMBookPtr findBook(const CLMBookLocation& place) const;
 
@@ -27,14 +26,9 @@ public:
     std::string defaultTranslation() const override;
 
 private:
-    std::string findPath(BookId book) const;
-
     LMLibrary::CLibrary& m_library;
-    CLMBookFactory m_factory;
-    mutable CLMBookCache m_books;
+    const CLMBookFactory& m_factory;
+    CLMBookCache& m_books;
 };
-
-/// The Bible that the program opens when nobody says otherwise.
-inline constexpr BookId defaultBible{51970324};
 
 } // namespace lm

@@ -1,6 +1,93 @@
 #include "app/Application.h"
+#include "app/SingleInstance.h"
+#include "base/SafeFile.h"
+#include "core/AppPaths.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QDir>
+
+#include <cstdio>
+
+#include <unistd.h>
+
+namespace
+{
+
+const QString automationSwitch = QStringLiteral("--automation");
+const QString registerSwitch = QStringLiteral("--register");
+const QString unregisterSwitch = QStringLiteral("--unregister");
+
+void setDefault(const char* variable, const char* value)
+{
+    if (!qEnvironmentVariableIsSet(variable))
+        qputenv(variable, value);
+}
+
+/// Before anything of Qt exists.
+void prepareEnvironment()
+{
+    // The engine refuses to run as root with its sandbox.
+    if (geteuid() == 0)
+        setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    // Wayland lets no program place its windows, and a study view is made of placed windows.
+    if (qEnvironmentVariableIsSet("DISPLAY"))
+        setDefault("QT_QPA_PLATFORM", "xcb");
+}
+
+/// Books and addresses. The running program may have been started in another folder.
+QStringList readArguments()
+{
+    QStringList arguments = QCoreApplication::arguments().mid(1);
+    arguments.removeAll(automationSwitch);
+    for (QString& argument : arguments) {
+        if (!argument.startsWith(QStringLiteral("lm:")))
+            argument = QDir::current().absoluteFilePath(argument);
+    }
+    return arguments;
+}
+
+int changeRegistration(void (*change)())
+{
+    try {
+        change();
+        return EXIT_SUCCESS;
+    } catch (const lm::FileError& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return EXIT_FAILURE;
+    }
+}
+
+/// What needs no window, and no display either. Nothing when the program has to run.
+std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& instance)
+{
+    const QCoreApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments();
+    if (arguments.contains(registerSwitch))
+        return changeRegistration(lm::registerServer);
+    if (arguments.contains(unregisterSwitch))
+        return changeRegistration(lm::unregisterServer);
+    const CLMAppPaths paths;
+    if (paths.GetProblem().isEmpty() && !instance.Create(paths.GetDataFolder(), readArguments()))
+        return EXIT_SUCCESS;
+    if (paths.GetProblem().isEmpty())
+        changeRegistration(lm::registerServer);
+    return {};
+}
+
+} // namespace
 
 int main(int argc, char** argv)
 {
-    return lm::runApplication(argc, argv);
+    CSingleInstance instance;
+    if (const std::optional<int> result = runWithoutWindow(argc, argv, instance))
+        return *result;
+
+    prepareEnvironment();
+    lm::registerWebScheme();
+    QApplication application(argc, argv);
+    QApplication::setApplicationName(QStringLiteral("Lanternist"));
+    QApplication::setQuitOnLastWindowClosed(false);
+    const bool isAutomation = QCoreApplication::arguments().contains(automationSwitch);
+    return CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
 }

@@ -204,6 +204,8 @@ CLibrary::State CLibrary::connect(const QString& path)
             return State::notACatalogue;
         case SQLITE_READONLY:
             return State::readOnly;
+        case SQLITE_FULL:
+            return State::diskFull;
         default:
             return State::unavailable;
         }
@@ -231,6 +233,9 @@ QString CLibrary::GetProblem() const
         problem =
             "The library is damaged. Move its file %1 to another place and start again: the program then looks for "
             "your books anew.";
+        break;
+    case State::diskFull:
+        problem = "The disk is full, so there is no place for the library. Make room on it and start again.\n\n%1";
         break;
     case State::unavailable:
         problem = "The library can't be opened. Make sure that you may read and write the file %1 and its folder.";

@@ -53,6 +53,7 @@ public:
         locked,       ///< another program holds it
         newerVersion, ///< written by a newer version of this program
         notACatalogue,
+        diskFull,
         unavailable, ///< no such folder, no right to read it, …
     };
 

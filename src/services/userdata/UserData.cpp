@@ -40,7 +40,7 @@ QString explain(const Connection& database, const QString& path)
     case SQLITE_LOCKED:
         return tr("%1 is in use by another program.").arg(file);
     case SQLITE_FULL:
-        return tr("The disk is full, so %1 can't take anything more.").arg(file);
+        return tr("The disk is full, so %1 can't take anything more. Make room on it.").arg(file);
     case SQLITE_NOTADB:
     case SQLITE_CORRUPT:
         return tr("%1 is damaged. It was left as it is; restoring a backup puts another one in its place.").arg(file);

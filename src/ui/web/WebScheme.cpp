@@ -65,6 +65,12 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
     }
 }
 
+void stopServingWebPages()
+{
+    QWebEngineProfile::defaultProfile()->removeUrlScheme(scheme);
+    store = nullptr;
+}
+
 CLMMemBufMap& pageStore()
 {
     Q_ASSERT(store);

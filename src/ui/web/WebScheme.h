@@ -18,8 +18,10 @@ namespace lm
 /// Before the application object is made.
 void registerWebScheme();
 
-/// Who answers from now on, for every view. Both outlive the views.
+/// Who answers from now on, for every view.
 void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages);
+/// Nobody answers any longer. The engine may still ask when the last view has gone.
+void stopServingWebPages();
 
 /// The store in which views leave pages of their own.
 CLMMemBufMap& pageStore();

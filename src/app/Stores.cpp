@@ -1,0 +1,96 @@
+#include "app/Stores.h"
+
+#include "books/BookCache.h"
+#include "books/DefaultBooks.h"
+#include "books/user/UserBook.h"
+#include "books/zid/ZidBook.h"
+#include "core/GlobalObjects.h"
+#include "kit/ProgressWnd.h"
+#include "locations/Versification.h"
+#include "pages/PageStore.h"
+#include "shell/HistoryManager.h"
+#include "shell/SyncObject.h"
+#include "shell/UIEvents.h"
+#include "userdata/NotesManager.h"
+#include "userdata/PlanDatabase.h"
+#include "volinstall/LibraryScanner.h"
+#include "words/SearchRuns.h"
+
+namespace lm
+{
+
+namespace
+{
+
+/// Until searches are kept.
+class NoSearchRuns : public SearchRuns
+{
+public:
+    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
+};
+
+std::shared_ptr<CLMBookFactory> makeBookFactory()
+{
+    static const NoSearchRuns runs;
+    auto factory = std::make_shared<CLMBookFactory>();
+    factory->AddKind(QStringLiteral(".zid"), [] { return std::make_shared<CLMZidBook>(runs); });
+    factory->AddKind(QStringLiteral(".udf"), [] { return std::make_shared<CLMUserBook>(runs); });
+    return factory;
+}
+
+QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
+{
+    library.Open(paths.GetLibraryFile());
+    QStringList problems{library.GetProblem()};
+    if (!library.isOpen()) {
+        // The file stays as it is; this catalogue lasts as long as the program runs.
+        library.Open(QStringLiteral(":memory:"));
+        problems.append(QObject::tr("Until then you can read your books, but no change to the library will be kept."));
+    }
+    if (library.state() == LMLibrary::CLibrary::State::created) {
+        CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
+        problems += CLMLibraryScanner(library, factory, paths).Rescan(progress).problems;
+    }
+    problems.removeAll(QString());
+    return problems;
+}
+
+} // namespace
+
+QStringList openLibrary()
+{
+    LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
+    objects.m_events = std::make_shared<LMUI::CEventsManager>();
+    objects.m_query = std::make_shared<LMUI::CUIQuery>();
+    objects.m_pageStore = std::make_shared<CLMMemBufMap>();
+    objects.m_syncObject = std::make_shared<CLMSyncObject>();
+    objects.m_history = std::make_shared<CLMHistoryManager>();
+
+    objects.m_library = std::make_shared<LMLibrary::CLibrary>();
+    objects.m_bookFactory = makeBookFactory();
+    const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
+    objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
+    return problems;
+}
+
+QStringList openUserData()
+{
+    LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
+    RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
+    objects.m_bookMap = std::make_shared<CLMBookMap>();
+    objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
+    objects.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*objects.m_bookMap);
+    objects.m_annotations = std::make_shared<CLMAnnotationStore>();
+    objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);
+
+    QStringList problems;
+    for (UserDataStore* const store :
+         std::initializer_list<UserDataStore*>{objects.m_plans.get(), objects.m_annotations.get()}) {
+        if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
+            problems.append(store->GetProblem());
+    }
+    return problems;
+}
+
+} // namespace lm

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QStringList>
+
+namespace lm
+{
+
+// The services of LM::CLMGlobalObjects, opened in the order in which they need each other. The answers tell the user
+// what could not be opened; everything else works without it.
+
+/// All that a window needs to show a page. A new library takes in the books on the disk.
+QStringList openLibrary();
+/// The rest: numberings of verses, reading plans, notes and bookmarks.
+QStringList openUserData();
+
+} // namespace lm

@@ -1,0 +1,182 @@
+#include "app/Server.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "core/SettingsFile.h"
+#include "library/Library.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QDBusConnectionInterface>
+#include <QDBusInterface>
+#include <QDBusReply>
+#include <QProcess>
+#include <QtTest>
+
+#include <csignal>
+
+/// Starts the program itself, on a session bus of its own.
+class ProgramTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void cleanupTestCase();
+    void init();
+    void cleanup();
+
+    void aSecondStartHandsItsBookOver();
+    void afterAKillTheNextStartWorks();
+    void systemEndsIt_data();
+    void systemEndsIt();
+    void itLivesWhileAClientHoldsIt();
+    void aCallStartsIt();
+
+private:
+    static constexpr int patience = 30'000;
+
+    std::unique_ptr<QProcess> start(const QStringList& arguments = {}, const QString& folder = {});
+    /// Another program of the session.
+    QDBusConnection client() const { return QDBusConnection::connectToBus(m_address, "client"); }
+    bool isRunning() const;
+    /// Its place is free for the next one.
+    static bool hasEnded(QProcess& program) { return program.waitForFinished(patience); }
+
+    QProcess m_bus;
+    QString m_address;
+    std::unique_ptr<QTemporaryDir> m_home;
+};
+
+std::unique_ptr<QProcess> ProgramTest::start(const QStringList& arguments, const QString& folder)
+{
+    auto program = std::make_unique<QProcess>();
+    program->setProcessChannelMode(QProcess::ForwardedChannels);
+    program->setWorkingDirectory(folder);
+    program->start(QCoreApplication::applicationDirPath() + "/../lm", arguments);
+    return program;
+}
+
+bool ProgramTest::isRunning() const
+{
+    return client().interface()->isServiceRegistered(CLMServer::serviceName);
+}
+
+void ProgramTest::initTestCase()
+{
+    // The bus reads what can be started when it starts itself.
+    QVERIFY(hasEnded(*start({"--register"})));
+    m_bus.start("dbus-run-session", {"--", "sh", "-c", "echo $DBUS_SESSION_BUS_ADDRESS; exec cat"});
+    QVERIFY(m_bus.waitForReadyRead(patience));
+    m_address = QString::fromUtf8(m_bus.readLine().trimmed());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", m_address.toUtf8());
+}
+
+void ProgramTest::cleanupTestCase()
+{
+    QDBusConnection::disconnectFromBus("client");
+    m_bus.closeWriteChannel();
+    m_bus.waitForFinished(patience);
+}
+
+void ProgramTest::init()
+{
+    m_home = std::make_unique<QTemporaryDir>();
+    qputenv("LANTERNIST_SHARED", m_home->filePath("shared").toUtf8());
+    qputenv("LANTERNIST_DATA", m_home->filePath("data").toUtf8());
+}
+
+void ProgramTest::cleanup()
+{
+    QDBusConnection::disconnectFromBus("client");
+    QTRY_VERIFY_WITH_TIMEOUT(!isRunning(), patience);
+}
+
+void ProgramTest::aSecondStartHandsItsBookOver()
+{
+    const auto first = start();
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+
+    const QString folder = m_home->filePath("Bücher für Zoë");
+    QVERIFY(QDir().mkpath(folder));
+    lm::ZidWriter writer(
+        {.id = 4711, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
+    writer.beginNode({});
+    writer.text("In the beginning");
+    writer.write(folder + "/Été à Paris.zid");
+    const auto second = start({"Été à Paris.zid"}, folder);
+    QVERIFY(hasEnded(*second));
+    QCOMPARE(second->exitCode(), 0);
+
+    const CLMAppPaths paths;
+    LMLibrary::CLibrary library;
+    QTRY_VERIFY_WITH_TIMEOUT(
+        library.Open(paths.GetLibraryFile()) == LMLibrary::CLibrary::State::opened && library.FindBook(4711), patience);
+    QCOMPARE(first->state(), QProcess::Running);
+    first->terminate();
+    QVERIFY(hasEnded(*first));
+}
+
+void ProgramTest::afterAKillTheNextStartWorks()
+{
+    const auto killed = start();
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+    killed->kill();
+    QVERIFY(hasEnded(*killed));
+
+    const auto next = start();
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+    next->terminate();
+    QVERIFY(hasEnded(*next));
+    QCOMPARE(next->exitCode(), 0);
+}
+
+void ProgramTest::systemEndsIt_data()
+{
+    QTest::addColumn<int>("signal");
+    QTest::newRow("terminated") << SIGTERM;
+    QTest::newRow("its terminal is closed") << SIGHUP;
+}
+
+void ProgramTest::systemEndsIt()
+{
+    QFETCH(int, signal);
+    const auto program = start();
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+    ::kill(static_cast<pid_t>(program->processId()), signal);
+    QVERIFY(hasEnded(*program));
+    QCOMPARE(program->exitStatus(), QProcess::NormalExit);
+    QCOMPARE(program->exitCode(), 0);
+
+    CLMSettings::Reset(std::make_unique<CLMSettings>());
+    QCOMPARE(LoadSettings(), QString());
+    QVERIFY2(!CLMSettings::Instance()->m_firstrun.m_value, "the preferences were not saved");
+}
+
+void ProgramTest::itLivesWhileAClientHoldsIt()
+{
+    const auto program = start({"--automation"});
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+    {
+        QDBusInterface server(CLMServer::serviceName, "/LMServer", {}, client());
+        const QDBusReply<QDBusObjectPath> root = server.call("Application");
+        QVERIFY2(root.isValid(), qPrintable(root.error().message()));
+        QCOMPARE(QDBusReply<QDBusObjectPath>(server.call("Application")).value(), root.value());
+        const QDBusReply<QString> version = server.call("Version");
+        QDBusInterface automation(CLMServer::serviceName, root.value().path(), "lanternist.ILanternist12", client());
+        QCOMPARE(automation.property("Version").toString(), version.value());
+        QVERIFY(automation.property("TranslationList").toString().contains("KJV;"));
+    }
+    QVERIFY(!program->waitForFinished(300));
+    QDBusConnection::disconnectFromBus("client");
+    QVERIFY(hasEnded(*program));
+    QCOMPARE(program->exitCode(), 0);
+}
+
+void ProgramTest::aCallStartsIt()
+{
+    QDBusInterface server(CLMServer::serviceName, "/LMServer", {}, client());
+    QVERIFY(QDBusReply<QString>(server.call("Version")).isValid());
+    QVERIFY(QDBusReply<void>(server.call("Release")).isValid());
+}
+
+QTEST_GUILESS_MAIN(ProgramTest)
+#include "ProgramTest.moc"

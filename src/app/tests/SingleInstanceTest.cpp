@@ -1,0 +1,82 @@
+#include "app/SingleInstance.h"
+
+#include <QtTest>
+
+#include <thread>
+
+class SingleInstanceTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void argumentsArrive_data();
+    void argumentsArrive();
+    void startsAtTheSameMomentAllArrive();
+    void eachHasItsOwnUserData();
+
+private:
+    /// What comes of starts that are made while the running program goes about its work.
+    static QList<QStringList> startAgain(const QString& data, const QList<QStringList>& starts);
+};
+
+QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QList<QStringList>& starts)
+{
+    CSingleInstance running;
+    if (!running.Create(data, {}))
+        return {};
+    QList<QStringList> arrived;
+    connect(&running, &CSingleInstance::secondInstance, &running, [&](const QStringList& it) { arrived.append(it); });
+
+    std::atomic<int> ended = 0;
+    std::vector<std::thread> others;
+    for (const QStringList& arguments : starts)
+        others.emplace_back([&, arguments] {
+            if (!CSingleInstance().Create(data, arguments))
+                ++ended;
+        });
+    running.Listen();
+    const bool allEnded = QTest::qWaitFor([&] { return ended == starts.size(); }, 20'000);
+    for (std::thread& other : others)
+        other.join();
+    return allEnded ? arrived : QList<QStringList>();
+}
+
+void SingleInstanceTest::argumentsArrive_data()
+{
+    QTest::addColumn<QStringList>("arguments");
+    QTest::newRow("none") << QStringList();
+    QTest::newRow("blanks, accents, line breaks")
+        << QStringList{"/home/Zoë/Été à Paris.zid", "", " ", "a\nb", "“Ω” 文"};
+    QTest::newRow("long ones") << QStringList{QString(3'000'000, u'é'), QString(256, u'x')};
+}
+
+void SingleInstanceTest::argumentsArrive()
+{
+    QFETCH(QStringList, arguments);
+    const QTemporaryDir data;
+    QCOMPARE(startAgain(data.path(), {arguments}), QList<QStringList>{arguments});
+}
+
+void SingleInstanceTest::startsAtTheSameMomentAllArrive()
+{
+    const QTemporaryDir data;
+    QList<QStringList> starts;
+    for (int i = 10; i < 30; ++i)
+        starts.append({QString::number(i)});
+    QList<QStringList> arrived = startAgain(data.path(), starts);
+    std::sort(arrived.begin(), arrived.end());
+    QCOMPARE(arrived, starts);
+}
+
+void SingleInstanceTest::eachHasItsOwnUserData()
+{
+    const QTemporaryDir one;
+    const QTemporaryDir other;
+    CSingleInstance first;
+    CSingleInstance second;
+    QVERIFY(first.Create(one.path(), {}));
+    QVERIFY(second.Create(other.path(), {}));
+}
+
+QTEST_GUILESS_MAIN(SingleInstanceTest)
+#include "SingleInstanceTest.moc"

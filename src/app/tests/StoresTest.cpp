@@ -1,0 +1,87 @@
+#include "app/Stores.h"
+
+#include "base/SafeFile.h"
+#include "base/Sqlite.h"
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QtTest>
+
+using LM::CLMGlobalObjects;
+
+class StoresTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+    void cleanup();
+    void aNewLibraryTakesInTheBooksOnTheDisk();
+    void booksCanBeReadWithoutTheCatalogue_data();
+    void booksCanBeReadWithoutTheCatalogue();
+
+private:
+    static constexpr lm::BookId book{4711};
+    static bool canRead() { return CLMGlobalObjects::Get()->m_bookCache->GetBook(book) != nullptr; }
+
+    std::unique_ptr<QTemporaryDir> m_home;
+    QString m_catalogue;
+};
+
+void StoresTest::init()
+{
+    m_home = std::make_unique<QTemporaryDir>();
+    qputenv("LANTERNIST_SHARED", m_home->path().toUtf8());
+    qputenv("LANTERNIST_DATA", m_home->path().toUtf8());
+    const CLMAppPaths paths;
+    m_catalogue = paths.GetLibraryFile();
+
+    lm::ZidWriter writer(
+        {.id = book, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
+    writer.beginNode({});
+    writer.text("In the beginning");
+    writer.write(paths.GetBooksFolder() + "/small.zid");
+}
+
+void StoresTest::cleanup()
+{
+    CLMGlobalObjects::Release();
+}
+
+void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
+{
+    QCOMPARE(lm::openLibrary() + lm::openUserData(), QStringList());
+    QVERIFY(canRead());
+}
+
+void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
+{
+    QTest::addColumn<QByteArray>("sql");
+    QTest::addColumn<QString>("told");
+    QTest::newRow("damaged") << QByteArray() << "damaged";
+    QTest::newRow("written by a newer version") << QByteArray("PRAGMA user_version = 1000") << "newer";
+    QTest::newRow("locked") << QByteArray("BEGIN EXCLUSIVE") << "Another program";
+}
+
+void StoresTest::booksCanBeReadWithoutTheCatalogue()
+{
+    QFETCH(QByteArray, sql);
+    QFETCH(QString, told);
+    sqlite3x::sqlite3_connection other;
+    if (sql.isEmpty())
+        lm::writeFile(m_catalogue, QByteArray(5000, '?'));
+    else
+        other.open(m_catalogue);
+    if (!sql.isEmpty())
+        other.run_script("CREATE TABLE OTHER (A); " + sql.toStdString());
+    const QByteArray before = lm::readFile(m_catalogue);
+
+    const QString problem = lm::openLibrary().value(0);
+    QVERIFY2(problem.contains(told), qPrintable(problem));
+    QVERIFY(canRead());
+    QCOMPARE(lm::readFile(m_catalogue), before);
+}
+
+QTEST_MAIN(StoresTest)
+#include "StoresTest.moc"
