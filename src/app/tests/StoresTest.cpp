@@ -51,7 +51,8 @@ void StoresTest::cleanup()
 
 void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
 {
-    QCOMPARE(lm::openLibrary() + lm::openUserData(), QStringList());
+    QCOMPARE(lm::openLibrary(), QStringList());
+    QCOMPARE(lm::openUserData(), QStringList());
     QVERIFY(canRead());
 }
 
