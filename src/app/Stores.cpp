@@ -2,6 +2,9 @@
 
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "books/parallel/GospelList.h"
+#include "books/parallel/ParallelBook.h"
+#include "books/sounds/Pronunciation.h"
 #include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "core/GlobalObjects.h"
@@ -80,6 +83,13 @@ QStringList openUserData()
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
     objects.m_bookMap = std::make_shared<CLMBookMap>();
     objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
+    objects.m_pronunciations = std::make_shared<CLMPronunciationDatabase>();
+    objects.m_pronunciations->Open(objects.m_paths.GetPronunciationFile());
+    objects.m_gospels = std::make_shared<CLMGospelList>(*objects.m_bookCache, *objects.m_bookMap);
+    objects.m_gospels->Load(objects.m_paths.GetGospelFile());
+    objects.m_bookFactory->AddKind(QStringLiteral(".lmp"), [&objects] {
+        return std::make_shared<CLMParallelBook>(*objects.m_bookCache, *objects.m_gospels);
+    });
     objects.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*objects.m_bookMap);
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);

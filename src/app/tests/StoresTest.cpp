@@ -3,6 +3,8 @@
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
+#include "books/parallel/GospelList.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -18,6 +20,7 @@ private slots:
     void init();
     void cleanup();
     void aNewLibraryTakesInTheBooksOnTheDisk();
+    void booksAreReadSideBySide();
     void booksCanBeReadWithoutTheCatalogue_data();
     void booksCanBeReadWithoutTheCatalogue();
 
@@ -54,6 +57,18 @@ void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
     QCOMPARE(lm::openLibrary(), QStringList());
     QCOMPARE(lm::openUserData(), QStringList());
     QVERIFY(canRead());
+}
+
+void StoresTest::booksAreReadSideBySide()
+{
+    lm::openLibrary();
+    lm::openUserData();
+    QVERIFY(CreateDefaultParallelBookFile());
+    const CLMBookPtr parallel =
+        CLMGlobalObjects::Get()->m_bookCache->OpenBook(CLMLibraryLocation(GetDefaultParallelBookPath()));
+    QVERIFY(parallel);
+    QCOMPARE(parallel->GetInformation()->GetTitle(), "Default");
+    QVERIFY(CLMGlobalObjects::Get()->m_gospels->GetSectionCount() > 0);
 }
 
 void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
