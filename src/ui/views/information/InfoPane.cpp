@@ -1,12 +1,13 @@
 #include "views/information/InfoPane.h"
 
 #include "base/RecordArchive.h"
+#include "books/sounds/Pronunciation.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "kit/ShellOpen.h"
-#include "kit/Theme.h"
+#include "kit/TaskDialog.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
@@ -50,12 +51,21 @@ const LM::CLMGlobalObjects& services()
     return *LM::CLMGlobalObjects::Get();
 }
 
+class InfoPage : public CLMHtmlCtrl
+{
+public:
+    std::string GetPronounceUrl(const std::string& word) override
+    {
+        return services().m_pronunciations->GetPronounceLink(word);
+    }
+};
+
 } // namespace
 
 CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
     : m_window(window)
     , m_tabBar(new QTabBar)
-    , m_page(new CLMHtmlCtrl)
+    , m_page(new InfoPage)
 {
     m_tabBar->setExpanding(false);
     m_tabBar->setDrawBase(false);
@@ -176,6 +186,13 @@ void CLMInfoPane::runWordCommand(int command, const QString& word)
 {
     if (command == CLMHtmlCtrl::quickDefineCommand) {
         m_window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+        return;
+    }
+    if (command == CLMHtmlCtrl::pronounceCommand) {
+        if (const CLMMemBufPtr recording = services().m_pronunciations->GetWave(word.toStdString()))
+            PlayPronunciation(recording, [](const QString& reason) {
+                ShowMessageTaskDialog(lm::MainWindow::get(), reason, tr("Pronounce"));
+            });
         return;
     }
     const auto& dictionaries = CLMSettings::Instance()->m_webdefine.m_dictionaries;
