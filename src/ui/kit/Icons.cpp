@@ -11,6 +11,7 @@
 #include <QPixmapCache>
 
 #include <algorithm>
+#include <array>
 
 namespace lm
 {
@@ -278,8 +279,14 @@ QIcon treeIcon(TreeIcon icon)
         {"passage", ""},
         {"passage-read", ""},
     };
-    const auto& [closed, open] = names[static_cast<int>(icon)];
-    return lm::icon(QString::fromLatin1(closed), QString::fromLatin1(open));
+    // Trees have thousands of items.
+    static std::array<QIcon, std::size(names)> icons;
+    QIcon& result = icons[static_cast<int>(icon)];
+    if (result.isNull()) {
+        const auto& [closed, open] = names[static_cast<int>(icon)];
+        result = lm::icon(QString::fromLatin1(closed), QString::fromLatin1(open));
+    }
+    return result;
 }
 
 } // namespace lm

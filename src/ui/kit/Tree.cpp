@@ -1,9 +1,38 @@
 #include "kit/Tree.h"
 
+#include "core/Settings.h"
 #include "kit/Theme.h"
+
+#include <QDropEvent>
 
 namespace lm
 {
+
+namespace
+{
+
+void applyPreferences(QWidget& tree)
+{
+    static const CLMSettings delivered;
+    const std::shared_ptr<const CLMSettings> settings = CLMSettings::Instance();
+    const std::string& face = settings->m_tocfontface.m_value;
+    const int size = settings->m_tocfontsize.m_value;
+    const std::int32_t back = settings->m_tocbackcolor.m_value;
+
+    QFont font = tree.font();
+    if (face != delivered.m_tocfontface.m_value)
+        font.setFamily(QString::fromStdString(face));
+    if (size != delivered.m_tocfontsize.m_value && size > 0)
+        font.setPointSize(size);
+    tree.setFont(font);
+    if (back != delivered.m_tocbackcolor.m_value) {
+        const QColor color(back & 0xFF, back >> 8 & 0xFF, back >> 16 & 0xFF);
+        tree.setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
+                               .arg(color.name(), color.lightness() > 127 ? "black" : "white"));
+    }
+}
+
+} // namespace
 
 Tree::Tree(QWidget* parent)
     : QTreeWidget(parent)
@@ -12,12 +41,9 @@ Tree::Tree(QWidget* parent)
     setUniformRowHeights(true);
     setIndentation(look::smallIcon + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
-    connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
-        if (item->childIndicatorPolicy() != QTreeWidgetItem::ShowIndicator)
-            return;
-        item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
-        emit childrenWanted(item);
-    });
+    setDragDropOverwriteMode(true); // items are dropped onto others, never between them
+    applyPreferences(*this);
+    connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
 }
 
 QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data)
@@ -31,6 +57,47 @@ QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, Tre
 void Tree::expectChildren(QTreeWidgetItem* item)
 {
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+}
+
+void Tree::loadChildren(QTreeWidgetItem* item)
+{
+    if (item->childIndicatorPolicy() != QTreeWidgetItem::ShowIndicator)
+        return;
+    item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
+    emit childrenWanted(item);
+}
+
+void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)
+{
+    int place = 0;
+    while (place < parent->childCount() && !(*item < *parent->child(place)))
+        ++place;
+    parent->insertChild(place, item);
+}
+
+void Tree::startDrag(Qt::DropActions actions)
+{
+    if (canMove(currentItem()))
+        QTreeWidget::startDrag(actions);
+}
+
+void Tree::dragMoveEvent(QDragMoveEvent* event)
+{
+    QTreeWidget::dragMoveEvent(event); // scrolls, and marks the target
+    event->setAccepted(event->source() == this && canDropOn(itemAt(event->position().toPoint()), currentItem()));
+}
+
+void Tree::dropEvent(QDropEvent* event)
+{
+    stopAutoScroll();
+    setState(NoState);
+    viewport()->update();
+    // move() does everything; after the usual answer the view would remove the item from its old place.
+    event->setDropAction(Qt::TargetMoveAction);
+    event->accept();
+    QTreeWidgetItem* const target = itemAt(event->position().toPoint());
+    if (event->source() == this && canDropOn(target, currentItem()))
+        move(target, currentItem());
 }
 
 } // namespace lm

@@ -7,7 +7,8 @@
 namespace lm
 {
 
-/// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated().
+/// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated(). Its text and
+/// background are as the user prefers; as long as that's what came with the program, as those of all windows.
 class Tree : public QTreeWidget
 {
     Q_OBJECT
@@ -19,12 +20,29 @@ public:
     QTreeWidgetItem* addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data = {});
     /// The item can be opened before it has anything below it; childrenWanted() then asks for that, once.
     static void expectChildren(QTreeWidgetItem* item);
+    /// The same question without opening the item.
+    void loadChildren(QTreeWidgetItem* item);
 
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
     static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon) { item->setIcon(0, treeIcon(icon)); }
 
+    /// Among the items below the parent, by its text.
+    static void insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item);
+
+    // Trees in which the user moves items by dragging call setDragEnabled(true) and answer these.
+    virtual bool canMove(const QTreeWidgetItem*) const { return false; }
+    /// Either may be null.
+    virtual bool canDropOn(const QTreeWidgetItem* /*target*/, const QTreeWidgetItem* /*item*/) const { return false; }
+    /// Only asked for what can be dropped there.
+    virtual void move(QTreeWidgetItem* /*target*/, QTreeWidgetItem* /*item*/) {}
+
 signals:
     void childrenWanted(QTreeWidgetItem* item);
+
+protected:
+    void startDrag(Qt::DropActions actions) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 };
 
 } // namespace lm

@@ -1,42 +1,60 @@
 #include "libraryui/TOCTree.h"
 
-#include <QSignalBlocker>
+#include "books/user/UserBookStructure.h"
+#include "userdata/AnnotationStore.h"
 
-namespace
-{
+#include <QTreeWidgetItemIterator>
 
-constexpr int keyRole = Qt::UserRole;
-constexpr int filledRole = Qt::UserRole + 1;
+#include <algorithm>
 
-std::int32_t keyOf(const QTreeWidgetItem* item)
-{
-    return item->data(0, keyRole).toInt();
-}
-
-} // namespace
+using lm::TreeIcon;
 
 CLMTOCTree::CLMTOCTree(QWidget* parent)
-    : QTreeWidget(parent)
+    : Tree(parent)
 {
-    setHeaderHidden(true);
-    setUniformRowHeights(true);
-    setFrameShape(QFrame::NoFrame);
-    connect(this, &QTreeWidget::itemExpanded, this, &CLMTOCTree::FillChildren);
+    setFrameShape(NoFrame);
+    connect(this, &Tree::childrenWanted, this, &CLMTOCTree::FillChildren);
     connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
-        if (item)
-            emit sectionSelected(keyOf(item));
+        if (item && !m_isBusy)
+            emit sectionSelected(KeyOf(item));
     });
 }
 
-void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<const CLMBookStructure> structure)
+void CLMTOCTree::MarkNotes(CLMAnnotationStore& notes, lm::BookId book)
 {
-    const QSignalBlocker quiet(this);
+    if (m_notes)
+        m_notes->disconnect(this);
+    m_notes = &notes;
+    m_book = book;
+    m_sectionsWithNotes.clear();
+    for (const CLMNote& note : notes.GetNotesInRange(book))
+        m_sectionsWithNotes.insert(note.GetSectionKey());
+    for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
+        connect(&notes, signal, this,
+                [this](const CLMNote& note) { UpdateNote(note.GetBookId(), note.GetSectionKey()); });
+}
+
+void CLMTOCTree::UpdateNote(lm::BookId book, std::int32_t key)
+{
+    if (book != m_book)
+        return;
+    if (m_notes->GetSectionNotes(book, key))
+        m_sectionsWithNotes.insert(key);
+    else
+        m_sectionsWithNotes.erase(key);
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if (KeyOf(*i) == key && (*i)->parent())
+            setTreeIcon(*i, GetSectionIcon(key));
+}
+
+void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
+{
+    const Quiet quiet(*this);
     clear();
     m_structure = std::move(structure);
     if (!m_structure)
         return;
-    auto* root = new QTreeWidgetItem(this, {title});
-    root->setData(0, keyRole, 0);
+    QTreeWidgetItem* const root = addItem(nullptr, title, TreeIcon::folder, 0);
     QFont bold = font();
     bold.setBold(true);
     root->setFont(0, bold);
@@ -44,44 +62,95 @@ void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<const CLMBookStr
     root->setExpanded(true);
 }
 
+void CLMTOCTree::ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key)
+{
+    const Quiet quiet(*this);
+    clear();
+    m_structure = std::move(structure);
+    addTopLevelItems(MakeChildren(key));
+}
+
 void CLMTOCTree::SyncToSection(std::int32_t key)
 {
-    const QSignalBlocker quiet(this);
-    QTreeWidgetItem* item = FindItemForKey(key);
+    const Quiet quiet(*this);
+    QTreeWidgetItem* const item = FindItemForKey(key);
     if (!item || item == currentItem())
         return;
     setCurrentItem(item);
     if (!viewport()->rect().contains(visualItemRect(item)))
-        scrollToItem(item, QAbstractItemView::PositionAtCenter);
-    // Signals are blocked, so the view itself hears nothing of the change either.
-    viewport()->update();
+        scrollToItem(item, PositionAtCenter);
+}
+
+void CLMTOCTree::CollapseChildren(QTreeWidgetItem* item, bool recursive)
+{
+    for (int i = 0; i < item->childCount(); ++i) {
+        if (recursive)
+            CollapseChildren(item->child(i), true);
+        item->child(i)->setExpanded(false);
+    }
 }
 
 void CLMTOCTree::FillChildren(QTreeWidgetItem* item)
 {
-    if (!m_structure || item->data(0, filledRole).toBool())
-        return;
-    item->setData(0, filledRole, true);
-    QList<QTreeWidgetItem*> children;
-    for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(keyOf(item))) {
-        auto* section = new QTreeWidgetItem({child.title});
-        section->setData(0, keyRole, child.key);
-        if (m_structure->HasKey(child.key))
-            section->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
-        children.append(section);
-    }
-    item->addChildren(children);
+    item->addChildren(MakeChildren(KeyOf(item)));
 }
 
-/// Sections are numbered in reading order, so each level's last one that doesn't lie behind the key leads to it.
+QList<QTreeWidgetItem*> CLMTOCTree::MakeChildren(std::int32_t key) const
+{
+    QList<QTreeWidgetItem*> items;
+    if (!m_structure)
+        return items;
+    for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(key))
+        items += MakeItem(child.key, child.title);
+    if (m_isSorted)
+        std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
+    return items;
+}
+
+QTreeWidgetItem* CLMTOCTree::MakeItem(std::int32_t key, const QString& title) const
+{
+    auto* const item = new QTreeWidgetItem({title});
+    setTreeIcon(item, GetSectionIcon(key));
+    item->setData(0, Qt::UserRole, key);
+    if (m_structure->HasKey(key))
+        expectChildren(item);
+    return item;
+}
+
+TreeIcon CLMTOCTree::GetSectionIcon(std::int32_t key) const
+{
+    const bool hasNotes = m_sectionsWithNotes.contains(key);
+    if (m_structure->IsValidKey(key))
+        return hasNotes ? TreeIcon::sectionsWithNotes : TreeIcon::sections;
+    return hasNotes ? TreeIcon::sectionWithNotes : TreeIcon::section;
+}
+
+QTreeWidgetItem* CLMTOCTree::FindBelow(QTreeWidgetItem* item, std::int32_t key)
+{
+    if (KeyOf(item) == key)
+        return item;
+    loadChildren(item);
+    for (int i = 0; i < item->childCount(); ++i)
+        if (QTreeWidgetItem* const found = FindBelow(item->child(i), key))
+            return found;
+    return nullptr;
+}
+
+/// Sections are numbered in reading order, so each level's last one that doesn't lie behind the key leads to it. Only
+/// the books of the user number them as they come.
 QTreeWidgetItem* CLMTOCTree::FindItemForKey(std::int32_t key)
 {
     QTreeWidgetItem* item = topLevelItem(0);
-    while (item && keyOf(item) != key) {
-        FillChildren(item);
+    if (item && dynamic_cast<const CLMUserBookStructure*>(m_structure.get()))
+        return FindBelow(item, key);
+    while (item && KeyOf(item) != key) {
+        loadChildren(item);
         QTreeWidgetItem* next = nullptr;
-        for (int i = 0; i < item->childCount() && keyOf(item->child(i)) <= key; ++i)
-            next = item->child(i);
+        for (int i = 0; i < item->childCount(); ++i) {
+            QTreeWidgetItem* const child = item->child(i);
+            if (KeyOf(child) <= key && (!next || KeyOf(child) > KeyOf(next)))
+                next = child;
+        }
         if (!next)
             break;
         item = next;

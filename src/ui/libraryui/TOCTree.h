@@ -1,29 +1,75 @@
 #pragma once
 
 #include "books/BookStructure.h"
+#include "kit/Tree.h"
+#include "locations/Ids.h"
 
-#include <QTreeWidget>
+#include <QPointer>
+
+#include <unordered_set>
+
+class CLMAnnotationStore;
 
 /// The table of contents of a book, loaded level by level as it is opened.
-class CLMTOCTree : public QTreeWidget
+class CLMTOCTree : public lm::Tree
 {
     Q_OBJECT
 
 public:
     explicit CLMTOCTree(QWidget* parent = nullptr);
 
+    /// Sections with notes look different from now on. Called before the book is loaded.
+    void MarkNotes(CLMAnnotationStore& notes, lm::BookId book);
+    /// Shows each level by its text in place of the book's own order. Called before the book is loaded.
+    void SetSortChildren(bool sort) { m_isSorted = sort; }
+
     /// Null empties the tree.
-    void LoadBook(const QString& title, std::shared_ptr<const CLMBookStructure> structure);
+    virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
+    /// Shows only what lies below the section.
+    void ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key);
     /// Selects the section, or the nearest one that the tree shows, and tells nobody.
     void SyncToSection(std::int32_t key);
+    /// The item stays as it is.
+    void CollapseChildren(QTreeWidgetItem* item, bool recursive);
+
+    static std::int32_t KeyOf(const QTreeWidgetItem* item) { return dataOf(item).toInt(); }
 
 signals:
     /// The reader chose it.
     void sectionSelected(std::int32_t key);
 
+protected:
+    /// While it lasts nobody is told of what is selected.
+    class Quiet
+    {
+    public:
+        explicit Quiet(CLMTOCTree& tree)
+            : m_tree(tree)
+            , m_before(std::exchange(tree.m_isBusy, true))
+        {
+        }
+        ~Quiet() { m_tree.m_isBusy = m_before; }
+        Quiet(const Quiet&) = delete;
+        Quiet& operator=(const Quiet&) = delete;
+
+    private:
+        CLMTOCTree& m_tree;
+        const bool m_before;
+    };
+
 private:
     void FillChildren(QTreeWidgetItem* item);
+    QTreeWidgetItem* MakeItem(std::int32_t key, const QString& title) const;
     QTreeWidgetItem* FindItemForKey(std::int32_t key);
+    QTreeWidgetItem* FindBelow(QTreeWidgetItem* item, std::int32_t key);
+    QList<QTreeWidgetItem*> MakeChildren(std::int32_t key) const;
+    lm::TreeIcon GetSectionIcon(std::int32_t key) const;
+    void UpdateNote(lm::BookId book, std::int32_t key);
 
     std::shared_ptr<const CLMBookStructure> m_structure;
+    QPointer<CLMAnnotationStore> m_notes;
+    lm::BookId m_book;
+    std::unordered_set<std::int32_t> m_sectionsWithNotes;
+    bool m_isSorted = false;
+    bool m_isBusy = false;
 };

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "books/Book.h"
+
+#include <QWidget>
+
+class CLMTOCTree;
+class QVBoxLayout;
+namespace LM
+{
+class CLMGlobalObjects;
+}
+
+namespace lm
+{
+
+/// A pane with the contents of one book. What the reader chooses there, all windows go to.
+class ContentsPane : public QWidget
+{
+    Q_OBJECT
+
+protected:
+    /// Stays empty without a book.
+    ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr book, QWidget* parent);
+
+    const CLMBookPtr& book() const { return m_book; }
+    CLMTOCTree* tree() const { return m_tree; }
+    void addBar(QWidget* bar);
+    /// Called first, to open a window that can go there.
+    virtual void OnTreeSelChanged() = 0;
+
+private:
+    void goTo(std::int32_t section);
+
+    LM::CLMGlobalObjects& m_services;
+    const CLMBookPtr m_book;
+    CLMTOCTree* m_tree;
+    QVBoxLayout* m_layout;
+};
+
+} // namespace lm

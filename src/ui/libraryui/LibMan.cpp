@@ -1,0 +1,386 @@
+#include "libraryui/LibMan.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/ProgressWnd.h"
+#include "kit/ShellOpen.h"
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
+#include "libraryui/ItemDialogs.h"
+#include "libraryui/LibraryTree.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "volinstall/LibraryScanner.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QRegularExpression>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
+    : QWidget(parent)
+    , m_services(services)
+    , m_library(*services.m_library)
+    , m_tree(new LibraryTree(m_library))
+{
+    addCommands();
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(makeToolBar());
+    layout->addWidget(m_tree, 1);
+    setFocusProxy(m_tree);
+
+    m_tree->setContextMenuPolicy(Qt::CustomContextMenu);
+    m_tree->installEventFilter(this);
+    connect(m_tree, &QWidget::customContextMenuRequested, this, &CLMLibMan::showMenu);
+    connect(m_tree, &QTreeWidget::itemSelectionChanged, this, &CLMLibMan::updateCommands);
+    connect(m_tree, &QTreeWidget::itemActivated, this,
+            [this] { openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value); });
+    connect(m_tree, &LibraryTree::moveRefused, this, &CLMLibMan::showRefusal);
+    // The program that the files come from waits for the end of the drop.
+    connect(m_tree, &LibraryTree::filesDropped, this, &CLMLibMan::InstallBooks, Qt::QueuedConnection);
+
+    const LMUI::CEventsManager* const events = services.m_events.get();
+    connect(events, &LMUI::CEventsManager::libraryChanged, this, &CLMLibMan::ReloadTree);
+    connect(events, &LMUI::CEventsManager::bookAdded, this, [this](BookId book, std::uint32_t folder) {
+        if (const LMLibrary::BookPtr record = m_library.FindBook(book))
+            m_tree->choose(m_tree->addBook(record, folder));
+    });
+    connect(events, &LMUI::CEventsManager::bookChanged, this, [this](BookId book) {
+        const LMLibrary::BookPtr record = m_library.FindBook(book);
+        if (LibraryItem* const item = m_tree->findBook(book); item && record)
+            item->setBook(record);
+    });
+    services.m_query->RegisterProvider(this);
+    updateCommands();
+}
+
+CLMLibMan::~CLMLibMan()
+{
+    m_services.m_query->UnregisterProvider(this);
+}
+
+// --- commands
+
+void CLMLibMan::addCommands()
+{
+    const auto isBook = [this] { return GetSelectedItem() != nullptr; };
+    const auto isUserFolder = [this] { return isUserFolderChosen(); };
+
+    addCommand(openCommand, tr("Open Attached"), {[this] { openBook(false); }, isBook});
+    addCommand(openDetachedCommand, tr("Open Detached"), {[this] { openBook(true); }, isBook});
+    addCommand(cutCommand, tr("Cut"),
+               {[this] { m_tree->cut(m_tree->chosen()); }, [this] { return m_tree->canMove(m_tree->chosen()); }},
+               QKeySequence::Cut);
+    addCommand(pasteCommand, tr("Paste"),
+               {[this] { m_tree->move(m_tree->chosen(), m_tree->cutItem()); },
+                [this] { return m_tree->canDropOn(m_tree->chosen(), m_tree->cutItem()); }},
+               QKeySequence::Paste);
+    addCommand(removeBookCommand, tr("Remove"), {[this] { removeBook(); }, isBook}, QKeySequence::Delete);
+    addCommand(addFolderCommand, tr("Add Folder..."),
+               {[this] { addFolder(); }, [this] { return !m_tree->chosen() || (chosen() && chosen()->folder()); }});
+    addCommand(renameFolderCommand, tr("Rename Folder..."), {[this] { renameFolder(); }, isUserFolder},
+               QKeySequence(Qt::Key_F2));
+    addCommand(removeFolderCommand, tr("Remove Folder"), {[this] { removeFolder(); }, isUserFolder},
+               QKeySequence::Delete);
+    addCommand(rescanCommand, tr("Re-scan library folder"), {[this] { rescan(); }});
+    addCommand(propertiesCommand, tr("Properties"), {[this] { showProperties(); }, isBook},
+               QKeySequence(Qt::ALT | Qt::Key_Return));
+}
+
+void CLMLibMan::addCommand(int id, const QString& text, Command command, const QKeySequence& key)
+{
+    auto* const action = new QAction(commandIcon(id), text, this);
+    action->setShortcut(key);
+    // The keys work in the tree alone, see eventFilter(). Elsewhere they belong to the documents.
+    action->setShortcutContext(Qt::WidgetShortcut);
+    connect(action, &QAction::triggered, this, [this, id] {
+        if (canRun(id))
+            m_commands.at(id).run();
+        updateCommands();
+    });
+    m_commands[id] = std::move(command);
+    m_actions[id] = action;
+}
+
+QToolBar* CLMLibMan::makeToolBar()
+{
+    auto* const bar = new QToolBar;
+    bar->setIconSize({look::smallIcon, look::smallIcon});
+    for (const auto& [id, tip] :
+         {std::pair(addFolderCommand, tr("Add Library Folder")), std::pair(removeFolderCommand, tr("Remove Folder"))}) {
+        bar->addAction(m_actions.at(id));
+        m_actions.at(id)->setToolTip(tip);
+    }
+    return bar;
+}
+
+bool CLMLibMan::canRun(int id) const
+{
+    const Command& command = m_commands.at(id);
+    return !command.isEnabled || command.isEnabled();
+}
+
+void CLMLibMan::updateCommands()
+{
+    for (const auto& [id, action] : m_actions)
+        action->setEnabled(canRun(id));
+}
+
+QAction* CLMLibMan::findCommand(const QKeySequence& key) const
+{
+    for (const auto& [id, action] : m_actions)
+        if (action->shortcut() == key && canRun(id))
+            return action;
+    return nullptr;
+}
+
+bool CLMLibMan::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
+        return QWidget::eventFilter(receiver, event);
+    QAction* const action = findCommand(static_cast<QKeyEvent*>(event)->keyCombination());
+    if (!action)
+        return false;
+    event->accept();
+    if (event->type() == QEvent::KeyPress) {
+        action->setEnabled(true);
+        action->trigger();
+    }
+    return true;
+}
+
+void CLMLibMan::FillMenu(QMenu& menu)
+{
+    updateCommands();
+    const auto add = [&](std::initializer_list<int> commands) {
+        for (const int command : commands)
+            menu.addAction(m_actions.at(command));
+        menu.addSeparator();
+    };
+    add({openCommand, openDetachedCommand});
+    add({cutCommand, pasteCommand});
+    add({removeBookCommand});
+    add({addFolderCommand, renameFolderCommand, removeFolderCommand});
+    if (MainWindow* const window = MainWindow::get()) {
+        QAction* const search = window->commands().action(searchLibraryCommand);
+        if (!search->text().isEmpty())
+            menu.addAction(search);
+        menu.addSeparator();
+    }
+    // Only these lie in the folders that are scanned.
+    const _EBookCategory category = LibraryTree::categoryOf(m_tree->chosen());
+    if (category <= ebcDictionaries || category == ebcOnlineBooks || category >= ebcDailyReadingPlans)
+        add({rescanCommand});
+    add({propertiesCommand});
+}
+
+void CLMLibMan::showMenu(const QPoint& position)
+{
+    QMenu menu;
+    FillMenu(menu);
+    menu.exec(m_tree->viewport()->mapToGlobal(position));
+}
+
+// --- what is chosen
+
+LibraryItem* CLMLibMan::chosen() const
+{
+    return LibraryTree::asLibraryItem(m_tree->chosen());
+}
+
+bool CLMLibMan::isUserFolderChosen() const
+{
+    const LibraryItem* const item = chosen();
+    return item && item->folder() && LibraryTree::isUserFolder(item->text(0));
+}
+
+LMLibrary::BookPtr CLMLibMan::GetSelectedItem() const
+{
+    const LibraryItem* const item = chosen();
+    return item ? item->book() : nullptr;
+}
+
+LMLibrary::FolderPtr CLMLibMan::GetSelectedFolder() const
+{
+    const LibraryItem* item = chosen();
+    if (item && item->book())
+        item = LibraryTree::asLibraryItem(item->parent());
+    const LMLibrary::FolderPtr folder = item ? m_library.GetFolderInfo(item->folder()) : nullptr;
+    return folder && folder->PKID ? folder : nullptr;
+}
+
+void CLMLibMan::ReloadTree()
+{
+    m_tree->reload();
+    updateCommands();
+}
+
+bool CLMLibMan::SelectBook(BookId book)
+{
+    LibraryItem* const item = m_tree->findBook(book);
+    if (item)
+        m_tree->choose(item);
+    return item != nullptr;
+}
+
+std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text, bool matchCase, bool wholeWord,
+                                                            std::optional<_EBookCategory> category) const
+{
+    const QString escaped = QRegularExpression::escape(text);
+    const QRegularExpression wanted(
+        wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
+        QRegularExpression::UseUnicodePropertiesOption |
+            (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
+    std::vector<LMLibrary::BookPtr> found;
+    for (const LibraryItem* const item : m_tree->bookItems())
+        if ((!category || item->book()->CATEGORY == *category) && item->text(0).contains(wanted))
+            found.push_back(item->book());
+    return found;
+}
+
+// --- books
+
+void CLMLibMan::openBook(bool detached)
+{
+    const LMLibrary::BookPtr book = GetSelectedItem();
+    if (!book)
+        return;
+    const bool isOnTheWeb = book->CATEGORY == ebcWebPages || book->CATEGORY == ebcOnlineBooks;
+    if (isOnTheWeb && CLMSettings::Instance()->m_useexternalbrowser.m_value) {
+        ShellOpen(QString::fromStdString(book->LOCATION));
+        return;
+    }
+    CLMDocBase* const document = OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
+    if (document && detached)
+        MainWindow::get()->floatView(document);
+}
+
+bool CLMLibMan::bookIsOpen(const LMLibrary::_sBook& book)
+{
+    if (!FindOpenBookDocument(BookId(book.BOOKID)))
+        return false;
+    ShowAppTaskDialog(window(), QStringLiteral("BookIsOpen"));
+    return true;
+}
+
+void CLMLibMan::removeBook()
+{
+    const LMLibrary::BookPtr book = GetSelectedItem();
+    if (bookIsOpen(*book))
+        return;
+    const QString question =
+        tr("Are you sure you want to remove book \"%1\"?").arg(QString::fromStdString(book->TITLE));
+    if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
+        return;
+    if (m_library.DeleteBook(book->PKID))
+        m_tree->remove(m_tree->findBook(BookId(book->BOOKID)));
+    else
+        ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
+}
+
+void CLMLibMan::showProperties()
+{
+    const LMLibrary::BookPtr book = GetSelectedItem();
+    const CLMBookPtr opened = m_services.m_bookCache->GetBook(BookId(book->BOOKID));
+    CLMBookPropertiesDialog(this, *book, opened).exec();
+}
+
+void CLMLibMan::InstallBooks(const QStringList& paths)
+{
+    LMVolinstall::Installed installed;
+    {
+        CProgressWnd progress(this, tr("Installing books"), false);
+        progress.SetRange(0, int(paths.size()) + 1);
+        progress.SetText(tr("Initializing..."));
+        progress.Show();
+        LMVolinstall::CLMVolinstall installer(m_library, *m_services.m_bookFactory,
+                                              m_services.m_paths.GetBooksFolder());
+        for (const QString& path : paths) {
+            progress.SetText(tr("Installing \"%1\"").arg(path));
+            progress.Advance();
+            progress.PeekAndPump();
+            installed.append(installer.InstallBook(path));
+        }
+    }
+    showInstalled(installed);
+    if (!installed.books.empty())
+        SelectBook(BookId(installed.books.front().BOOKID));
+}
+
+void CLMLibMan::rescan()
+{
+    LMVolinstall::Installed installed;
+    {
+        CProgressWnd progress(this, tr("Reading your books"), false);
+        installed = CLMLibraryScanner(m_library, *m_services.m_bookFactory, m_services.m_paths).Rescan(progress);
+    }
+    showInstalled(installed);
+}
+
+void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
+{
+    if (!installed.books.empty())
+        emit m_services.m_events->libraryChanged();
+    if (!installed.problems.isEmpty())
+        ShowMessageTaskDialog(window(), installed.problems.join(QStringLiteral("\n\n")),
+                              tr("Some books are not in the library"), OkButton, TaskIcon::warning);
+}
+
+// --- folders
+
+// The tree may be loaded anew while a dialog is open, so items are looked up again behind it.
+
+void CLMLibMan::addFolder()
+{
+    const std::uint32_t parent = chosen() ? chosen()->folder() : 0;
+    CLMAddNewFolderDialog dialog(this);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const std::string name = dialog.GetName().toStdString();
+    if (const std::uint32_t folder = m_library.AddFolder(name, parent))
+        m_tree->choose(m_tree->addFolder({folder, name, parent}));
+    else
+        ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
+}
+
+void CLMLibMan::renameFolder()
+{
+    const std::uint32_t folder = chosen()->folder();
+    const QString oldName = chosen()->text(0);
+    CLMRenameFolderDlg dialog(this, oldName);
+    if (dialog.exec() != QDialog::Accepted || dialog.GetName() == oldName)
+        return;
+    if (!m_library.RenameFolder(folder, dialog.GetName().toStdString()))
+        ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
+    else if (LibraryItem* const item = m_tree->findFolder(folder))
+        item->setTitle(dialog.GetName());
+}
+
+void CLMLibMan::removeFolder()
+{
+    const std::uint32_t folder = chosen()->folder();
+    if (m_library.HasChildren(folder)) {
+        ShowAppTaskDialog(window(), QStringLiteral("DeleteNonEmptyFolder"));
+        return;
+    }
+    const QString question = tr("Are you sure you want to remove folder \"%1\"?").arg(chosen()->text(0));
+    if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteFolder"), question) != idYes)
+        return;
+    if (m_library.DeleteFolder(folder))
+        m_tree->remove(m_tree->findFolder(folder));
+    else
+        ShowAppTaskDialog(window(), QStringLiteral("DeleteFolderError"));
+}
+
+void CLMLibMan::showRefusal()
+{
+    const QString reason = m_library.GetProblem();
+    ShowMessageTaskDialog(window(), reason.isEmpty() ? tr("The library can't be changed at the moment.") : reason,
+                          tr("This could not be moved"), OkButton, TaskIcon::warning);
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "library/Library.h"
+#include "shell/Commands.h"
+#include "shell/UIEvents.h"
+
+#include <QWidget>
+
+class QMenu;
+class QToolBar;
+namespace LM
+{
+class CLMGlobalObjects;
+}
+namespace LMVolinstall
+{
+struct Installed;
+}
+namespace lm
+{
+class LibraryItem;
+class LibraryTree;
+} // namespace lm
+
+/// The library pane: all books in their folders. From here the user opens and sorts them, and adds others by dropping
+/// their files and folders.
+class CLMLibMan : public QWidget, public LMUI::CUILibraryProvider
+{
+    Q_OBJECT
+
+public:
+    enum CommandId : int {
+        addFolderCommand = 32843,
+        propertiesCommand = 32848,
+        searchLibraryCommand = 32849, ///< the main window's; the menus have it when somebody answers it
+        renameFolderCommand = 32850,
+        removeFolderCommand = 32851,
+        removeBookCommand = 32852,
+        openCommand = 32854,
+        cutCommand = 33032,
+        pasteCommand = 33033,
+        rescanCommand = 33043,
+        openDetachedCommand = 33122,
+    };
+
+    /// Uses the library, the books and the events.
+    explicit CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent = nullptr);
+    ~CLMLibMan() override;
+
+    void ReloadTree();
+    /// False when the library doesn't have the book.
+    bool SelectBook(lm::BookId book);
+    /// By what the tree shows, from top to bottom; of all categories when none is given.
+    std::vector<LMLibrary::BookPtr> FindBooksByTitle(const QString& text, bool matchCase, bool wholeWord,
+                                                     std::optional<_EBookCategory> category = {}) const;
+
+    /// The folder that is chosen, or that of the chosen book; null for none.
+    LMLibrary::FolderPtr GetSelectedFolder() const override;
+    /// Null when no book is chosen.
+    LMLibrary::BookPtr GetSelectedItem() const;
+
+    /// What can be done with what is chosen.
+    void FillMenu(QMenu& menu);
+    /// Takes books, packages, folders of books and volume ini files, and tells the user about those that aren't there
+    /// afterwards.
+    void InstallBooks(const QStringList& paths);
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    void addCommand(int id, const QString& text, lm::Command command, const QKeySequence& key = {});
+    void addCommands();
+    QToolBar* makeToolBar();
+    void updateCommands();
+    bool canRun(int id) const;
+    QAction* findCommand(const QKeySequence& key) const;
+    void showMenu(const QPoint& position);
+
+    lm::LibraryItem* chosen() const;
+    bool isUserFolderChosen() const;
+    bool bookIsOpen(const LMLibrary::_sBook& book);
+    void openBook(bool detached);
+    void removeBook();
+    void addFolder();
+    void renameFolder();
+    void removeFolder();
+    void rescan();
+    void showProperties();
+    void showInstalled(const LMVolinstall::Installed& installed);
+    void showRefusal();
+
+    LM::CLMGlobalObjects& m_services;
+    LMLibrary::CLibrary& m_library;
+    lm::LibraryTree* m_tree;
+    lm::CommandMap m_commands;
+    std::map<int, QAction*> m_actions;
+};

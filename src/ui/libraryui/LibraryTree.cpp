@@ -1,0 +1,352 @@
+#include "libraryui/LibraryTree.h"
+
+#include "kit/Theme.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QTreeWidgetItemIterator>
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+QString nameOf(_EBookCategory category)
+{
+    return QString::fromStdString(CLMLibraryLocation::CategoryName(category));
+}
+
+QString textOf(const LMLibrary::_sBook& book)
+{
+    const QString title = QString::fromStdString(book.TITLE);
+    if (book.CATEGORY != ebcBibles)
+        return title;
+    return QStringLiteral("%1 - %2, Ed.%3")
+        .arg(QString::fromStdString(book.TRANSLATION), title, QString::number(book.EDITIONID));
+}
+
+TreeIcon iconOf(std::int32_t category)
+{
+    switch (category) {
+    case ebcRssFeeds:
+        return TreeIcon::feed;
+    case ebcWebPages:
+    case ebcOnlineBooks:
+        return TreeIcon::webLink;
+    default:
+        return TreeIcon::book;
+    }
+}
+
+QCollatorSortKey orderOf(const QString& text)
+{
+    static const QCollator collator = [] {
+        // Without a language of the user's, capital letters would come first.
+        QCollator collator(QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale());
+        collator.setCaseSensitivity(Qt::CaseInsensitive);
+        return collator;
+    }();
+    return collator.sortKey(text);
+}
+
+/// Their books may lie in each other's folders.
+bool isOrdinaryBook(_EBookCategory category)
+{
+    return category == ebcOtherBooks || category == ebcCommentaries || category == ebcDevotionals ||
+           category == ebcDictionaries;
+}
+
+QStringList pathsOf(const QMimeData* data)
+{
+    QStringList paths;
+    for (const QUrl& url : data->urls())
+        if (url.isLocalFile())
+            paths += url.toLocalFile();
+    return paths;
+}
+
+} // namespace
+
+// --- LibraryItem
+
+LibraryItem::LibraryItem(LMLibrary::BookPtr book)
+    : QTreeWidgetItem({textOf(*book)}, typeNumber)
+    , m_order(orderOf(text(0)))
+{
+    setIcon(0, treeIcon(iconOf(book->CATEGORY)));
+    m_book = std::move(book);
+}
+
+LibraryItem::LibraryItem(const LMLibrary::_sFolder& folder)
+    : QTreeWidgetItem({QString::fromStdString(folder.TITLE)}, typeNumber)
+    , m_folder(folder.PKID)
+    , m_order(orderOf(text(0)))
+{
+    setIcon(0, treeIcon(TreeIcon::folder));
+}
+
+void LibraryItem::setBook(LMLibrary::BookPtr book)
+{
+    setTitle(QString::fromStdString(book->TITLE));
+    setIcon(0, treeIcon(iconOf(book->CATEGORY)));
+    m_book = std::move(book);
+}
+
+void LibraryItem::setTitle(const QString& title)
+{
+    setText(0, title);
+    m_order = orderOf(title);
+}
+
+bool LibraryItem::operator<(const QTreeWidgetItem& other) const
+{
+    return other.type() == typeNumber ? m_order < static_cast<const LibraryItem&>(other).m_order
+                                      : QTreeWidgetItem::operator<(other);
+}
+
+// --- LibraryTree
+
+LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
+    : Tree(parent)
+    , m_library(library)
+{
+    setDragEnabled(true);
+    setAcceptDrops(true);
+    setAutoExpandDelay(700);
+    reload();
+}
+
+void LibraryTree::reload()
+{
+    QList<std::uint32_t> opened;
+    for (auto [folder, item] : m_folders.asKeyValueRange())
+        if (item->isExpanded())
+            opened += folder;
+    const LibraryItem* const before = asLibraryItem(chosen());
+    const std::int32_t book = before && before->book() ? before->book()->BOOKID : 0;
+    const std::uint32_t folder = before ? before->folder() : 0;
+
+    clear();
+    m_books.clear();
+    m_folders.clear();
+    m_cut = nullptr;
+    addTopLevelItems(makeItems(0));
+
+    for (const std::uint32_t id : opened)
+        if (LibraryItem* const item = findFolder(id))
+            item->setExpanded(true);
+    if (LibraryItem* const item = book ? findBook(BookId(book)) : findFolder(folder))
+        choose(item);
+}
+
+/// Everything in the folder and below it, sorted by text on each level.
+QList<QTreeWidgetItem*> LibraryTree::makeItems(std::uint32_t folder)
+{
+    QList<QTreeWidgetItem*> items;
+    const std::optional<LMLibrary::FolderContent> content = m_library.GetChildren(folder);
+    if (!content)
+        return items;
+    for (const LMLibrary::_sFolder& child : content->folders) {
+        auto* const item = new LibraryItem(child);
+        m_folders[child.PKID] = item;
+        item->addChildren(makeItems(child.PKID));
+        items += item;
+    }
+    for (const LMLibrary::_sBook& book : content->books) {
+        auto* const item = new LibraryItem(std::make_shared<LMLibrary::_sBook>(book));
+        m_books[book.BOOKID] = item;
+        items += item;
+    }
+    std::sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
+    return items;
+}
+
+std::vector<LibraryItem*> LibraryTree::bookItems() const
+{
+    std::vector<LibraryItem*> items;
+    for (QTreeWidgetItemIterator i(const_cast<LibraryTree*>(this)); *i; ++i)
+        if (LibraryItem* const item = asLibraryItem(*i); item && item->book())
+            items.push_back(item);
+    return items;
+}
+
+LibraryItem* LibraryTree::addBook(const LMLibrary::BookPtr& book, std::uint32_t folder)
+{
+    if (LibraryItem* const present = findBook(BookId(book->BOOKID))) {
+        present->setBook(book);
+        return present;
+    }
+    LibraryItem* parent = findFolder(folder);
+    if (!parent)
+        parent = categoryFolder(_EBookCategory(book->CATEGORY));
+    if (!parent) {
+        // Its folder is as new as the book.
+        reload();
+        return findBook(BookId(book->BOOKID));
+    }
+    auto* const item = new LibraryItem(book);
+    insertSorted(parent, item);
+    return m_books[book->BOOKID] = item;
+}
+
+LibraryItem* LibraryTree::addFolder(const LMLibrary::_sFolder& folder)
+{
+    auto* const item = new LibraryItem(folder);
+    if (LibraryItem* const parent = findFolder(folder.PARENTID))
+        insertSorted(parent, item);
+    else
+        addTopLevelItem(item);
+    return m_folders[folder.PKID] = item;
+}
+
+void LibraryTree::remove(LibraryItem* item)
+{
+    if (!item)
+        return;
+    if (item == m_cut)
+        m_cut = nullptr;
+    if (item->book())
+        m_books.remove(item->book()->BOOKID);
+    m_folders.remove(item->folder());
+    delete item;
+}
+
+LibraryItem* LibraryTree::asLibraryItem(QTreeWidgetItem* item)
+{
+    return item && item->type() == LibraryItem::typeNumber ? static_cast<LibraryItem*>(item) : nullptr;
+}
+
+const LibraryItem* LibraryTree::asLibraryItem(const QTreeWidgetItem* item)
+{
+    return asLibraryItem(const_cast<QTreeWidgetItem*>(item));
+}
+
+void LibraryTree::choose(QTreeWidgetItem* item)
+{
+    setCurrentItem(item);
+    if (item)
+        scrollToItem(item);
+    else
+        clearSelection();
+}
+
+_EBookCategory LibraryTree::categoryOf(const QTreeWidgetItem* item)
+{
+    if (!item)
+        return ebcNone;
+    if (const LibraryItem* const own = asLibraryItem(item); own && own->book())
+        return _EBookCategory(own->book()->CATEGORY);
+    for (; item; item = item->parent())
+        for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
+                                              ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
+            if (item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
+                return category;
+    return ebcOtherBooks;
+}
+
+bool LibraryTree::isUserFolder(const QString& title)
+{
+    for (int category = ebcBibles; category <= ebcDailyReadingPlans; ++category)
+        if (title == nameOf(_EBookCategory(category)))
+            return false;
+    return true;
+}
+
+LibraryItem* LibraryTree::categoryFolder(_EBookCategory category) const
+{
+    for (int i = 0; i < topLevelItemCount(); ++i) {
+        LibraryItem* const item = asLibraryItem(topLevelItem(i));
+        if (item && item->folder() && item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
+            return item;
+    }
+    return nullptr;
+}
+
+// --- moving
+
+bool LibraryTree::canMove(const QTreeWidgetItem* item) const
+{
+    const LibraryItem* const own = asLibraryItem(item);
+    return own && (own->book() || isUserFolder(own->text(0)));
+}
+
+bool LibraryTree::canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const
+{
+    const LibraryItem* const folder = asLibraryItem(target);
+    if (!folder || !folder->folder() || !canMove(item) || item->parent() == target)
+        return false;
+    for (const QTreeWidgetItem* above = target; above; above = above->parent())
+        if (above == item)
+            return false;
+    const _EBookCategory from = categoryOf(item);
+    const _EBookCategory to = categoryOf(target);
+    return from == to || (isOrdinaryBook(from) && isOrdinaryBook(to));
+}
+
+void LibraryTree::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
+{
+    LibraryItem* const folder = asLibraryItem(target);
+    LibraryItem* const moved = asLibraryItem(item);
+    const bool isMoved = moved->book() ? m_library.MoveBook(moved->book()->PKID, folder->folder())
+                                       : m_library.MoveFolder(moved->folder(), folder->folder());
+    if (!isMoved) {
+        emit moveRefused();
+        return;
+    }
+    if (moved->book())
+        moved->book()->PARENTID = folder->folder();
+    if (item->parent())
+        item->parent()->removeChild(item);
+    else
+        takeTopLevelItem(indexOfTopLevelItem(item));
+    insertSorted(folder, moved);
+    folder->setExpanded(true);
+    if (item == m_cut)
+        cut(nullptr);
+    choose(item);
+}
+
+void LibraryTree::cut(QTreeWidgetItem* item)
+{
+    if (m_cut)
+        m_cut->setData(0, Qt::ForegroundRole, {});
+    m_cut = item;
+    if (m_cut)
+        m_cut->setForeground(0, colors().dim);
+}
+
+void LibraryTree::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (event->source() == this)
+        Tree::dragEnterEvent(event);
+    else if (!pathsOf(event->mimeData()).isEmpty())
+        event->acceptProposedAction();
+}
+
+void LibraryTree::dragMoveEvent(QDragMoveEvent* event)
+{
+    if (event->source() == this)
+        Tree::dragMoveEvent(event);
+    else
+        event->acceptProposedAction();
+}
+
+void LibraryTree::dropEvent(QDropEvent* event)
+{
+    if (event->source() == this) {
+        Tree::dropEvent(event);
+    } else {
+        event->acceptProposedAction();
+        emit filesDropped(pathsOf(event->mimeData()));
+    }
+}
+
+void LibraryTree::mousePressEvent(QMouseEvent* event)
+{
+    if (!itemAt(event->position().toPoint()))
+        choose(nullptr);
+    Tree::mousePressEvent(event);
+}

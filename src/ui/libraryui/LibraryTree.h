@@ -1,0 +1,104 @@
+#pragma once
+
+#include "kit/Tree.h"
+#include "library/Library.h"
+#include "locations/Ids.h"
+
+#include <QCollator>
+#include <QHash>
+
+#include <optional>
+
+namespace lm
+{
+
+/// A folder or a book of the library.
+class LibraryItem : public QTreeWidgetItem
+{
+public:
+    explicit LibraryItem(LMLibrary::BookPtr book);
+    explicit LibraryItem(const LMLibrary::_sFolder& folder);
+
+    /// Null for a folder.
+    const LMLibrary::BookPtr& book() const { return m_book; }
+    /// 0 for a book.
+    std::uint32_t folder() const { return m_folder; }
+
+    /// Bibles go by their translation until they are changed.
+    void setBook(LMLibrary::BookPtr book);
+    void setTitle(const QString& title);
+
+    bool operator<(const QTreeWidgetItem& other) const override;
+
+private:
+    friend class LibraryTree;
+    static constexpr int typeNumber = UserType + 1;
+
+    LMLibrary::BookPtr m_book;
+    std::uint32_t m_folder = 0;
+    QCollatorSortKey m_order;
+};
+
+/// The library as a tree, in which the user sorts books and folders. A move counts once the library has accepted it.
+///
+/// Items of other kinds may stand beside these; they are neither folder nor book, so nothing here touches them.
+class LibraryTree : public Tree
+{
+    Q_OBJECT
+
+public:
+    explicit LibraryTree(LMLibrary::CLibrary& library, QWidget* parent = nullptr);
+
+    /// Shows the library as it is now. Folders stay open, and the choice stays what it was.
+    void reload();
+    LibraryItem* findBook(BookId book) const { return m_books.value(book); }
+    LibraryItem* findFolder(std::uint32_t folder) const { return m_folders.value(folder); }
+    /// The items that show books, from top to bottom.
+    std::vector<LibraryItem*> bookItems() const;
+
+    /// A book that is there already is only shown as it is now.
+    LibraryItem* addBook(const LMLibrary::BookPtr& book, std::uint32_t folder);
+    LibraryItem* addFolder(const LMLibrary::_sFolder& folder);
+    /// Null is ignored.
+    void remove(LibraryItem* item);
+
+    /// Null when it is neither a folder nor a book.
+    static LibraryItem* asLibraryItem(QTreeWidgetItem* item);
+    static const LibraryItem* asLibraryItem(const QTreeWidgetItem* item);
+    /// Null when nothing is chosen.
+    QTreeWidgetItem* chosen() const { return selectedItems().value(0); }
+    void choose(QTreeWidgetItem* item);
+
+    /// That of a book, or the one whose books a folder takes.
+    static _EBookCategory categoryOf(const QTreeWidgetItem* item);
+    /// Whether the user may rename, move and delete a folder of that title; the others belong to the program.
+    static bool isUserFolder(const QString& title);
+
+    bool canMove(const QTreeWidgetItem* item) const override;
+    bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
+    void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
+
+    void cut(QTreeWidgetItem* item);
+    QTreeWidgetItem* cutItem() const { return m_cut; }
+
+signals:
+    void filesDropped(const QStringList& paths);
+    void moveRefused();
+
+protected:
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+
+private:
+    QList<QTreeWidgetItem*> makeItems(std::uint32_t folder);
+    LibraryItem* categoryFolder(_EBookCategory category) const;
+
+    LMLibrary::CLibrary& m_library;
+    QHash<std::int32_t, LibraryItem*> m_books;
+    QHash<std::uint32_t, LibraryItem*> m_folders;
+    QTreeWidgetItem* m_cut = nullptr;
+};
+
+} // namespace lm

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QListWidget>
+
+namespace lm
+{
+
+/// A list of names with numbers behind them, in columns. One click, or Enter, chooses.
+class NumberList : public QListWidget
+{
+    Q_OBJECT
+
+public:
+    /// One item follows the other to the right, or downwards.
+    NumberList(int columns, Flow flow, QWidget* parent = nullptr);
+
+    void add(std::uint32_t number, const QString& text);
+    /// The item that the keys start from.
+    void setCurrentNumber(std::uint32_t number);
+
+signals:
+    void chosen(std::uint32_t number);
+    /// By the pointer or by the keys.
+    void pointedAt(std::uint32_t number);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    /// The first click of a double click has made the choice already. The second one falls on the list that came up in
+    /// the same place, where nobody meant to choose.
+    void mouseDoubleClickEvent(QMouseEvent*) override {}
+
+private:
+    const int m_columns;
+};
+
+} // namespace lm

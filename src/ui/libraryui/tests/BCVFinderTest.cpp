@@ -1,0 +1,153 @@
+#include "libraryui/BCVFinder.h"
+
+#include "base/ProgramData.h"
+#include "core/GlobalObjects.h"
+#include "kit/Theme.h"
+#include "libraryui/NumberList.h"
+#include "locations/BookLocation.h"
+#include "locations/Versification.h"
+#include "shell/SyncObject.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QtTest>
+
+namespace
+{
+
+/// Keeps where it was sent.
+struct Follower : CLMSyncable {
+    void OnSync(const CLMLocationPtr& location, bool) override
+    {
+        if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get()))
+            verses.push_back(place->GetReference()->GetRange().start);
+    }
+    std::vector<BCV> verses;
+};
+
+lm::NumberList* listOf(const CLMBCVFinder& finder)
+{
+    return static_cast<lm::NumberList*>(finder.findChild<QTabWidget*>()->currentWidget());
+}
+
+QPoint placeOf(const lm::NumberList& list, const QString& text)
+{
+    QListWidgetItem* const item = list.findItems(text, Qt::MatchExactly).value(0);
+    return item ? list.visualItemRect(item).center() : QPoint();
+}
+
+void click(const CLMBCVFinder& finder, const QString& text)
+{
+    lm::NumberList* const list = listOf(finder);
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, placeOf(*list, text));
+}
+
+} // namespace
+
+class BCVFinderTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        QVERIFY(m_map.Open(lm::programDataFile("bookmap.db3")));
+        const auto others = std::make_shared<CLMSyncObject>();
+        LM::CLMGlobalObjects::Instance().m_syncObject = others;
+        others->Register(&m_follower);
+    }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+
+    void init()
+    {
+        m_follower.verses.clear();
+        m_finder = std::make_unique<CLMBCVFinder>(nullptr, m_map, "KJV");
+        m_finder->show();
+    }
+
+    void threeClicksGoToAVerse()
+    {
+        click(*m_finder, "John");
+        click(*m_finder, "Chapter 3");
+        click(*m_finder, "Verse 16");
+        QCOMPARE(m_finder->result(), int(QDialog::Accepted));
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(43, 3, 16, "KJV")}));
+    }
+
+    void keysGoThereToo()
+    {
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Down}) {
+            QTest::keyClick(listOf(*m_finder), key);
+            QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
+        }
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(2, 2, 11, "KJV")}));
+    }
+
+    void aDoubleClickChoosesOnce()
+    {
+        lm::NumberList* const books = listOf(*m_finder);
+        const QPoint place = placeOf(*books, "Genesis");
+        click(*m_finder, "Genesis");
+        lm::NumberList* const chapters = listOf(*m_finder);
+        QVERIFY(chapters != books);
+        // The second click.
+        for (const QEvent::Type type : {QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, place, chapters->viewport()->mapToGlobal(place), Qt::LeftButton,
+                              type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {});
+            QApplication::sendEvent(chapters->viewport(), &event);
+        }
+        QCOMPARE(listOf(*m_finder), chapters);
+    }
+
+    void goNeverLeadsToAVerseThatDoesNotExist()
+    {
+        click(*m_finder, "Psalms");
+        click(*m_finder, "Chapter 119");
+        m_finder->findChild<QTabWidget*>()->setCurrentIndex(0);
+        click(*m_finder, "Jude");
+        m_finder->accept();
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(65, 1, 1, "KJV")}));
+    }
+
+    void aCallerMayWantTheChoiceOnly()
+    {
+        m_finder->m_bNavigateOnFinish = false;
+        click(*m_finder, "Ruth");
+        m_finder->accept();
+        QCOMPARE(m_finder->GetSelection(), BCV(8, 1, 1, "KJV"));
+        QVERIFY(m_follower.verses.empty());
+    }
+
+    /// For the eye: LM_PICTURES names the folder.
+    void looks()
+    {
+        const QString folder = qEnvironmentVariable("LM_PICTURES");
+        if (folder.isEmpty())
+            QSKIP("no folder for pictures");
+        const auto picture = [&](const char* name) {
+            QTest::qWait(50);
+            m_finder->grab().save(QString("%1/picker-%2@%3.png").arg(folder, name).arg(m_finder->devicePixelRatio()));
+        };
+        picture("books");
+        click(*m_finder, "Psalms");
+        picture("chapters");
+        click(*m_finder, "Chapter 119");
+        picture("verses");
+    }
+
+private:
+    CLMBookMap m_map;
+    Follower m_follower;
+    std::unique_ptr<CLMBCVFinder> m_finder;
+};
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    lm::applyTheme(lm::themeOf(qEnvironmentVariableIntValue("LM_THEME")));
+    BCVFinderTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "BCVFinderTest.moc"

@@ -1,0 +1,126 @@
+#include "SmallBook.h"
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/Theme.h"
+#include "library/Library.h"
+#include "libraryui/BCVTree.h"
+#include "libraryui/TOCTree.h"
+#include "libraryui/TopicTree.h"
+#include "locations/BookLocation.h"
+#include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
+
+#include <QAbstractButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+namespace
+{
+
+constexpr lm::BookId bible{1};
+constexpr lm::BookId topics{0x011900FB}; // an edition of the one that the program knows
+
+/// Remembers the last section it was sent to.
+struct BookDoc : CLMDocBase {
+    BookDoc()
+        : CLMDocBase(new QWidget)
+    {
+    }
+    void OnSync(const CLMLocationPtr& location, bool) override
+    {
+        section = dynamic_cast<const CLMBookLocation&>(*location).GetSection();
+    }
+    std::int32_t section = -1;
+};
+
+QTreeWidgetItem* itemOf(const QWidget& pane, const QString& text)
+{
+    return pane.findChild<CLMTOCTree*>()->findItems(text, Qt::MatchExactly | Qt::MatchRecursive).value(0);
+}
+
+} // namespace
+
+class ContentsPaneTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_syncObject = std::make_shared<CLMSyncObject>();
+        services.m_history = std::make_shared<CLMHistoryManager>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_bookFactory = std::make_shared<CLMBookFactory>();
+        services.m_bookFactory->AddKind(".bible", [] {
+            return std::make_shared<SmallBook<SmallStructure>>(
+                lm::BookFacts{.id = bible, .category = ebcBibles, .abbreviation = "KJV"});
+        });
+        services.m_bookFactory->AddKind(
+            ".topics", [] { return std::make_shared<SmallBook<TopicStructure>>(lm::BookFacts{.id = topics}); });
+
+        m_folder = std::make_unique<QTemporaryDir>();
+        services.m_library->Open(m_folder->filePath("lib.db3"));
+        for (const auto& [id, name, category] :
+             {std::tuple(bible, "king.bible", ebcBibles), std::tuple(topics, "a.topics", ebcDictionaries)}) {
+            const QString path = m_folder->filePath(name);
+            QVERIFY(QFile(path).open(QFile::WriteOnly));
+            services.m_library->AddBook({0, id, 1, name, path.toStdString(), "", 1, category});
+        }
+        services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
+        m_window = std::make_unique<lm::MainWindow>(*services.m_syncObject);
+        m_window->documents().add(
+            {.type = dtBook, .title = "Book", .create = [] { return std::make_unique<BookDoc>(); }});
+    }
+    void cleanup()
+    {
+        m_window.reset();
+        LM::CLMGlobalObjects::Release();
+    }
+
+    void aVerseOpensTheBible()
+    {
+        CLMBCVTree pane(*LM::CLMGlobalObjects::Get());
+        CLMTOCTree* const tree = pane.findChild<CLMTOCTree*>();
+        QVERIFY(!itemOf(pane, "Foreword to the Reader"));
+        QVERIFY(m_window->documents().all().empty());
+
+        pane.ExpandLevel(CLMBCVTree::Level::verses);
+        tree->setCurrentItem(itemOf(pane, "Amos")->child(6)->child(1));
+        const auto* const document = dynamic_cast<BookDoc*>(m_window->documents().active());
+        QVERIFY(document);
+        QCOMPARE(document->GetBookId(), bible);
+        QCOMPARE(document->section, 2'007'002);
+        QCOMPARE(LM::CLMGlobalObjects::Get()->m_history->GetEvents().size(), size_t(1));
+
+        pane.ExpandLevel(CLMBCVTree::Level::chapters);
+        QVERIFY(itemOf(pane, "Amos")->isExpanded());
+        QVERIFY(!itemOf(pane, "Amos")->child(6)->isExpanded());
+        pane.ExpandLevel(CLMBCVTree::Level::books);
+        QVERIFY(!itemOf(pane, "Amos")->isExpanded());
+    }
+
+    void topicsComeLetterByLetter()
+    {
+        CLMTopicTree pane(*LM::CLMGlobalObjects::Get());
+        QVERIFY(itemOf(pane, "Abel"));
+        for (QAbstractButton* const letter : pane.findChildren<QAbstractButton*>())
+            if (letter->text() == "C")
+                letter->click();
+        QVERIFY(itemOf(pane, "Cain") && !itemOf(pane, "Abel"));
+        pane.ShowLetter(u'B');
+        QVERIFY(itemOf(pane, "Cain"));
+
+        pane.findChild<CLMTOCTree*>()->setCurrentItem(itemOf(pane, "Cain"));
+        QCOMPARE(m_window->documents().active()->GetBookId(), topics);
+        QCOMPARE(dynamic_cast<BookDoc*>(m_window->documents().active())->section, 3001);
+    }
+
+private:
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<lm::MainWindow> m_window;
+};
+
+QTEST_MAIN(ContentsPaneTest)
+#include "ContentsPaneTest.moc"

@@ -1,0 +1,387 @@
+#include "libraryui/LibMan.h"
+
+#include "books/BookCache.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/Theme.h"
+#include "libraryui/LibraryTree.h"
+#include "libraryui/LibraryUi.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "words/SearchRuns.h"
+
+#include <QAbstractButton>
+#include <QDropEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using namespace lm;
+
+namespace
+{
+
+struct NoRuns : SearchRuns {
+    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
+} noRuns;
+
+struct BookDoc : CLMDocBase {
+    BookDoc()
+        : CLMDocBase(new QWidget)
+    {
+    }
+    void OnSync(const CLMLocationPtr&, bool) override {}
+};
+
+/// Fills in the dialog that comes next and presses a button. The answer is its heading, empty when none came.
+QString inDialog(const std::function<void()>& open, const QString& name, const QString& button)
+{
+    QString heading;
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        if (!dialog)
+            return;
+        timer.stop();
+        heading = dialog->findChild<QLabel*>("mainInstruction")->text();
+        for (QLineEdit* const field : dialog->findChildren<QLineEdit*>())
+            if (field->isEnabled())
+                field->setText(name);
+        for (QAbstractButton* const choice : dialog->findChildren<QAbstractButton*>())
+            if (choice->text() == button)
+                return choice->click();
+        dialog->close();
+        QFAIL(qPrintable("no button " + button));
+    });
+    timer.start(5);
+    open();
+    return heading;
+}
+
+} // namespace
+
+class LibManTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_folder = std::make_unique<QTemporaryDir>();
+        LM::CLMGlobalObjects::Release();
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_events = std::make_shared<LMUI::CEventsManager>();
+        services.m_query = std::make_shared<LMUI::CUIQuery>();
+        services.m_syncObject = std::make_shared<CLMSyncObject>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_bookFactory = std::make_shared<CLMBookFactory>();
+        services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
+        m_library = services.m_library.get();
+        m_library->Open(m_folder->filePath("lib.db3"));
+
+        m_notes = m_library->AddFolder("My Notes", id("Commentaries"));
+        addBook(1, "King James Version", ebcBibles, id("Bibles"), "KJV", 2);
+        addBook(2, "Matthew Henry", ebcCommentaries, id("Commentaries"));
+        addBook(3, "Easton", ebcDictionaries, id("Dictionaries"));
+        addBook(4, "henry's Sermons", ebcOtherBooks, id("Other Books"));
+
+        m_window = std::make_unique<MainWindow>(*services.m_syncObject);
+        m_window->documents().add(
+            {.type = dtBook, .title = "Book", .create = [] { return std::make_unique<BookDoc>(); }});
+        addLibraryUi(*m_window, services);
+        m_window->resize(900, 560);
+        m_window->show();
+        m_window->showPane(4000);
+        m_pane = m_window->findChild<CLMLibMan*>();
+        m_tree = m_pane->findChild<LibraryTree*>();
+        m_tree->setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+    }
+    void cleanup()
+    {
+        m_window.reset();
+        LM::CLMGlobalObjects::Release();
+    }
+
+    void showsBooksInTheirFolders()
+    {
+        QCOMPARE(text(1), "KJV - King James Version, Ed.2");
+        QCOMPARE(text(2), "Matthew Henry");
+        QCOMPARE(m_tree->findBook(BookId(3))->parent()->text(0), "Dictionaries");
+        QStringList top;
+        for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
+            top += m_tree->topLevelItem(i)->text(0);
+        QCOMPARE(top.first(), "Bibles");
+        // Capital letters make no difference to the order.
+        QVERIFY(top.indexOf("Parallel Books") < top.indexOf("PDF Books"));
+    }
+
+    void takesBooksWhereTheyFit_data()
+    {
+        QTest::addColumn<QString>("source");
+        QTest::addColumn<QString>("target");
+        QTest::addColumn<bool>("fits");
+        const auto row = [](const char* name, const char* source, const char* target, bool fits) {
+            QTest::newRow(name) << QString(source) << QString(target) << fits;
+        };
+        row("commentary to Bibles", "Matthew Henry", "Bibles", false);
+        row("commentary to dictionaries", "Matthew Henry", "Dictionaries", true);
+        row("to the folder it is in", "Matthew Henry", "Commentaries", false);
+        row("onto a book", "Matthew Henry", "Easton", false);
+        row("folder of the user", "My Notes", "Dictionaries", true);
+        row("folder into itself", "My Notes", "Inner", false);
+        row("folder of the program", "Commentaries", "Other Books", false);
+        row("user's folder named as a category", "bibles", "Bibles", true);
+        row("Bible to such a folder", "KJV - King James Version, Ed.2", "bibles", true);
+    }
+    void takesBooksWhereTheyFit()
+    {
+        QFETCH(QString, source);
+        QFETCH(QString, target);
+        QFETCH(bool, fits);
+        m_library->AddFolder("Inner", m_notes);
+        m_library->AddFolder("bibles", id("Other Books"));
+        m_pane->ReloadTree();
+        QCOMPARE(m_tree->canDropOn(item(target), item(source)), fits);
+
+        QTreeWidgetItem* const before = item(source)->parent();
+        m_tree->choose(item(source));
+        QTest::keyClick(m_tree, Qt::Key_X, Qt::ControlModifier);
+        m_tree->choose(item(target));
+        QTest::keyClick(m_tree, Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(item(source)->parent(), fits ? item(target) : before);
+        const QString parent = item(source)->parent() ? item(source)->parent()->text(0) : QString();
+        m_pane->ReloadTree();
+        QCOMPARE(item(source)->parent() ? item(source)->parent()->text(0) : QString(), parent);
+    }
+
+    void aRefusedMoveLeavesTheTreeAsItIs()
+    {
+        m_library->Close();
+        const QString heading =
+            inDialog([this] { m_tree->move(item("Dictionaries"), item("Matthew Henry")); }, {}, "OK");
+        QCOMPARE(heading, "This could not be moved");
+        QCOMPARE(item("Matthew Henry")->parent(), item("Commentaries"));
+    }
+
+    void opensABookByMouseAndKeys()
+    {
+        m_tree->choose(item("Easton"));
+        QTest::keyClick(m_tree, Qt::Key_Return);
+        QCOMPARE(GetActiveDocument()->GetBookId(), BookId(3));
+        QVERIFY(!m_window->dockId(GetActiveDocument()));
+
+        CLMSettings::Instance()->m_detachedbydoubleclick = true;
+        m_tree->choose(item("Matthew Henry"));
+        const QPoint place = m_tree->visualItemRect(item("Matthew Henry")).center();
+        QTest::mouseClick(m_tree->viewport(), Qt::LeftButton, {}, place);
+        QTest::mouseDClick(m_tree->viewport(), Qt::LeftButton, {}, place);
+        QCOMPARE(GetActiveDocument()->GetBookId(), BookId(2));
+        QVERIFY(m_window->dockId(GetActiveDocument()));
+    }
+
+    void foldersAreMadeRenamedAndRemoved()
+    {
+        m_tree->choose(item("Commentaries"));
+        QCOMPARE(inDialog([this] { run("Add Folder..."); }, "Old Ones", "Add"), "Specify new folder name");
+        QCOMPARE(item("Old Ones")->parent(), item("Commentaries"));
+        QCOMPARE(m_tree->chosen(), item("Old Ones"));
+        QCOMPARE(m_pane->GetSelectedFolder()->TITLE, "Old Ones");
+
+        inDialog([this] { QTest::keyClick(m_tree, Qt::Key_F2); }, "Older Ones", "OK");
+        QVERIFY(m_library->FindFolder("Older Ones"));
+        QCOMPARE(m_tree->chosen()->text(0), "Older Ones");
+
+        QCOMPARE(inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "Delete"), "Delete folder?");
+        QVERIFY(!m_library->FindFolder("Older Ones"));
+        QVERIFY(!item("Older Ones"));
+
+        m_tree->choose(item("Other Books"));
+        QCOMPARE(inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "OK"), "Cannot delete folder");
+        // The program's own folders stay, whatever is pressed.
+        m_tree->choose(item("User Books"));
+        QTest::keyClick(m_tree, Qt::Key_Delete);
+        QVERIFY(item("User Books"));
+
+        m_tree->choose(nullptr);
+        inDialog([this] { run("Add Folder..."); }, "Top", "Add");
+        QVERIFY(!item("Top")->parent());
+        m_tree->choose(item("Easton"));
+        QVERIFY(!action("Add Folder...")->isEnabled());
+    }
+
+    void anOpenBookIsNotRemoved()
+    {
+        m_tree->choose(item("Easton"));
+        CLMDocBase* const document = OpenBookById(BookId(3));
+        m_tree->setFocus();
+        const auto remove = [this] { QTest::keyClick(m_tree, Qt::Key_Delete); };
+        QCOMPARE(inDialog(remove, {}, "OK"), "Error modifying book");
+        QVERIFY(m_library->FindBook(3));
+        m_window->documents().close(document);
+        QCOMPARE(inDialog(remove, {}, "Remove"), "Remove book?");
+        QVERIFY(!m_library->FindBook(3));
+        QVERIFY(!item("Easton"));
+    }
+
+    void followsTheLibrary()
+    {
+        LMUI::CEventsManager& events = *LM::CLMGlobalObjects::Get()->m_events;
+        addBook(5, "Webster", ebcDictionaries, m_notes);
+        emit events.bookAdded(BookId(5), m_notes);
+        QCOMPARE(m_tree->findBook(BookId(5))->parent(), m_tree->findFolder(m_notes));
+        QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
+
+        LMLibrary::_sBook record = *m_library->FindBook(1);
+        record.TITLE = "Authorised Version";
+        m_library->UpdateBook(record);
+        emit events.bookChanged(BookId(1));
+        QCOMPARE(text(1), "Authorised Version");
+
+        // Folders stay open, and the choice what it was.
+        m_tree->findFolder(m_notes)->setExpanded(true);
+        m_library->DeleteBook(m_library->FindBook(2)->PKID);
+        emit events.libraryChanged();
+        QVERIFY(!m_tree->findBook(BookId(2)));
+        QVERIFY(m_tree->findFolder(m_notes)->isExpanded());
+        QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
+        QCOMPARE(LM::CLMGlobalObjects::Get()->m_query->GetSelectedFolder()->PKID, m_notes);
+    }
+
+    void findsBooksByTitle_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<bool>("matchCase");
+        QTest::addColumn<bool>("wholeWord");
+        QTest::addColumn<int>("category");
+        QTest::addColumn<int>("count");
+        QTest::newRow("any case") << "henry" << false << false << -1 << 2;
+        QTest::newRow("case") << "Henry" << true << false << -1 << 1;
+        QTest::newRow("part of a word") << "hen" << false << false << -1 << 2;
+        QTest::newRow("whole word") << "hen" << false << true << -1 << 0;
+        QTest::newRow("category") << "e" << false << false << int(ebcDictionaries) << 1;
+        QTest::newRow("a folder") << "Dictionaries" << false << false << -1 << 0;
+        QTest::newRow("no pattern") << "." << false << false << int(ebcCommentaries) << 0;
+    }
+    void findsBooksByTitle()
+    {
+        QFETCH(QString, text);
+        QFETCH(bool, matchCase);
+        QFETCH(bool, wholeWord);
+        QFETCH(int, category);
+        QFETCH(int, count);
+        const auto wanted = category < 0 ? std::nullopt : std::optional(_EBookCategory(category));
+        QCOMPARE(int(m_pane->FindBooksByTitle(text, matchCase, wholeWord, wanted).size()), count);
+    }
+
+    void droppedFilesAreInstalled()
+    {
+        LMUserBook::CSummaryInfo header(m_folder->filePath("mine"));
+        header.SetBookId(BookId(77));
+        header.SetBookName("My Thoughts");
+        header.SetUserBookType(LMUserBook::Organisation::Words);
+        LMUserBook::CreateUserBook(header);
+
+        QMimeData files;
+        files.setUrls(
+            {QUrl::fromLocalFile(m_folder->filePath("missing.zid")), QUrl::fromLocalFile(m_folder->filePath("mine"))});
+        QDragEnterEvent enter(QPoint(20, 20), Qt::CopyAction, &files, Qt::LeftButton, {});
+        QDropEvent drop(QPointF(20, 20), Qt::CopyAction, &files, Qt::LeftButton, {});
+        const QString heading = inDialog(
+            [&] {
+                QApplication::sendEvent(m_tree->viewport(), &enter);
+                QApplication::sendEvent(m_tree->viewport(), &drop);
+                QTRY_VERIFY(item("My Thoughts"));
+            },
+            {}, "OK");
+        QCOMPARE(heading, "Some books are not in the library");
+        QCOMPARE(m_pane->GetSelectedItem()->TITLE, "My Thoughts");
+        QCOMPARE(m_tree->chosen()->parent()->text(0), "User Books");
+    }
+
+    void menuHasWhatCanBeDone()
+    {
+        m_tree->choose(item("Commentaries"));
+        QVERIFY(!texts().contains("Search Library..."));
+        QVERIFY(texts().contains("Re-scan library folder"));
+        m_window->commands().add(CLMLibMan::searchLibraryCommand, "Search Library...", {[] {}});
+        m_tree->choose(item("User Books"));
+        QVERIFY(texts().contains("Search Library..."));
+        QVERIFY(!texts().contains("Re-scan library folder"));
+    }
+
+    /// For the eye: LM_PICTURES names the folder.
+    void looks()
+    {
+        const QString folder = qEnvironmentVariable("LM_PICTURES");
+        if (folder.isEmpty())
+            QSKIP("no folder for pictures");
+        m_tree->findFolder(id("Commentaries"))->setExpanded(true);
+        m_tree->findFolder(id("Bibles"))->setExpanded(true);
+        m_tree->choose(item("Matthew Henry"));
+        QTest::qWait(100);
+        const QString ending = QString("@%1.png").arg(m_window->devicePixelRatio());
+        m_window->grab().save(folder + "/library" + ending);
+        QMenu menu;
+        m_pane->FillMenu(menu);
+        menu.ensurePolished();
+        menu.resize(menu.sizeHint());
+        menu.grab().save(folder + "/library-menu" + ending);
+    }
+
+private:
+    std::uint32_t id(const char* folder) { return m_library->FindFolder(folder)->PKID; }
+    void addBook(int id, const char* title, _EBookCategory category, std::uint32_t folder, const char* translation = "",
+                 int edition = 1)
+    {
+        const QString path = m_folder->filePath(QString("%1.zid").arg(id));
+        QVERIFY(QFile(path).open(QFile::WriteOnly));
+        QVERIFY(m_library->AddBook({0, id, edition, title, path.toStdString(), translation, folder, category}));
+    }
+    QString text(int book) { return m_tree->findBook(BookId(book))->text(0); }
+    QTreeWidgetItem* item(const QString& text)
+    {
+        return m_tree->findItems(text, Qt::MatchExactly | Qt::MatchCaseSensitive | Qt::MatchRecursive).value(0);
+    }
+    QAction* action(const QString& text)
+    {
+        for (QAction* const action : m_pane->findChildren<QAction*>())
+            if (action->text() == text)
+                return action;
+        return nullptr;
+    }
+    void run(const QString& text) { action(text)->trigger(); }
+    QStringList texts()
+    {
+        QMenu menu;
+        m_pane->FillMenu(menu);
+        QStringList texts;
+        for (const QAction* const action : menu.actions())
+            texts += action->text();
+        return texts;
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    LMLibrary::CLibrary* m_library = nullptr;
+    std::unique_ptr<MainWindow> m_window;
+    CLMLibMan* m_pane = nullptr;
+    LibraryTree* m_tree = nullptr;
+    std::uint32_t m_notes = 0;
+};
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    applyTheme(themeOf(qEnvironmentVariableIntValue("LM_THEME")));
+    LibManTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "LibManTest.moc"

@@ -1,0 +1,144 @@
+#include "libraryui/UserBookTOCView.h"
+
+#include "SmallBook.h"
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+
+#include <QAbstractButton>
+#include <QLineEdit>
+#include <QMenu>
+#include <QTemporaryDir>
+#include <QtTest>
+
+using LMUserBook::Organisation;
+
+namespace
+{
+
+/// Fills in the next dialog and presses the button.
+void answerDialog(const QString& name, const QString& button)
+{
+    QTimer::singleShot(0, [=] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        QVERIFY(dialog);
+        for (QLineEdit* const field : dialog->findChildren<QLineEdit*>())
+            if (field->isEnabled())
+                field->setText(name);
+        for (QAbstractButton* const choice : dialog->findChildren<QAbstractButton*>())
+            if (choice->text() == button)
+                return choice->click();
+        dialog->close();
+    });
+}
+
+} // namespace
+
+class UserBookTOCViewTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_book = std::static_pointer_cast<CLMWordUserBookStructure>(create(Organisation::Words));
+        m_grace = m_book->AddItem(*m_book->FindLetterTopic('G'), "Grace");
+        m_faith = m_book->AddItem(*m_book->FindLetterTopic('F'), "Faith");
+        m_section = m_book->AddItem(m_grace, "Saved by it", CLMBookReference(QString("saved")));
+        m_book->AddItem(m_faith, "Alone");
+        m_book->AddItem(m_faith, "Without works");
+        m_view = std::make_unique<CLMUserBookTOCView>();
+        m_view->LoadBook("Mine", m_book);
+        m_view->SyncToSection(m_section);
+    }
+
+    void followsTheReader()
+    {
+        QCOMPARE(m_view->currentItem()->text(0), "Saved by it");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "Grace");
+    }
+
+    void sectionsMoveToOtherSubtopics()
+    {
+        QTreeWidgetItem* const section = m_view->currentItem();
+        m_view->SyncToSection(m_faith);
+        QTreeWidgetItem* const faith = m_view->currentItem();
+        QVERIFY(!m_view->canDropOn(section->parent(), section));
+        QVERIFY(!m_view->canDropOn(faith->parent(), section));
+        QVERIFY(!m_view->canMove(faith));
+        QVERIFY(m_view->canDropOn(faith, section));
+        m_view->move(faith, section);
+
+        QStringList texts;
+        for (int i = 0; i < faith->childCount(); ++i)
+            texts += faith->child(i)->text(0);
+        QCOMPARE(texts, QStringList({"Alone", "Saved by it", "Without works"}));
+        QCOMPARE(m_book->GetChildKeys(m_faith).size(), size_t(3));
+        QCOMPARE(m_book->FindKey(CLMBookReference(QString("saved")), true), m_section);
+    }
+
+    void itemsAreRenamedAndDeleted()
+    {
+        answerDialog("Saved through it", "OK");
+        QTest::keyClick(m_view.get(), Qt::Key_F2);
+        QCOMPARE(m_book->GetTitle(m_section), "Saved through it");
+        QCOMPARE(m_view->currentItem()->text(0), "Saved through it");
+
+        m_view->SyncToSection(m_grace);
+        answerDialog({}, "Don't Delete");
+        QTest::keyClick(m_view.get(), Qt::Key_Delete);
+        QVERIFY(m_book->HasKey(m_grace));
+        answerDialog({}, "Delete");
+        QTest::keyClick(m_view.get(), Qt::Key_Delete);
+        QVERIFY(m_book->GetTitle(m_section).isEmpty());
+        m_view->SyncToSection(m_grace);
+        QVERIFY(!m_view->currentItem() || m_view->currentItem()->text(0) != "Grace");
+    }
+
+    void whatABookIsMadeOfStays()
+    {
+        const auto canRemove = [this](std::int32_t key) {
+            m_view->SyncToSection(key);
+            return m_view->CanRemoveItem();
+        };
+        QVERIFY(canRemove(m_grace) && canRemove(m_section));
+        QVERIFY(!canRemove(*m_book->FindLetterTopic('G')) && !canRemove(0));
+
+        const auto verses = create(Organisation::Verses);
+        const std::int32_t genesis = verses->GetChildKeys(0).front().key;
+        const std::int32_t chapter = verses->GetChildKeys(genesis).front().key;
+        const std::int32_t verse = verses->AddItem(chapter, "Verse 1");
+        m_view->LoadBook("Verses", verses);
+        QVERIFY(canRemove(verse) && !canRemove(chapter));
+
+        m_view->LoadBook("KJV", std::make_shared<SmallStructure>());
+        QVERIFY(!canRemove(2'007'001));
+        QMenu menu;
+        m_view->FillMenu(menu);
+        QVERIFY(menu.isEmpty());
+    }
+
+private:
+    std::shared_ptr<CLMUserBookStructure> create(Organisation organisation)
+    {
+        LMUserBook::CSummaryInfo header(m_folder->filePath(QString::number(int(organisation))));
+        header.SetBookId(lm::BookId(9));
+        header.SetBookName("Mine");
+        header.SetUserBookType(organisation);
+        LMUserBook::CreateUserBook(header);
+        const auto book = std::make_shared<LMUserBook::CLMUserBookManager>(header.GetDatabasePath());
+        if (organisation == Organisation::Words)
+            return std::make_shared<CLMWordUserBookStructure>(book);
+        return std::make_shared<CLMVerseUserBookStructure>(book);
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::shared_ptr<CLMWordUserBookStructure> m_book;
+    std::int32_t m_grace = 0;
+    std::int32_t m_faith = 0;
+    std::int32_t m_section = 0;
+    std::unique_ptr<CLMUserBookTOCView> m_view;
+};
+
+QTEST_MAIN(UserBookTOCViewTest)
+#include "UserBookTOCViewTest.moc"
