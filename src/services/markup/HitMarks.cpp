@@ -1,61 +1,38 @@
 #include "markup/HitMarks.h"
 
+#include "locations/LocationKinds.h"
 #include "words/HtmlWords.h"
 #include "words/PageSections.h"
+#include "words/SearchRuns.h"
 
-namespace
+std::string MarkHits(const std::string& html, const CLMSearchLocation& place, const lm::SearchRuns& runs)
 {
-
-/// Copies a text with marks around some of its parts, from left to right.
-class Marker
-{
-public:
-    explicit Marker(const QString& html)
-        : m_html(html)
-    {
-    }
-
-    void mark(qsizetype begin, qsizetype end)
-    {
-        m_marked += QStringView(m_html).sliced(m_copied, begin - m_copied);
-        m_marked += u"<font style=\"background-color: #0A246A; color: #FFFFFF;\">";
-        m_marked += QStringView(m_html).sliced(begin, end - begin);
-        m_marked += u"</font>";
-        m_copied = end;
-    }
-
-    std::string finish()
-    {
-        m_marked += QStringView(m_html).sliced(m_copied);
-        return m_marked.toStdString();
-    }
-
-private:
-    const QString& m_html;
-    QString m_marked;
-    qsizetype m_copied = 0;
-};
-
-} // namespace
+    const auto request = runs.request(place.GetRun());
+    if (!request || request->kind == SearchKind::Titles)
+        return html;
+    if (request->kind == SearchKind::References)
+        return MarkReferenceHits(html, request->GetReferences());
+    return MarkPlainWordHits(html, runs.sectionHits(place.GetRun(), place.GetBookId(), place.GetSection()));
+}
 
 std::string MarkPlainWordHits(const std::string& html, const std::vector<std::int32_t>& numbers)
 {
     const auto text = QString::fromStdString(html);
-    Marker marker(text);
+    std::vector<lm::TextSpan> hits;
     lm::HtmlWords words(text);
     for (auto number = numbers.begin(); number != numbers.end() && words.next();) {
         if (words.number() == *number) {
-            marker.mark(words.begin(), words.end());
+            hits.push_back({words.begin(), words.end()});
             ++number;
         }
     }
-    return marker.finish();
+    return lm::markSpans(text, hits);
 }
 
 std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRange>& passages)
 {
     const auto text = QString::fromStdString(html);
-    Marker marker(text);
+    std::vector<lm::TextSpan> hits;
     for (qsizetype at = 0; const auto link = lm::nextReferenceLink(text, at);) {
         const qsizetype begin = text.indexOf(u'>', link->end) + 1;
         const qsizetype end = text.indexOf(QStringLiteral("</a"), begin, Qt::CaseInsensitive);
@@ -63,8 +40,23 @@ std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRang
             break;
         const auto overlaps = [&](const BCVRange& passage) { return passage.Overlaps(link->range); };
         if (std::any_of(passages.begin(), passages.end(), overlaps))
-            marker.mark(begin, end);
+            hits.push_back({begin, end});
         at = end;
     }
-    return marker.finish();
+    return lm::markSpans(text, hits);
+}
+
+std::string lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
+{
+    QString marked;
+    qsizetype copied = 0;
+    for (const TextSpan& span : spans) {
+        marked += html.sliced(copied, span.begin - copied);
+        marked += u"<font style=\"background-color: #0A246A; color: #FFFFFF;\">";
+        marked += html.sliced(span.begin, span.end - span.begin);
+        marked += u"</font>";
+        copied = span.end;
+    }
+    marked += html.sliced(copied);
+    return marked.toStdString();
 }

@@ -5,10 +5,32 @@
 #include <string>
 #include <vector>
 
+class CLMSearchLocation;
+namespace lm
+{
+class SearchRuns;
+}
+
 /// Marks what a search has found in the texts that the user writes: sections of user books, and notes. HTML in UTF-8.
+
+/// Marks what a run has found at the place whose text this is; nothing when there is no such run any more.
+std::string MarkHits(const std::string& html, const CLMSearchLocation& place, const lm::SearchRuns& runs);
 
 /// Marks the words with these numbers, which ascend; lm::HtmlWords counts them.
 std::string MarkPlainWordHits(const std::string& html, const std::vector<std::int32_t>& words);
 
 /// Marks the links that lead into one of the passages.
 std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRange>& passages);
+
+namespace lm
+{
+
+struct TextSpan {
+    qsizetype begin;
+    qsizetype end;
+};
+
+/// Marks these parts of a text, which come one after another.
+std::string markSpans(QStringView html, const std::vector<TextSpan>& spans);
+
+} // namespace lm

@@ -1,5 +1,7 @@
 #include "markup/PageFrames.h"
 
+#include "markup/Template.h"
+
 namespace
 {
 
@@ -32,13 +34,28 @@ CLMMemBufPtr LoadBookPageTail()
     return LoadResourceById(bookTail);
 }
 
+std::string lm::toHtml(const std::string& text)
+{
+    return QString::fromStdString(text).toHtmlEscaped().toStdString();
+}
+
+CLMMemBufPtr lm::makePage(const std::string& html)
+{
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html)));
+    page->Append(MakeHtmlPageTail());
+    return page;
+}
+
+CLMMemBufPtr lm::fillPage(int pageTemplate, const TemplateValues& values)
+{
+    return makePage(fillTemplate(LoadBinaryResource(pageTemplate), values));
+}
+
 CLMMemBufPtr lm::makeMessagePage(const QString& title, const QString& text)
 {
     const QString message = QStringLiteral("<div class=\"message\"><h1>%1</h1><p>%2</p></div>");
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    page->Append(std::make_shared<CLMMemBuf>(message.arg(title.toHtmlEscaped(), text.toHtmlEscaped()).toUtf8()));
-    page->Append(MakeHtmlPageTail());
-    return page;
+    return makePage(message.arg(title.toHtmlEscaped(), text.toHtmlEscaped()).toStdString());
 }
 
 std::string LoadQuestionTemplate()

@@ -16,6 +16,14 @@ CLMMemBufPtr LoadBookPageTail();
 
 namespace lm
 {
+class TemplateValues;
+
+/// A plain text as HTML, for the text of a page and for attributes in double quotes.
+std::string toHtml(const std::string& text);
+
+/// A page with this HTML between the generic head and tail; or with what the template of that number gives.
+CLMMemBufPtr makePage(const std::string& html);
+CLMMemBufPtr fillPage(int pageTemplate, const TemplateValues& values);
 
 /// A whole page that tells the reader something in place of what can't be shown.
 CLMMemBufPtr makeMessagePage(const QString& title, const QString& text);

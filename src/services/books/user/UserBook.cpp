@@ -8,7 +8,6 @@
 #include "locations/LocationKinds.h"
 #include "markup/HitMarks.h"
 #include "markup/PageFrames.h"
-#include "words/SearchRuns.h"
 
 using LMUserBook::ItemKind;
 using LMUserBook::KindOf;
@@ -133,7 +132,7 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
     if (!text)
         return nullptr;
     if (hit)
-        text = MarkHits(*hit, *text);
+        text = MarkHits(*text, *hit, m_runs);
 
     auto page = std::make_shared<CLMMemBuf>();
     if (request.withHead)
@@ -142,16 +141,6 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
     if (request.withTail)
         page->Append(MakeHtmlPageTail());
     return page;
-}
-
-std::string CLMUserBook::MarkHits(const CLMSearchLocation& hit, const std::string& text) const
-{
-    const auto request = m_runs.request(hit.GetRun());
-    if (!request)
-        return text;
-    if (request->kind == SearchKind::References)
-        return MarkReferenceHits(text, request->GetReferences());
-    return MarkPlainWordHits(text, m_runs.sectionHits(hit.GetRun(), hit.GetBookId(), hit.GetSection()));
 }
 
 std::string CLMUserBook::BuildPropertiesPage() const

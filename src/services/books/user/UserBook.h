@@ -6,7 +6,6 @@
 #include <mutex>
 
 class CLMBookLocation;
-class CLMSearchLocation;
 class CLMUserBookStructure;
 namespace LMUserBook
 {
@@ -59,7 +58,6 @@ private:
     std::optional<std::int32_t> FindKey(const CLMBookLocation& location) const;
     std::string BuildUserBookNodePage(std::int32_t key) const;
     std::string BuildPropertiesPage() const;
-    std::string MarkHits(const CLMSearchLocation& hit, const std::string& text) const;
 
     const lm::SearchRuns& m_runs;
     std::shared_ptr<LMUserBook::CLMUserBookManager> m_book;

@@ -1,0 +1,58 @@
+#include "markup/PassageText.h"
+
+#include "core/CopySettings.h"
+
+#include <QTest>
+
+class PassageTextTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void pageBecomesText_data();
+    void pageBecomesText();
+};
+
+void PassageTextTest::pageBecomesText_data()
+{
+    QTest::addColumn<QByteArray>("options"); // f: no formatting, l: a line for each verse, m: no marks, h: no links
+    QTest::addColumn<QByteArray>("html");
+    QTest::addColumn<QByteArray>("text");
+    const auto row = [](const char* name, const char* options, const char* html, const char* text) {
+        QTest::newRow(name) << QByteArray(options) << QByteArray(html) << QByteArray(text);
+    };
+    row("the frame of a page", "",
+        "<html><head><title>t</title></head><body class=\"bible\"><table><tr><td id=\"SideBar\"></td>"
+        "<td id=\"BookView\" class=\"bookView\">In\n<table><td>the</td></table><a id=\"endofbody\"></a></td><td>notes"
+        "</td></tr></table></body></html>",
+        "In\n<table><td>the</td></table>");
+    row("the same as older books have it", "", "<TD class=bookView id=BookView>beginning<A id=endofbody></A></TD>",
+        "beginning");
+    row("a frame without an end", "", "<td id=BookView>God</td><td>notes</td>", "God</td><td>notes");
+    row("a part of a page", "", "<b>a</b> <span style='visibility: hidden;'>x</span>b", "<b>a</b> <span></span>b");
+    row("formatting", "f", "<P class='a'>a <span style='b'>b</SPAN></P><pre>c</pre>", "a bc</pre>");
+    row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c",
+        "<a name=\"12\"></a><br>a<a name=13></a><br>b<a name=\"x1\"></a>c");
+    row("numbers", "m", "<sup>16</sup>For God<sup><a href='linkToStrongs'>G2316</a></sup> so", "For God so");
+    row("links over two lines", "h", "<a name=1>a</a>\r\n<a\nhref='x'>b <i>c</i></a>", "<a name=1>a</a>  b <i>c</i>");
+    row("a verse of a ZID book", "flmh",
+        "<p style='x'><span class='verse' id='S:7'><a name='SyncTree' id='T:7'><span style='y'><sup>1</sup></span></a>"
+        "In</span>",
+        "<br><a name='SyncTree' id='T:7'></a>In");
+}
+
+void PassageTextTest::pageBecomesText()
+{
+    QFETCH(QByteArray, options);
+    QFETCH(QByteArray, html);
+    QFETCH(QByteArray, text);
+    LMEcSettings::CLMStandardCopySettings settings;
+    settings.bOmitBibleFormatting.value.second = options.contains('f');
+    settings.bVersePerLine.value.second = options.contains('l');
+    settings.bRemoveVerseMarks.value.second = options.contains('m');
+    settings.bRemoveHyperlinks.value.second = options.contains('h');
+    QCOMPARE(QByteArray::fromStdString(CleanPassageText(html.toStdString(), &settings)), text);
+}
+
+QTEST_GUILESS_MAIN(PassageTextTest)
+#include "PassageTextTest.moc"
