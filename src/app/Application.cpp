@@ -98,6 +98,8 @@ void CLMApp::OpenUserData()
 {
     m_notices.tell(lm::openUserData().join(u'\n'));
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    m_pages->SetSources({*objects.m_library, *objects.m_bookMap, *objects.m_gospels, *objects.m_annotations,
+                         lm::searchRuns(), objects.m_paths.GetUserDataFile()});
     connect(objects.m_plans.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
     connect(objects.m_annotations.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
 }

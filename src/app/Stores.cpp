@@ -35,10 +35,9 @@ public:
 
 std::shared_ptr<CLMBookFactory> makeBookFactory()
 {
-    static const NoSearchRuns runs;
     auto factory = std::make_shared<CLMBookFactory>();
-    factory->AddKind(QStringLiteral(".zid"), [] { return std::make_shared<CLMZidBook>(runs); });
-    factory->AddKind(QStringLiteral(".udf"), [] { return std::make_shared<CLMUserBook>(runs); });
+    factory->AddKind(QStringLiteral(".zid"), [] { return std::make_shared<CLMZidBook>(searchRuns()); });
+    factory->AddKind(QStringLiteral(".udf"), [] { return std::make_shared<CLMUserBook>(searchRuns()); });
     return factory;
 }
 
@@ -60,6 +59,12 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
 }
 
 } // namespace
+
+const SearchRuns& searchRuns()
+{
+    static const NoSearchRuns runs;
+    return runs;
+}
 
 QStringList openLibrary()
 {

@@ -5,6 +5,8 @@
 namespace lm
 {
 
+class SearchRuns;
+
 // The services of LM::CLMGlobalObjects, opened in the order in which they need each other. The answers tell the user
 // what could not be opened; everything else works without it.
 
@@ -12,5 +14,8 @@ namespace lm
 QStringList openLibrary();
 /// The rest: numberings of verses, reading plans, notes and bookmarks.
 QStringList openUserData();
+
+/// The searches whose hits are marked in books and notes.
+const SearchRuns& searchRuns();
 
 } // namespace lm

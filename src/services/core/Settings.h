@@ -104,6 +104,11 @@ struct CLMSettings {
     LMBookSelect::CLMBookSettings m_booksettings;
     LMDRP::CLMDrpSettings m_drpsettings;
     CLMInternetSettings m_webdefine;
+    /// The services on the web that draw the maps and find places on them; empty while the user has chosen none. The
+    /// first gives square pictures, named by {z}, {x} and {y}. The second answers with a JSON list of places, each with
+    /// "lat" and "lon"; "%term%" stands for the name.
+    CLMSetting<std::string> m_mapservice;
+    CLMSetting<std::string> m_mapsearch;
 
     // Numbers of the commands that choose them: faces 120 to 129, sizes 168 to 177, Bible views from 469 on.
     CLMSetting<std::int32_t> m_bookfontface = 123;

@@ -185,6 +185,8 @@ void members(Archive& archive, CLMSettings& settings)
     archive("m_quickinfodelay", settings.m_quickinfodelay);
     archive("m_detachedbydoubleclick", settings.m_detachedbydoubleclick);
     archive("m_detachedfloatonly", settings.m_detachedfloatonly);
+    archive("m_mapservice", settings.m_mapservice);
+    archive("m_mapsearch", settings.m_mapsearch);
 }
 
 namespace

@@ -3,15 +3,27 @@
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "books/BookCache.h"
+#include "books/parallel/GospelList.h"
+#include "books/parallel/ParallelBook.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/MediaLocation.h"
 #include "markup/DocumentStyleSheet.h"
+#include "markup/PageFrames.h"
+#include "markup/Template.h"
+#include "pages/BookPages.h"
+#include "pages/MapPages.h"
+#include "pages/MorphologyPage.h"
 #include "pages/PageStore.h"
+#include "pages/ReadingRangePage.h"
+#include "pages/UserPages.h"
+#include "userdata/RssFeedStore.h"
 
 namespace
 {
+
+enum PageTemplate { pdfTemplate = 146, quickDefineTemplate = 634 };
 
 CLMMemBufPtr makePicturePage()
 {
@@ -47,6 +59,40 @@ CLMMemBufPtr loadFile(const CLMFileLocation& location)
     }
 }
 
+CLMMemBufPtr buildMapPage(const CLMMapLocation& map)
+{
+    return map.IsInteractive() ? BuildInteractiveMapPage(map.GetLatitude(), map.GetLongitude(), map.GetZoom())
+                               : BuildMapPage(map.GetLatitude(), map.GetLongitude(), map.GetZoom(), map.GetPlace());
+}
+
+/// Null when there is no path.
+CLMMemBufPtr buildPdfPage(const std::string& path)
+{
+    if (path.empty())
+        return nullptr;
+    lm::TemplateValues values;
+    values.set("PDFFILE", lm::toHtml(MakeFileUrl(path)));
+    const std::string page = lm::fillTemplate(LoadBinaryResource(pdfTemplate), values);
+    return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(page));
+}
+
+/// Tells that no dictionary has the word, and where to choose others.
+CLMMemBufPtr buildQuickDefinePage(const std::string& text)
+{
+    const auto word = QString::fromStdString(text);
+    const char16_t first = word.isEmpty() ? u'\0' : word[0].unicode();
+    const bool isGreek = (first >= 0x370 && first <= 0x3FF) || (first >= 0x1F00 && first <= 0x1FFF);
+    lm::TemplateValues values;
+    values.set("WORD", isGreek ? "<span class=\"greek\">" + lm::toHtml(text) + "</span>" : lm::toHtml(text));
+    return lm::fillPage(quickDefineTemplate, values);
+}
+
+CLMMemBufPtr makeNoInformationPage()
+{
+    return lm::makeMessagePage(QStringLiteral("Information not available"),
+                               QStringLiteral("The book may have left the library, or have nothing to say here."));
+}
+
 } // namespace
 
 CLMProtocolHandler::CLMProtocolHandler(CLMBookCache& books, const CLMMemBufMap& pages)
@@ -70,9 +116,52 @@ CLMMemBufPtr CLMProtocolHandler::GetPage(std::string_view url)
         return GetBookPage(hit->GetBookId(), *hit);
     if (const auto* book = dynamic_cast<const CLMBookLocation*>(place))
         return GetBookPage(book->GetBookId(), *book);
-    if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
+    if (const auto* map = dynamic_cast<const CLMMapLocation*>(place))
+        return buildMapPage(*map);
+    if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(place))
+        return buildQuickDefinePage(word->GetWord());
+    if (const auto* parallel = dynamic_cast<const CLMParallelLocation*>(place))
+        page = parallel->GetBookId() > 0 ? GetBookPage(parallel->GetBookId(), *parallel)
+                                         : BuildParallelContent(m_books, *parallel);
+    else if (const auto* pdf = dynamic_cast<const CLMPDFLocation*>(place))
+        page = buildPdfPage(pdf->GetURL());
+    else if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
         page = loadFile(*file);
+    else if (place && m_sources)
+        return GetSourcePage(*place);
     return page ? page : makePicturePage();
+}
+
+CLMMemBufPtr CLMProtocolHandler::GetSourcePage(const CLMLocation& location) const
+{
+    const auto& [library, bookMap, gospels, notes, runs, userData] = *m_sources;
+    const CLMLocation* place = &location;
+    if (const auto* information = dynamic_cast<const CLMInfoLocation*>(place)) {
+        const CLMLocationPtr target = CreateLocationFromUrl(information->GetTarget());
+        if (!target)
+            return makePicturePage();
+        target->SetContent(std::make_shared<CLMSimpleContent>());
+        return BuildBookInfoPage(*target, library, m_books);
+    }
+    if (const auto* item = dynamic_cast<const CLMRssLocation*>(place))
+        return BuildRssItemPage(item->GetItem(), CLMRssFeedStore(userData));
+    if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(place))
+        return BuildAnnotationPage(*hit, notes, runs);
+    if (const auto* note = dynamic_cast<const CLMAnnotLibLocation*>(place))
+        return BuildAnnotationPage({note->GetRun(), {}, note->GetNoteId()}, notes, runs);
+    if (const auto* reading = dynamic_cast<const CLMDrpRangeLocation*>(place))
+        return BuildReadingRangePage(*reading, m_books, bookMap);
+    if (const auto* word = dynamic_cast<const CLMMorphoLocation*>(place))
+        return BuildMorphologyPage(*word, library, m_books);
+    CLMMemBufPtr page;
+    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(place))
+        page = event->GetBookId() > 0 ? GetBookPage(event->GetBookId(), *event)
+                                      : gospels.BuildSectionHtml(event->GetPair());
+    else if (const auto* properties = dynamic_cast<const CLMBookPropertiesLocation*>(place))
+        page = BuildBookPropertiesPage(properties->GetBookId(), library, m_books);
+    else
+        return makePicturePage();
+    return page ? page : makeNoInformationPage();
 }
 
 CLMMemBufPtr CLMProtocolHandler::GetBookPage(lm::BookId id, const CLMLocation& location) const

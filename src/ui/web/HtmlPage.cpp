@@ -17,9 +17,12 @@ HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent)
     : QWebEnginePage(QWebEngineProfile::defaultProfile(), parent)
     , m_external(view)
 {
+    // The engine's own view of PDF files counts as one.
+    settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
 }
 
-/// Links are for the program to follow. Most are caught by the page's script, in the form that the book has.
+/// Links are for the program to follow. Most are caught by the page's script, in the form that the book has. Forms and
+/// redirections, which a feed may bring along, lead nowhere outside.
 bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame)
 {
     // Files of the disk are from anywhere. Their scripts could ask for other files, and for the reader's notes.
@@ -28,7 +31,7 @@ bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, boo
         settings()->setAttribute(QWebEngineSettings::JavascriptEnabled,
                                  !file.match(QString::fromStdString(fromWebAddress(url))).hasMatch());
     if (type != NavigationTypeLinkClicked || !isMainFrame)
-        return true;
+        return url.scheme() == u"lm" || url.scheme() == u"about" || url.host() == u"lanternist";
     const bool staysOnPage = url.hasFragment() && url.matches(this->url(), QUrl::RemoveFragment);
     if (!staysOnPage)
         m_external.OpenLink(QString::fromStdString(fromWebAddress(url)));

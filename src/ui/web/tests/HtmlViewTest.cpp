@@ -16,6 +16,7 @@ private slots:
     void servesTheWebAlias();
     void keepsAPageWhileTheReaderCanGoBackToIt();
     void foreignScriptsDoNotRun();
+    void foreignHtmlLeadsNowhere();
     void scriptsOfFilesDoNotRun();
     void followsLinksAsTheyAreWritten_data();
     void followsLinksAsTheyAreWritten();
@@ -75,6 +76,19 @@ void HtmlViewTest::foreignScriptsDoNotRun()
                                       "<img src=x onerror=\"text.innerText = 'handler'\">")));
     QTest::qWait(200);
     QCOMPARE(evaluate(view, "text.innerText").toString(), "safe");
+}
+
+void HtmlViewTest::foreignHtmlLeadsNowhere()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, simplePage("<meta http-equiv=refresh content='0;url=https://127.0.0.1/'>"
+                                      "<form action='https://127.0.0.1/'><input name=a></form>text")));
+    const std::string address = view.GetURL();
+    QTest::qWait(200);
+    evaluate(view, "document.forms[0].submit()");
+    QTest::qWait(200);
+    QCOMPARE(view.GetURL(), address);
+    QCOMPARE(evaluate(view, "document.body.innerText").toString().trimmed(), "text");
 }
 
 void HtmlViewTest::scriptsOfFilesDoNotRun()

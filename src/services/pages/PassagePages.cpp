@@ -1,0 +1,230 @@
+#include "pages/PassagePages.h"
+
+#include "base/Progress.h"
+#include "base/Resources.h"
+#include "books/BookCache.h"
+#include "core/Settings.h"
+#include "library/Library.h"
+#include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
+#include "markup/PageFrames.h"
+#include "markup/PassageText.h"
+#include "markup/Template.h"
+#include "userdata/AnnotationStore.h"
+
+#include <array>
+
+using LMEcSettings::CLMEcBibleSettings;
+using LMEcSettings::CLMEcBookSettings;
+using LMEcSettings::CLMStandardCopySettings;
+using LMEcSettings::SettingDesc;
+
+namespace
+{
+
+constexpr int passageTemplate = 263;
+
+bool isOn(const SettingDesc& option)
+{
+    return option.value.second;
+}
+
+void setFlag(lm::TemplateValues& values, const char* name, bool isSet)
+{
+    values.set(name, isSet ? "TRUE" : "");
+}
+
+CLMMemBufPtr fillPassageTemplate(const lm::TemplateValues& values)
+{
+    const std::string page = lm::fillTemplate(LoadBinaryResource(passageTemplate), values);
+    return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(page));
+}
+
+/// The facts of the book that the user wants above its text, in the order of the preferences.
+void addBookHeader(lm::TemplateValues& entry, const CLMBookInformation& book, const CLMEcBookSettings& settings)
+{
+    struct Line {
+        const SettingDesc& option;
+        const char* label;
+        const std::string& value;
+    };
+    const std::array lines = {
+        Line{settings.Title, "Title", book.GetTitle()},
+        Line{settings.Author, "Author", book.GetAuthor()},
+        Line{settings.Copyright, "Copyright", book.GetCopyright()},
+        Line{settings.Edition, "Edition", book.GetEdition()},
+        Line{settings.PermissionToQuote, "Permission To Quote", book.GetPermission()},
+        Line{settings.Publisher, "Publisher", book.GetPublisher()},
+        Line{settings.PublisherLocation, "Publisher Location", book.GetPublisherLocation()},
+    };
+    for (int position = 0; position < static_cast<int>(lines.size()); ++position) {
+        const auto line = std::find_if(lines.begin(), lines.end(), [position](const Line& line) {
+            return line.option.value == std::pair(position, true);
+        });
+        if (line == lines.end())
+            continue;
+        lm::TemplateValues header;
+        setFlag(header, "INCLUDELABLES", isOn(settings.bIncludeLables));
+        header.set("NAME", line->label);
+        header.set("VALUE", lm::toHtml(line->value));
+        entry.addRow("ENHANCEDHEADER", std::move(header));
+    }
+}
+
+/// How a Bible passage is laid out.
+struct Format {
+    const CLMStandardCopySettings& cleaning;
+    const CLMEcBibleSettings* enhanced; ///< null for the standard format
+
+    bool shortNames() const { return enhanced && isOn(enhanced->bAttributesAbbrevBookName); }
+    bool hasNotes() const { return enhanced && isOn(enhanced->bIncludeVerseNotes); }
+
+    void setFlags(lm::TemplateValues& entry) const
+    {
+        const auto flag = [&](const char* name, SettingDesc CLMEcBibleSettings::*option, bool standard) {
+            setFlag(entry, name, enhanced ? isOn(enhanced->*option) : standard);
+        };
+        flag("BOLD", &CLMEcBibleSettings::bAttributesBold, true);
+        flag("ITALIC", &CLMEcBibleSettings::bAttributesItalic, false);
+        flag("UNDERLINE", &CLMEcBibleSettings::bAttributesUnderline, false);
+        flag("PARENTHESES", &CLMEcBibleSettings::bAttributesParentheses, true);
+        flag("SEPARATELINE", &CLMEcBibleSettings::bAttributesSeparateLine, false);
+        flag("TRANSLATIONNAME", &CLMEcBibleSettings::bIncludeTranslationName, true);
+        const bool isCited = !enhanced || isOn(enhanced->bIncludeCitation);
+        const bool isAbove = !enhanced || isOn(enhanced->bAttributesAboveText);
+        setFlag(entry, "CITATIONABOVETEXT", isCited && isAbove);
+        setFlag(entry, "CITATION", isCited && !isAbove);
+    }
+};
+
+/// Writes the passages of one Bible.
+class BibleWriter
+{
+public:
+    BibleWriter(const CLMBook& book, std::string abbreviation, const Format& format, const CLMBookMap& map,
+                const CLMAnnotationStore& notes)
+        : m_book(book)
+        , m_abbreviation(std::move(abbreviation))
+        , m_numbering(map.GetBookList(m_abbreviation).empty() ? "KJV" : m_abbreviation)
+        , m_format(format)
+        , m_map(map)
+        , m_notes(notes)
+    {
+    }
+
+    /// `goOn` is asked before each chapter. Nothing when it says no.
+    std::optional<lm::TemplateValues> write(BCVRange passage, const std::function<bool()>& goOn) const
+    {
+        passage.start.translation = passage.end.translation = m_numbering;
+        lm::TemplateValues entry;
+        if (m_format.enhanced)
+            addBookHeader(entry, *m_book.GetInformation(), *m_format.enhanced);
+        entry.set("BIBLE", "TRUE");
+        m_format.setFlags(entry);
+        entry.set("REFERENCE", lm::toHtml(FormatBCVRangeEx(m_map, passage, m_format.shortNames())));
+        entry.set("TRANSLATION", lm::toHtml(m_abbreviation));
+        BCV last;
+        for (BCV& verse : m_map.GetVerses(m_numbering, passage)) {
+            if ((verse.b != last.b || verse.c != last.c) && !goOn())
+                return std::nullopt;
+            last = verse;
+            verse.translation = m_numbering;
+            addVerse(entry, verse);
+        }
+        return entry;
+    }
+
+private:
+    void addVerse(lm::TemplateValues& entry, const BCV& place) const
+    {
+        const CLMMemBufPtr text = m_book.GetRangeContent({place, place});
+        if (!text || text->GetSize() == 0)
+            return;
+        lm::TemplateValues verse;
+        verse.set("DATA", CleanPassageText(text->ToString(), &m_format.cleaning));
+        const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
+        const std::string note = m_format.hasNotes() ? findNote(place) : std::string();
+        verse.set("REFERENCE", reference);
+        setFlag(verse, "INCLUDENOTE", !note.empty());
+        verse.set("NOTEREFERENCE", reference);
+        verse.set("NOTE", note);
+        entry.addRow("VERSES", std::move(verse));
+    }
+
+    std::string findNote(const BCV& verse) const
+    {
+        const auto structure = m_book.GetStructure();
+        const auto section = structure ? structure->FindKey(CLMBookReference(verse), true) : std::nullopt;
+        if (!section)
+            return {};
+        const auto note = m_notes.GetSectionNotesAt({m_book.GetInformation()->GetBookId(), *section});
+        return note ? note->GetText() : std::string();
+    }
+
+    const CLMBook& m_book;
+    std::string m_abbreviation;
+    std::string m_numbering; ///< of a translation that the map knows
+    const Format& m_format;
+    const CLMBookMap& m_map;
+    const CLMAnnotationStore& m_notes;
+};
+
+} // namespace
+
+CLMPassagePages::CLMPassagePages(LMLibrary::CLibrary& library, CLMBookCache& books, const CLMBookMap& map,
+                                 const CLMAnnotationStore& notes)
+    : m_library(library)
+    , m_books(books)
+    , m_map(map)
+    , m_notes(notes)
+{
+}
+
+CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRange>& passages,
+                                                        const std::vector<lm::BookId>& ids, Action action,
+                                                        ILMProgressHandler* progress) const
+{
+    const auto settings = CLMSettings::Instance();
+    const LMEcSettings::CLMEcSettings& options = settings->m_enhanced;
+    const Format format = action == Action::EnhancedCopy ? Format{options.BibleSettings, &options.BibleSettings}
+                                                         : Format{options.StandardCopySettings, nullptr};
+    lm::TemplateValues page;
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const LMLibrary::BookPtr record = m_library.FindBook(ids[i]);
+        const CLMBookPtr book = record ? m_books.GetBook(ids[i]) : nullptr;
+        if (!book)
+            continue;
+        const auto goOn = [&] { return !progress || progress->OnProgress(100.0F * i / ids.size(), record->TITLE); };
+        const BibleWriter bible(*book, record->TRANSLATION, format, m_map, m_notes);
+        for (const BCVRange& passage : passages) {
+            auto entry = bible.write(passage, goOn);
+            if (!entry)
+                return nullptr;
+            if (!entry->rows("VERSES").empty())
+                page.addRow("BOOKS", std::move(*entry));
+        }
+    }
+    return fillPassageTemplate(page);
+}
+
+CLMMemBufPtr CLMPassagePages::BuildPassageHtml(const BCVRange& passage, lm::BookId book) const
+{
+    return BuildPassagePageForAction({passage}, {book}, Action::EnhancedCopy);
+}
+
+CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html, lm::BookId id) const
+{
+    const CLMBookPtr book = m_books.GetBook(id);
+    if (!book)
+        return nullptr;
+    const auto settings = CLMSettings::Instance();
+    const auto information = book->GetInformation();
+    const LMEcSettings::CLMEcSettings& options = settings->m_enhanced;
+    const bool isBible = information->GetCategory() == ebcBibles;
+    lm::TemplateValues entry;
+    addBookHeader(entry, *information, isBible ? options.BibleSettings : options.NonBibleSettings);
+    entry.set("NONBIBLEDATA", CleanPassageText(html, &options.NonBibleSettings));
+    lm::TemplateValues page;
+    page.addRow("BOOKS", std::move(entry));
+    return fillPassageTemplate(page);
+}

@@ -1,0 +1,96 @@
+#include "pages/PictureExtractor.h"
+
+#include "base/BookPath.h"
+#include "books/BookCache.h"
+#include "library/Library.h"
+#include "locations/BookLocation.h"
+#include "words/LinkText.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QTemporaryFile>
+#include <QtGui/QImage>
+
+namespace
+{
+
+QString findPictureFile(QString name, const QString& bookFile)
+{
+    QDir folder = QFileInfo(bookFile).dir();
+    if (name.startsWith(u"file://", Qt::CaseInsensitive)) {
+        name = name.sliced(7).replace(u'\\', u'/');
+        const QFileInfo file(folder, name);
+        folder = file.dir();
+        name = file.fileName();
+    }
+    const QString stem = name.left(name.lastIndexOf(u'.'));
+    for (const char* ending : {".bmp", ".jpg", ".jpeg", ".gif"}) {
+        const QString file = lm::findBookFile(folder.path(), stem + QLatin1String(ending));
+        if (QFileInfo(file).isFile())
+            return file;
+    }
+    return {};
+}
+
+/// The name that the page's first link to a picture gives; heads don't count.
+std::optional<QString> findPictureLink(const QString& html)
+{
+    static const QRegularExpression link(QStringLiteral("dirilinkto2\\s*(?:&quot;)?(.*?)(?:&quot;|[\"'<>])"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    const qsizetype body = html.indexOf(QStringLiteral("<body"), 0, Qt::CaseInsensitive);
+    const QRegularExpressionMatch match = link.match(html, std::max<qsizetype>(body, 0));
+    return match.hasMatch() ? std::optional(DecodeLinkText(match.captured(1).toUtf8())) : std::nullopt;
+}
+
+} // namespace
+
+CLM9PictureExtractor::CLM9PictureExtractor() = default;
+CLM9PictureExtractor::~CLM9PictureExtractor() = default;
+
+bool CLM9PictureExtractor::SetPicture(const QString& name, const QString& bookFile)
+{
+    m_name = name;
+    m_size = {};
+    m_jpeg.reset();
+    const QString file = findPictureFile(name, bookFile);
+    const QImage picture = file.isEmpty() ? QImage() : QImage(file);
+    auto jpeg = std::make_unique<QTemporaryFile>(QDir::temp().filePath(QStringLiteral("XXXXXX.jpg")));
+    if (picture.isNull() || !jpeg->open() || !picture.save(jpeg.get(), "JPG", 95) || !jpeg->flush())
+        return false;
+    m_size = picture.size();
+    m_jpeg = std::move(jpeg);
+    return true;
+}
+
+QString CLM9PictureExtractor::GetPictureHtml(int width, int height) const
+{
+    if (!m_jpeg)
+        return QStringLiteral("Unable to find a file ") + m_name.toHtmlEscaped();
+    return QStringLiteral("<table height=%1% width=%2%><tr align=center><td align=center valign=middle>"
+                          "<img src=\"file://%3\"></td></tr></table>")
+        .arg(height)
+        .arg(width)
+        .arg(GetImagePath().toHtmlEscaped());
+}
+
+QString CLM9PictureExtractor::GetPicturePage(int width, int height) const
+{
+    return QStringLiteral("<html><body>") + GetPictureHtml(width, height) + QStringLiteral("</body></html>");
+}
+
+QString CLM9PictureExtractor::GetImagePath() const
+{
+    return m_jpeg ? m_jpeg->fileName() : QString();
+}
+
+bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& library, CLMBookCache& books,
+                        lm::BookId id, const BCV& verse)
+{
+    const LMLibrary::BookPtr record = library.FindBook(id);
+    const CLMBookPtr book = record ? books.GetBook(id) : nullptr;
+    const auto structure = book ? book->GetStructure() : nullptr;
+    const auto section = structure ? structure->FindKey(CLMBookReference(verse), true) : std::nullopt;
+    const CLMMemBufPtr page = section ? book->GetContent(CLMBookLocation(id, *section), {true, true, true}) : nullptr;
+    const std::optional<QString> name = page ? findPictureLink(QString::fromUtf8(page->bytes())) : std::nullopt;
+    return name && extractor.SetPicture(*name, QString::fromStdString(record->LOCATION));
+}

@@ -1,0 +1,36 @@
+#include "pages/UserPages.h"
+
+#include "locations/LocationKinds.h"
+#include "markup/HitMarks.h"
+#include "markup/PageFrames.h"
+#include "markup/Template.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/RssFeedStore.h"
+
+namespace
+{
+
+constexpr int feedItemTemplate = 744;
+
+} // namespace
+
+CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& place, const CLMAnnotationStore& notes,
+                                 const lm::SearchRuns& runs)
+{
+    const auto note = notes.GetNote(place.GetNoteId());
+    return lm::makePage(note ? MarkHits(note->GetText(), place, runs) : std::string());
+}
+
+CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
+{
+    if (id < 0)
+        return std::make_shared<CLMMemBuf>("<html><body></body></html>");
+    const CLMRssItem item = feeds.GetItemById(id);
+    lm::TemplateValues values;
+    values.set("TITLE", item.title);
+    values.set("DATE", lm::toHtml(item.dpubDate));
+    values.set("DESCRIPTION", item.description);
+    values.set("LINK", lm::toHtml(item.link));
+    values.set("ENCLOSURE", lm::toHtml(item.enclosureUrl));
+    return lm::fillPage(feedItemTemplate, values);
+}

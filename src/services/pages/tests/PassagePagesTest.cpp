@@ -1,0 +1,147 @@
+#include "pages/PassagePages.h"
+
+#include "TestSources.h"
+#include "base/Progress.h"
+#include "core/Settings.h"
+
+#include <QTest>
+
+namespace
+{
+
+constexpr lm::BookId kjv{101};
+constexpr lm::BookId other{102};
+constexpr lm::BookId dictionary{103};
+const BCVRange twoVerses{{43, 3, 16}, {43, 3, 17}};
+const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
+
+/// Stops the work at the given step.
+struct Stopper : ILMProgressHandler {
+    void OnStart() override {}
+    void OnFinish() override {}
+    bool OnProgress(float, const std::string& text) override
+    {
+        titles += text + ";";
+        return --steps > 0;
+    }
+    int steps = 100;
+    std::string titles;
+};
+
+/// What a reader sees.
+QString textOf(const CLMMemBufPtr& page)
+{
+    auto text = QString::fromUtf8(page->bytes());
+    text.remove(QRegularExpression("<style>.*</style>"));
+    return text.replace(QRegularExpression("<[^>]*>"), " ").simplified();
+}
+
+} // namespace
+
+class PassagePagesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void init() { CLMSettings::Reset(nullptr); }
+    void passagesOfSeveralBibles();
+    void theUserChoosesWhatGoesAlong_data();
+    void theUserChoosesWhatGoesAlong();
+    void selectionOfABook();
+    void longWorkCanBeStopped();
+
+private:
+    TestSources m_test;
+    CLMPassagePages m_pages{m_test.library, m_test.books, m_test.map, m_test.notes};
+};
+
+void PassagePagesTest::initTestCase()
+{
+    m_test.addBook(kjv, "King James",
+                   "43 3:16\t<sup>16</sup>For God\n43 3:17\t<sup>17</sup>For also\n45 8:1\t<sup>1</sup>There is", "KJV",
+                   ebcBibles);
+    m_test.addBook(other, "Another", "43 3:16\tBecause God", "ABC", ebcBibles);
+    m_test.addBook(dictionary, "Words & Things", "grace\tx");
+    CLMNote note({kjv, 0}, "<i>my note</i>");
+    QVERIFY(m_test.notes.UpdateNote(note));
+}
+
+void PassagePagesTest::passagesOfSeveralBibles()
+{
+    const std::vector<BCVRange> passages{twoVerses, oneVerse};
+    const std::vector<lm::BookId> books{kjv, lm::BookId(999), other};
+    for (const auto action : {CLMPassagePages::Action::StandardCopy, CLMPassagePages::Action::Print}) {
+        const CLMMemBufPtr page = m_pages.BuildPassagePageForAction(passages, books, action);
+        QCOMPARE(textOf(page), "John 3:16-17 (KJV) For God For also Romans 8:1 (KJV) There is "
+                               "John 3:16-17 (ABC) Because God");
+        QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
+    }
+    QCOMPARE(textOf(m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy)), "");
+}
+
+void PassagePagesTest::theUserChoosesWhatGoesAlong_data()
+{
+    using Settings = LMEcSettings::CLMEcBibleSettings;
+    QTest::addColumn<std::function<void(Settings&)>>("choose");
+    QTest::addColumn<QString>("text");
+    const auto row = [](const char* name, std::function<void(Settings&)> choose, const char* text) {
+        QTest::newRow(name) << choose << QString(text);
+    };
+    row(
+        "at first", [](Settings&) {}, "Title : King James Edition : Copyright : John 3:16-17 (KJV) For God For also");
+    const auto withoutHeader = [](Settings& settings) {
+        settings.Title.value = settings.Edition.value = settings.Copyright.value = {0, false};
+    };
+    row(
+        "one line for each place, without labels",
+        [](Settings& settings) {
+            settings.Author.value = settings.Title.value = {0, true};
+            settings.Edition.value = settings.Copyright.value = {1, false};
+            settings.bIncludeLables.value.second = false;
+        },
+        "King James John 3:16-17 (KJV) For God For also");
+    row(
+        "a citation for each verse",
+        [=](Settings& settings) {
+            withoutHeader(settings);
+            settings.bAttributesAboveText.value.second = false;
+            settings.bAttributesParentheses.value.second = false;
+        },
+        "John 3:16 KJV For God John 3:17 KJV For also");
+    row(
+        "notes and no citation",
+        [=](Settings& settings) {
+            withoutHeader(settings);
+            settings.bIncludeCitation.value.second = false;
+            settings.bIncludeVerseNotes.value.second = true;
+        },
+        "For God Annotation for John 3:16 : my note For also");
+}
+
+void PassagePagesTest::theUserChoosesWhatGoesAlong()
+{
+    QFETCH(std::function<void(LMEcSettings::CLMEcBibleSettings&)>, choose);
+    QFETCH(QString, text);
+    choose(CLMSettings::Instance()->m_enhanced.BibleSettings);
+    QCOMPARE(textOf(m_pages.BuildPassageHtml(twoVerses, kjv)), text);
+}
+
+void PassagePagesTest::selectionOfABook()
+{
+    QCOMPARE(textOf(m_pages.BuildSelectionPassageHtml("<p>Grace <sup>1</sup>is</p>", dictionary)),
+             "Title : Words &amp; Things Edition : Copyright : Grace is");
+    QVERIFY(!m_pages.BuildSelectionPassageHtml("x", lm::BookId(999)));
+}
+
+void PassagePagesTest::longWorkCanBeStopped()
+{
+    const BCVRange wholeBook{{43, 0, 0}, {43, 0, 0}};
+    Stopper stopper;
+    stopper.steps = 5;
+    QVERIFY(!m_pages.BuildPassagePageForAction({wholeBook}, {kjv}, CLMPassagePages::Action::StandardCopy, &stopper));
+    QCOMPARE(stopper.titles, "King James;King James;King James;King James;King James;");
+}
+
+QTEST_GUILESS_MAIN(PassagePagesTest)
+#include "PassagePagesTest.moc"

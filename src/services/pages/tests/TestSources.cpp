@@ -1,0 +1,131 @@
+#include "TestSources.h"
+
+#include "base/ProgramData.h"
+#include "base/SafeFile.h"
+#include "locations/BookLocation.h"
+
+#include <QTest>
+
+namespace
+{
+
+struct Section {
+    QByteArray about;
+    QByteArray html;
+};
+
+class TestStructure : public CLMBookStructure
+{
+public:
+    explicit TestStructure(std::vector<Section> sections)
+        : sections(std::move(sections))
+    {
+    }
+
+    std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool) const override
+    {
+        const BCV& verse = reference.GetRange().start;
+        const QByteArray about = reference.GetKind() == CLMBookReference::Kind::Verses
+                                     ? QStringLiteral("%1 %2:%3").arg(verse.b).arg(verse.c).arg(verse.v).toUtf8()
+                                     : reference.GetWord().toUtf8();
+        const auto found = std::find_if(sections.begin(), sections.end(),
+                                        [&about](const Section& section) { return section.about == about; });
+        return found == sections.end() ? std::nullopt : std::optional<std::int32_t>(found - sections.begin());
+    }
+
+    std::vector<Child> GetChildKeys(std::int32_t) const override { return {}; }
+    bool HasKey(std::int32_t) const override { return false; }
+    QString GetTitle(std::int32_t) const override { return {}; }
+    std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
+    std::int32_t FindPreviousPageKey(std::int32_t) const override { return -1; }
+    std::int32_t GetNextKey(std::int32_t key) const override { return key; }
+    std::int32_t GetPreviousKey(std::int32_t key) const override { return key; }
+    std::int32_t GetNextPage(std::int32_t key) const override { return key; }
+    std::int32_t GetPreviousPage(std::int32_t key) const override { return key; }
+    KeyRange GetPageRange(std::int32_t key) const override { return {key, key}; }
+    std::int32_t GetPageKey(std::int32_t key) const override { return key; }
+    std::string GetAnchor(std::int32_t) const override { return {}; }
+    std::optional<std::int32_t> ParseAnchor(const std::string&, std::int32_t) const override { return {}; }
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override { return {}; }
+
+    const std::vector<Section> sections;
+};
+
+class TestBook : public CLMBook
+{
+public:
+    explicit TestBook(LMLibrary::CLibrary& library)
+        : m_library(library)
+    {
+    }
+
+    void Open(const CLMLibraryLocation& location) override
+    {
+        std::vector<Section> sections;
+        for (const QByteArray& line : lm::readFile(QString::fromStdString(location.BookPath())).split('\n'))
+            sections.push_back({line.left(line.indexOf('\t')), line.mid(line.indexOf('\t') + 1)});
+        m_structure = std::make_shared<TestStructure>(std::move(sections));
+        const auto record = m_library.FindBookByLocation(location.BookPath());
+        m_information = std::make_shared<CLMBookInformation>(
+            lm::BookFacts{.id = lm::BookId(record->BOOKID),
+                          .syncType = SyncType::Verse,
+                          .category = static_cast<_EBookCategory>(record->CATEGORY),
+                          .title = record->TITLE,
+                          .abbreviation = record->TRANSLATION,
+                          .author = "A. Writer"});
+    }
+
+    /// Has nothing for a place that is given by a reference.
+    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest) const override
+    {
+        const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+        const std::size_t section = place ? place->GetSection() : -1;
+        return section < m_structure->sections.size() ? std::make_shared<CLMMemBuf>(m_structure->sections[section].html)
+                                                      : nullptr;
+    }
+    bool CanDisplay(const CLMLocation&) const override { return true; }
+    CLMMemBufPtr GetRangeContent(const BCVRange& range) const override
+    {
+        auto text = std::make_shared<CLMMemBuf>();
+        const auto first = m_structure->FindKey(CLMBookReference(range.start), true);
+        const auto last = m_structure->FindKey(CLMBookReference(range.end), true);
+        for (std::int32_t i = first.value_or(0); first && last && i <= *last; ++i)
+            text->Append(std::make_shared<CLMMemBuf>(m_structure->sections[i].html));
+        return text;
+    }
+    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override { return m_structure; }
+
+private:
+    LMLibrary::CLibrary& m_library;
+    std::shared_ptr<const CLMBookInformation> m_information;
+    std::shared_ptr<TestStructure> m_structure;
+};
+
+} // namespace
+
+TestSources::TestSources()
+    : books(m_factory, library)
+{
+    m_factory.AddKind(".text", [this] { return std::make_shared<TestBook>(library); });
+    library.Open(path("lib.db3"));
+    map.Open(lm::programDataFile("bookmap.db3"));
+    gospels.Load(lm::programDataFile("gospel.db3"));
+    notes.Open(path("userdata.db3"));
+}
+
+void TestSources::addBook(std::int32_t id, const char* title, const QByteArray& lines, const char* translation,
+                          _EBookCategory category)
+{
+    const QString file = path(QString::number(id) + ".text");
+    LMLibrary::_sBook record;
+    record.BOOKID = id;
+    record.TITLE = title;
+    record.TRANSLATION = translation;
+    record.LOCATION = file.toStdString();
+    record.CATEGORY = category;
+    record.PARENTID = library.CategoryFolder(category);
+    library.AddBook(record);
+    if (!lines.isEmpty())
+        lm::writeFile(file, lines);
+}
