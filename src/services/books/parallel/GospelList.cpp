@@ -106,9 +106,5 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         row.set("VERSES", verses ? verses->ToString() : std::string());
         values.addRow("GOSPELS", std::move(row));
     }
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    const std::string text = lm::fillTemplate(LoadBinaryResource(sectionTemplate), values);
-    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text)));
-    page->Append(MakeHtmlPageTail());
-    return page;
+    return lm::fillPage(sectionTemplate, values);
 }
