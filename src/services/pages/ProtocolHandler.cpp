@@ -25,6 +25,12 @@ namespace
 
 enum PageTemplate { pdfTemplate = 146, quickDefineTemplate = 634 };
 
+/// Books that the program has made have negative ids.
+bool isBook(lm::BookId id)
+{
+    return id != 0 && id != -1;
+}
+
 CLMMemBufPtr makePicturePage()
 {
     return std::make_shared<CLMMemBuf>("<html><img src=\"lm://internal/image_nocontent.png\"></html>");
@@ -121,8 +127,8 @@ CLMMemBufPtr CLMProtocolHandler::GetPage(std::string_view url)
     if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(place))
         return buildQuickDefinePage(word->GetWord());
     if (const auto* parallel = dynamic_cast<const CLMParallelLocation*>(place))
-        page = parallel->GetBookId() > 0 ? GetBookPage(parallel->GetBookId(), *parallel)
-                                         : BuildParallelContent(m_books, *parallel);
+        page = isBook(parallel->GetBookId()) ? GetBookPage(parallel->GetBookId(), *parallel)
+                                             : BuildParallelContent(m_books, *parallel);
     else if (const auto* pdf = dynamic_cast<const CLMPDFLocation*>(place))
         page = buildPdfPage(pdf->GetURL());
     else if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
@@ -155,8 +161,8 @@ CLMMemBufPtr CLMProtocolHandler::GetSourcePage(const CLMLocation& location) cons
         return BuildMorphologyPage(*word, library, m_books);
     CLMMemBufPtr page;
     if (const auto* event = dynamic_cast<const CLMGospelLocation*>(place))
-        page = event->GetBookId() > 0 ? GetBookPage(event->GetBookId(), *event)
-                                      : gospels.BuildSectionHtml(event->GetPair());
+        page = isBook(event->GetBookId()) ? GetBookPage(event->GetBookId(), *event)
+                                          : gospels.BuildSectionHtml(event->GetPair());
     else if (const auto* properties = dynamic_cast<const CLMBookPropertiesLocation*>(place))
         page = BuildBookPropertiesPage(properties->GetBookId(), library, m_books);
     else
