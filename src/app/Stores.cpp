@@ -17,6 +17,7 @@
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
+#include "web/OfflineDocument.h"
 #include "words/SearchRuns.h"
 
 namespace lm
@@ -74,6 +75,7 @@ QStringList openLibrary()
     objects.m_pageStore = std::make_shared<CLMMemBufMap>();
     objects.m_syncObject = std::make_shared<CLMSyncObject>();
     objects.m_history = std::make_shared<CLMHistoryManager>();
+    objects.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
 
     objects.m_library = std::make_shared<LMLibrary::CLibrary>();
     objects.m_bookFactory = makeBookFactory();

@@ -4,15 +4,11 @@
 #include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "web/HtmlPage.h"
+#include "web/PageOutput.h"
 #include "web/WebScheme.h"
 
-#include <QClipboard>
 #include <QContextMenuEvent>
-#include <QGuiApplication>
 #include <QJsonDocument>
-#include <QMimeData>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QWebEngineHistory>
 
 CLMHtmlView::CLMHtmlView(QWidget* parent)
@@ -78,23 +74,18 @@ void CLMHtmlView::CopySelection()
 {
     if (!HtmlHasTextSelection())
         return;
-    CallPageScript("GetSelectedHtml", {}, [text = m_hit.m_selectedText](const QVariant& html) {
-        auto* data = new QMimeData;
-        data->setText(text);
-        data->setHtml(html.toString());
-        QGuiApplication::clipboard()->setMimeData(data);
-    });
+    CallPageScript("GetSelectedHtml", {},
+                   [text = m_hit.m_selectedText](const QVariant& html) { lm::copyToClipboard(html.toString(), text); });
 }
 
 void CLMHtmlView::Print()
 {
-    const auto printer = std::make_shared<QPrinter>();
-    if (QPrintDialog(printer.get(), this).exec() != QDialog::Accepted)
-        return;
-    // The engine goes on printing; the printer stays until it is done.
-    connect(
-        this, &QWebEngineView::printFinished, this, [printer] {}, Qt::SingleShotConnection);
-    print(printer.get());
+    lm::printPage(*this);
+}
+
+void CLMHtmlView::PrintPreview()
+{
+    lm::previewPage(*this);
 }
 
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)

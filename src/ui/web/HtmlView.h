@@ -34,6 +34,7 @@ public:
     /// To the clipboard, as formatted and as plain text.
     void CopySelection();
     void Print();
+    void PrintPreview();
 
     /// What the page tells beyond the signals below.
     const CLMExternal& GetExternal() const;

@@ -1,0 +1,162 @@
+#include "web/OfflineDocument.h"
+
+#include "base/Resources.h"
+#include "core/Settings.h"
+#include "locations/InternalUrl.h"
+#include "markup/DocumentStyleSheet.h"
+#include "pages/PageStore.h"
+#include "web/PageOutput.h"
+#include "web/WebScheme.h"
+
+#include <QCoreApplication>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QWebEngineScript>
+#include <QWebEngineSettings>
+#include <QWebEngineView>
+
+namespace
+{
+
+/// A page that takes longer will never be there.
+constexpr auto patience = std::chrono::seconds(60);
+
+QString loadScript(const char* name)
+{
+    return QString::fromUtf8(LoadResourceByName(name)->bytes() + '\n');
+}
+
+/// Writes the user's colours into the page.
+QString colouringScript()
+{
+    const auto settings = CLMSettings::Instance();
+    const CLMDocColorSettings& colours = settings->m_doccolors;
+    const auto colour = [](std::int32_t value) { return QString::fromStdString(ColorToHtml(value)); };
+    const auto link = [&](std::int32_t value, LMColors::_TextDecoration decoration) {
+        return QJsonObject{{"color", colour(value)}, {"textDecoration", LMColors::GetDecorationName(decoration)}};
+    };
+    const QJsonObject values{
+        {"background", colour(colours.m_color_background.m_value)},
+        {"jesus", colour(colours.m_color_text_jesus.m_value)},
+        {"text", colours.m_override_text_color.m_value ? colour(colours.m_color_text.m_value) : QJsonValue()},
+        {"links",
+         QJsonObject{
+             {"GlossaryLink", link(colours.m_color_link_glossary.m_value, colours.m_decoration_link_glossary.m_value)},
+             {"InternalLink", link(colours.m_color_link_internal.m_value, colours.m_decoration_link_internal.m_value)},
+             {"NormalLink", link(colours.m_color_link_normal.m_value, colours.m_decoration_link_normal.m_value)},
+             {"MediaLink", link(colours.m_color_link_media.m_value, colours.m_decoration_link_media.m_value)},
+             {"DictionaryLink",
+              link(colours.m_color_link_dictionary.m_value, colours.m_decoration_link_dictionary.m_value)},
+         }},
+    };
+    return loadScript("lmoffline.js") + "InlineDocumentColors(" +
+           QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
+}
+
+} // namespace
+
+CLMMSHtmlQueue::CLMMSHtmlQueue()
+{
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(patience);
+    connect(&m_patience, &QTimer::timeout, this, [this] { Finish(CLMMSHtmlTask::failed); });
+}
+
+CLMMSHtmlQueue::~CLMMSHtmlQueue() = default;
+
+void CLMMSHtmlQueue::Enqueue(std::shared_ptr<CLMMSHtmlTask> task)
+{
+    m_pending.push_back(std::move(task));
+    StartNextTask();
+}
+
+bool CLMMSHtmlQueue::Wait(const CLMMSHtmlTask& task)
+{
+    while (task.m_state == CLMMSHtmlTask::waiting)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return task.m_state == CLMMSHtmlTask::done;
+}
+
+void CLMMSHtmlQueue::StartNextTask()
+{
+    if (m_current || m_pending.empty())
+        return;
+    m_current = m_pending.front();
+    m_pending.pop_front();
+    if (!m_document) {
+        m_document = std::make_unique<QWebEngineView>();
+        m_document->settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
+        m_document->settings()->setAttribute(QWebEngineSettings::AutoLoadImages, false);
+        connect(m_document.get(), &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
+            // A page that was given up may still report.
+            if (m_current && m_document->url() == lm::toWebAddress(MakeMemoryUrl(m_storedPage)))
+                isLoaded ? RunTask() : Finish(CLMMSHtmlTask::failed);
+        });
+    }
+    m_storedPage = lm::pageStore().Store(m_current->m_page);
+    m_patience.start();
+    m_document->load(lm::toWebAddress(MakeMemoryUrl(m_storedPage)));
+}
+
+void CLMMSHtmlQueue::RunTask()
+{
+    const auto takeWords = [this](const QVariant& answer) {
+        const QVariantList words = answer.toList();
+        if (words.size() == 2) {
+            m_current->m_start = words[0].toInt();
+            m_current->m_end = words[1].toInt();
+        }
+        return words.size() == 2;
+    };
+    const auto measure = [&](const QString& question) {
+        Ask(loadScript("lmpage.js") + loadScript("lmoffline.js") + question, takeWords);
+    };
+    switch (m_current->m_kind) {
+    case CLMMSHtmlTask::taskCopy:
+        Ask("[document.body.innerHTML, document.body.innerText]", [](const QVariant& answer) {
+            const QVariantList forms = answer.toList();
+            if (forms.size() == 2)
+                lm::copyToClipboard(forms[0].toString(), forms[1].toString());
+            return forms.size() == 2;
+        });
+        break;
+    case CLMMSHtmlTask::taskPrint:
+        m_patience.stop();
+        lm::printPage(*m_document,
+                      [this](bool isPrinted) { Finish(isPrinted ? CLMMSHtmlTask::done : CLMMSHtmlTask::failed); });
+        break;
+    case CLMMSHtmlTask::taskWordOffsets:
+        measure(QString("getWordOffsets(%1, %2)").arg(m_current->m_start).arg(m_current->m_end));
+        break;
+    case CLMMSHtmlTask::taskAnchorWords:
+        measure(QString("getAnchorWords('%1')").arg(m_current->m_anchor));
+        break;
+    case CLMMSHtmlTask::taskBodyHtml:
+        Ask((CLMSettings::Instance()->m_stretainformat.m_value ? colouringScript() : QString()) +
+                "document.body.innerHTML",
+            [this](const QVariant& html) {
+                m_current->m_text = html.toString().toStdString();
+                return html.isValid();
+            });
+        break;
+    }
+}
+
+void CLMMSHtmlQueue::Ask(const QString& script, const std::function<bool(const QVariant&)>& useAnswer)
+{
+    // In a world of its own, since that of the page is closed.
+    m_document->page()->runJavaScript(script, QWebEngineScript::ApplicationWorld,
+                                      [this, asker = m_current, useAnswer](const QVariant& answer) {
+                                          if (asker == m_current)
+                                              Finish(useAnswer(answer) ? CLMMSHtmlTask::done : CLMMSHtmlTask::failed);
+                                      });
+}
+
+void CLMMSHtmlQueue::Finish(CLMMSHtmlTask::State state)
+{
+    m_patience.stop();
+    lm::pageStore().Take(m_storedPage);
+    m_current->m_state = state;
+    m_current.reset();
+    StartNextTask();
+}

@@ -1,0 +1,111 @@
+#include "web/PageOutput.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QDialogButtonBox>
+#include <QMimeData>
+#include <QPointer>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTemporaryDir>
+#include <QVBoxLayout>
+#include <QWebEngineSettings>
+#include <QWebEngineView>
+
+namespace lm
+{
+
+namespace
+{
+
+/// The engine draws a sheet of paper as one picture: finer ones need hundreds of megabytes.
+constexpr int paperResolution = 300;
+constexpr int paperMargin = 15; ///< in millimetres
+
+std::shared_ptr<QPrinter> makePrinter()
+{
+    auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    printer->setResolution(paperResolution);
+    printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
+    return printer;
+}
+
+/// The engine's own view of PDF files, with buttons below.
+class PreviewWindow : public QDialog
+{
+public:
+    PreviewWindow(QWebEngineView& page, const QString& file)
+        : QDialog(page.window())
+    {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle(QObject::tr("Print Preview"));
+        resize(page.window()->size());
+
+        auto* const sheets = new QWebEngineView;
+        sheets->settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
+        QUrl address = QUrl::fromLocalFile(file);
+        address.setFragment("view=Fit");
+        sheets->load(address);
+
+        auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+        buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        connect(buttons, &QDialogButtonBox::accepted, &page, [&page] { printPage(page); });
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+
+        auto* const layout = new QVBoxLayout(this);
+        layout->addWidget(sheets, 1);
+        layout->addWidget(buttons);
+    }
+};
+
+} // namespace
+
+void copyToClipboard(const QString& html, const QString& text)
+{
+    auto* data = new QMimeData;
+    data->setText(text);
+    // Some programs take HTML that doesn't say otherwise for Latin.
+    data->setHtml("<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">" + html);
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
+void printPage(QWebEngineView& view, const std::function<void(bool)>& done)
+{
+    const std::shared_ptr<QPrinter> printer = makePrinter();
+    const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
+    // The engine goes on printing; the printer stays until it is done.
+    const auto finish = [printer, done](bool isPrinted) {
+        if (done)
+            done(isPrinted);
+    };
+    if (!isChosen) {
+        finish(false);
+    } else if (printer->outputFormat() == QPrinter::PdfFormat) {
+        // The engine's own files hold text, not pictures of it.
+        QObject::connect(
+            &view, &QWebEngineView::pdfPrintingFinished, &view,
+            [finish](const QString&, bool isWritten) { finish(isWritten); }, Qt::SingleShotConnection);
+        view.printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
+    } else {
+        QObject::connect(&view, &QWebEngineView::printFinished, &view, finish, Qt::SingleShotConnection);
+        view.print(printer.get());
+    }
+}
+
+void previewPage(QWebEngineView& view)
+{
+    const auto showSheets = [page = QPointer(&view)](const QByteArray& pdf) {
+        const auto folder = std::make_shared<QTemporaryDir>();
+        QFile file(folder->filePath(QObject::tr("Print Preview") + ".pdf"));
+        if (!page || pdf.isEmpty() || !file.open(QIODevice::WriteOnly) || file.write(pdf) != pdf.size())
+            return;
+        file.close();
+        auto* const window = new PreviewWindow(*page, file.fileName());
+        QObject::connect(window, &QObject::destroyed, [folder] {});
+        window->show();
+    };
+    view.printToPdf(showSheets, makePrinter()->pageLayout());
+}
+
+} // namespace lm

@@ -1,0 +1,180 @@
+#include "PageTester.h"
+
+#include "core/Settings.h"
+#include "web/OfflineDocument.h"
+
+#include <QClipboard>
+#include <QDialog>
+#include <QMimeData>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace
+{
+
+using TaskPtr = std::shared_ptr<CLMMSHtmlTask>;
+
+TaskPtr makeTask(CLMMSHtmlTask::Kind kind, const QByteArray& body)
+{
+    return std::make_shared<CLMMSHtmlTask>(
+        kind, std::make_shared<CLMMemBuf>("<html><head><meta charset=utf-8></head><body>" + body + "</body></html>"));
+}
+
+/// The user chooses a PDF file as soon as he is asked.
+void printTo(const QString& path)
+{
+    auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+    if (!dialog) {
+        QTimer::singleShot(50, [path] { printTo(path); });
+        return;
+    }
+    dialog->printer()->setOutputFileName(path);
+    dialog->done(QDialog::Accepted);
+}
+
+} // namespace
+
+class PageOutputTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void copiesFormattedAndPlainText();
+    void endsEachTaskInItsTurn();
+    void countsWordsAsPagesDo_data();
+    void countsWordsAsPagesDo();
+    void writesTheUsersColoursIntoTheText_data();
+    void writesTheUsersColoursIntoTheText();
+    void printsToFiles();
+    void previewsWhatWillBePrinted();
+
+private:
+    TestPages m_pages;
+    CLMMSHtmlQueue m_queue;
+};
+
+void PageOutputTest::copiesFormattedAndPlainText()
+{
+    const TaskPtr copy =
+        makeTask(CLMMSHtmlTask::taskCopy, "<b>John 1:1</b><br>Ἐν ἀρχῇ<script>document.body.innerText = 'x'</script>");
+    m_queue.Enqueue(copy);
+    QVERIFY(m_queue.Wait(*copy));
+    const QMimeData* const copied = QApplication::clipboard()->mimeData();
+    QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ");
+    QVERIFY(copied->html().contains("<b>John 1:1</b><br>Ἐν ἀρχῇ"));
+}
+
+void PageOutputTest::endsEachTaskInItsTurn()
+{
+    std::vector<TaskPtr> tasks;
+    for (const char* text : {"first", "second", ""}) {
+        tasks.push_back(makeTask(CLMMSHtmlTask::taskBodyHtml, text));
+        m_queue.Enqueue(tasks.back());
+    }
+    const TaskPtr failing = makeTask(CLMMSHtmlTask::taskAnchorWords, "no anchor");
+    m_queue.Enqueue(failing);
+    QVERIFY(!m_queue.Wait(*failing));
+    QCOMPARE(tasks[0]->m_text, "first");
+    QCOMPARE(tasks[1]->m_text, "second");
+    QCOMPARE(tasks[2]->m_state, CLMMSHtmlTask::done);
+}
+
+void PageOutputTest::countsWordsAsPagesDo_data()
+{
+    QTest::addColumn<QByteArray>("body");
+    QTest::addColumn<int>("start"); // letters; -1 asks for the words of anchor 3
+    QTest::addColumn<int>("end");
+    QTest::addColumn<int>("firstWord");
+    QTest::addColumn<int>("lastWord");
+    const QByteArray verses = "<a name=3><sup>3</sup>And God</a> said, <a name=4><sup>4</sup></a>Let there be light";
+    QTest::newRow("no anchors") << QByteArray("And God said, Let there") << 4 << 12 << 2 << 3;
+    QTest::newRow("anchors count as letters") << verses << 10 << 21 << 3 << 4;
+    QTest::newRow("first anchor") << verses << -1 << 0 << 1 << 2;
+    QTest::newRow("later anchor") << QByteArray("And <i>God</i> <a name=3>said</a>") << -1 << 0 << 3 << 3;
+}
+
+void PageOutputTest::countsWordsAsPagesDo()
+{
+    QFETCH(QByteArray, body);
+    QFETCH(int, start);
+    QFETCH(int, end);
+    const TaskPtr task = makeTask(start < 0 ? CLMMSHtmlTask::taskAnchorWords : CLMMSHtmlTask::taskWordOffsets, body);
+    task->m_start = start;
+    task->m_end = end;
+    task->m_anchor = 3;
+    m_queue.Enqueue(task);
+    QVERIFY(m_queue.Wait(*task));
+    QTEST(task->m_start + 1, "firstWord");
+    QTEST(task->m_end, "lastWord");
+}
+
+void PageOutputTest::writesTheUsersColoursIntoTheText_data()
+{
+    QTest::addColumn<QByteArray>("body");
+    QTest::addColumn<bool>("replacesText");
+    QTest::addColumn<QByteArray>("coloured");
+    const auto row = [](const char* name, const char* body, bool replacesText, const char* coloured) {
+        QTest::newRow(name) << QByteArray(body) << replacesText << QByteArray(coloured);
+    };
+    row("link", "<a class=\"InternalLink\">a</a>", false,
+        "<a class=\"InternalLink\" style=\"color: rgb(0, 0, 255); text-decoration: underline;\">a</a>");
+    row("other link", "<a class=\"internallink\">a</a>", false, "<a class=\"internallink\">a</a>");
+    row("words of Jesus", "<span style=\"color:#FF0000\">a</span>", true,
+        "<span style=\"color: rgb(1, 2, 3); background-color: rgb(255, 255, 255);\">a</span>");
+    row("red link", "<a><span style=\"color:#ff0000\">a</span></a>", true,
+        "<a><span style=\"color: rgb(255, 0, 0); background-color: rgb(255, 255, 255);\">a</span></a>");
+    row("colour of the book", "<span style=\"color:red\">a</span>", false,
+        "<span style=\"color: red; background-color: rgb(255, 255, 255);\">a</span>");
+    row("colour of the user", "<span style=\"color:red\">a</span>", true,
+        "<span style=\"color: rgb(0, 0, 192); background-color: rgb(255, 255, 255);\">a</span>");
+}
+
+void PageOutputTest::writesTheUsersColoursIntoTheText()
+{
+    QFETCH(QByteArray, body);
+    QFETCH(bool, replacesText);
+    QFETCH(QByteArray, coloured);
+    const auto settings = CLMSettings::Instance();
+    settings->m_doccolors.m_override_text_color = replacesText;
+    settings->m_doccolors.m_color_text_jesus = 0x00030201;
+    for (const bool isOn : {false, true}) {
+        settings->m_stretainformat = isOn;
+        const TaskPtr task = makeTask(CLMMSHtmlTask::taskBodyHtml, body);
+        m_queue.Enqueue(task);
+        QVERIFY(m_queue.Wait(*task));
+        QCOMPARE(QByteArray::fromStdString(task->m_text), isOn ? coloured : body);
+    }
+}
+
+void PageOutputTest::printsToFiles()
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, "In the beginning");
+    QTimer::singleShot(0, [path] { printTo(path); });
+    m_queue.Enqueue(task);
+    QVERIFY(m_queue.Wait(*task));
+    QFile file(path);
+    QVERIFY(file.open(QIODevice::ReadOnly));
+    const QByteArray pdf = file.readAll();
+    QVERIFY(pdf.startsWith("%PDF"));
+    QVERIFY2(pdf.contains("/Font"), "the text has become a picture");
+}
+
+void PageOutputTest::previewsWhatWillBePrinted()
+{
+    CLMHtmlView view;
+    view.resize(900, 750);
+    QVERIFY(showPage(view, "<h1>In the beginning</h1>God created the heaven and the earth."));
+    view.PrintPreview();
+    const auto findSheets = [&view] {
+        const auto* const window = view.findChild<QDialog*>();
+        return window ? window->findChild<QWebEngineView*>() : nullptr;
+    };
+    QTRY_VERIFY_WITH_TIMEOUT(findSheets() && findSheets()->title().endsWith(".pdf"), 20000);
+}
+
+WEB_TEST_MAIN(PageOutputTest)
+#include "PageOutputTest.moc"
