@@ -18,7 +18,13 @@ constexpr std::size_t bibleColumnsBesideCommentaries = 7;
 
 std::string widthOfOne(std::size_t texts)
 {
-    return std::to_string(100 / std::clamp<std::size_t>(texts, 1, columns)) + '%';
+    return std::to_string(100 / std::min(texts, columns)) + '%';
+}
+
+CLMMemBufPtr makeEmptyPage()
+{
+    return lm::makeMessagePage(QStringLiteral("Nothing to compare yet"),
+                               QStringLiteral("Choose the books that you want to read side by side."));
 }
 
 } // namespace
@@ -80,8 +86,10 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
     if (!HasLayout())
         return nullptr;
     const Texts texts = CollectPassage(Kind::Bible);
+    if (texts.empty())
+        return makeEmptyPage();
     // A table has pairs of rows, each for as many Bibles as fit beside each other.
-    const std::size_t perRow = IsTable() ? columns : std::max<std::size_t>(texts.size(), 1);
+    const std::size_t perRow = IsTable() ? columns : texts.size();
     std::string content;
     for (std::size_t first = 0; first < texts.size(); first += perRow) {
         const std::size_t end = std::min(first + perRow, texts.size());
@@ -108,6 +116,8 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
         return nullptr;
     const Texts bibles = CollectPassage(Kind::Bible);
     const Texts references = CollectPassage(Kind::Reference);
+    if (bibles.empty() && references.empty())
+        return makeEmptyPage();
     const std::string width = widthOfOne(bibles.size() + references.size());
     TemplateValues values;
     for (std::size_t i = 0; i < bibles.size(); ++i) {
@@ -134,6 +144,8 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
     if (!HasLayout())
         return nullptr;
     const Texts texts = CollectWordTexts();
+    if (texts.empty())
+        return makeEmptyPage();
     TemplateValues values;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         TemplateValues book;

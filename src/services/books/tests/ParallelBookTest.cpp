@@ -151,7 +151,7 @@ private slots:
         QTest::newRow("a word") << int(ParallelDictionariesPlus) << 0 << QList<int>{11, 1} << 1 << QByteArray("50%")
                                 << QByteArrayList{"Book &lt;11&gt;", "[light]", "Book &lt;1&gt;", "[light]"};
         QTest::newRow("nothing to show") << int(ParallelBibles) << 0 << QList<int>{99} << 0 << QByteArray()
-                                         << QByteArrayList();
+                                         << QByteArrayList{"Choose the books"};
     }
     void pagesShowBooksSideBySide()
     {
