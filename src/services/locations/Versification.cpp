@@ -96,6 +96,8 @@ private:
 
 /// Numbers that ZID books share, not a translation that anybody reads.
 const char* const numberingOfZid = "ZID";
+/// Most Bibles count like this one.
+const char* const usualNumbering = "KJV";
 
 /// ASCII only, like SQLite's own: the result must not depend on the user's language.
 std::string upperCased(std::string_view text)
@@ -202,7 +204,7 @@ const CLMBookMap::Translation* CLMBookMap::find(std::string_view name) const
         if (translation->upperName == upperName)
             return translation.get();
     }
-    return nullptr;
+    return name.empty() || name == usualNumbering ? nullptr : find(usualNumbering);
 }
 
 std::vector<std::string> CLMBookMap::GetTranslations() const

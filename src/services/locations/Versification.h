@@ -12,8 +12,8 @@
 
 /// The versification map: which books and verses a translation has, in which order, and what they are called.
 /// It is read from a database that comes with the program and never changes, so any thread may ask at any time.
-/// Letter case makes no difference, neither in translations nor in names of books. What isn't known is empty, 0 or
-/// false.
+/// Letter case makes no difference, neither in translations nor in names of books. A translation that the map doesn't
+/// list is taken for one that counts like the King James Version. What else isn't known is empty, 0 or false.
 class CLMBookMap
 {
 public:

@@ -59,8 +59,10 @@ private slots:
                                              << "WEB" << 69;
         QTest::newRow("in ZID books") << "Tobit"
                                       << "ZID" << 69;
+        QTest::newRow("in a translation that isn't listed") << "Genesis"
+                                                            << "ASV" << 1;
         QTest::newRow("no translation") << "Genesis"
-                                        << "%" << 0;
+                                        << "" << 0;
     }
     void booksAreFoundByAnyOfTheirNames()
     {
@@ -139,10 +141,10 @@ private slots:
                                 << "43 3:16"
                                 << "" << 0 << ""
                                 << "";
-        QTest::newRow("unknown translation") << "XYZ"
-                                             << "1 1:1"
-                                             << "1 1:2" << 0 << ""
-                                             << "";
+        QTest::newRow("translation that isn't listed") << "ASV"
+                                                       << "19 23"
+                                                       << "19 23" << 6 << "19 23:1"
+                                                       << "19 23:6";
     }
     void rangesListTheirVerses()
     {
