@@ -74,6 +74,19 @@ const std::vector<Form>& bookForms()
     return forms;
 }
 
+/// Converters and browsers write blanks and other signs of links as "%20". A "%" of the link's own stays.
+QString withoutEscapes(std::string_view link)
+{
+    const auto isHex = [](char c) { return std::isxdigit(static_cast<unsigned char>(c)) != 0; };
+    QByteArray bytes;
+    for (std::size_t at = 0; at < link.size(); ++at) {
+        const bool isEscape = link[at] == '%' && at + 2 < link.size() && isHex(link[at + 1]) && isHex(link[at + 2]);
+        bytes += isEscape ? QByteArray::fromHex(QByteArray(&link[at + 1], 2)) : QByteArray(1, link[at]);
+        at += isEscape ? 2 : 0;
+    }
+    return QString::fromUtf8(bytes);
+}
+
 /// The link without the scheme that older browsers put before links of books.
 QString withoutScheme(const QString& link)
 {
@@ -106,7 +119,7 @@ BCV zidVerse(const CLMLinkInfo& link)
 bool CLMLinkInfo::Parse(std::string_view text)
 {
     // No book's own link comes near this length, and some patterns take their time to refuse a long text.
-    constexpr qsizetype longestBookLink = 4096;
+    constexpr std::size_t longestBookLink = 4096;
 
     const auto findIn = [this](const std::vector<Form>& forms, const QString& link) {
         for (const Form& form : forms) {
@@ -121,8 +134,8 @@ bool CLMLinkInfo::Parse(std::string_view text)
         return false;
     };
     m_kind = ELinkKind::Unknown;
-    const QString link = QString::fromUtf8(text.data(), text.size());
-    return findIn(addressForms(), link) || (link.size() <= longestBookLink && findIn(bookForms(), withoutScheme(link)));
+    return findIn(addressForms(), QString::fromUtf8(text.data(), text.size())) ||
+           (text.size() <= longestBookLink && findIn(bookForms(), withoutScheme(withoutEscapes(text))));
 }
 
 std::optional<std::string> ConvertBookLinkToUrl(std::string_view text, lm::BookId book)

@@ -33,12 +33,15 @@ std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRang
 {
     const auto text = QString::fromStdString(html);
     std::vector<lm::TextSpan> hits;
-    for (qsizetype at = 0; const auto link = lm::nextReferenceLink(text, at);) {
-        const qsizetype begin = text.indexOf(u'>', link->end) + 1;
+    qsizetype at = 0;
+    for (const lm::ReferenceLink& link : lm::referenceLinks(text)) {
+        if (link.end < at)
+            continue;
+        const qsizetype begin = text.indexOf(u'>', link.end) + 1;
         const qsizetype end = text.indexOf(QStringLiteral("</a"), begin, Qt::CaseInsensitive);
         if (begin == 0 || end < 0)
             break;
-        const auto overlaps = [&](const BCVRange& passage) { return passage.Overlaps(link->range); };
+        const auto overlaps = [&](const BCVRange& passage) { return passage.Overlaps(link.range); };
         if (std::any_of(passages.begin(), passages.end(), overlaps))
             hits.push_back({begin, end});
         at = end;

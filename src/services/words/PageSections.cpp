@@ -15,14 +15,6 @@ BCV verseFrom(const QRegularExpressionMatch& match, int firstGroup)
     return {number(0), number(1), number(2)};
 }
 
-/// Where a link to a passage may begin.
-qsizetype nextAddress(QStringView html, qsizetype from)
-{
-    const qsizetype books = html.indexOf(u"dirilinkto4", from);
-    const qsizetype own = (books < 0 ? html : html.first(books)).indexOf(u"lm://bcv/", from);
-    return own < 0 ? books : own;
-}
-
 } // namespace
 
 qsizetype FindBodyStart(QStringView html)
@@ -68,7 +60,7 @@ QString ExtractSection(QStringView html, QStringView anchor)
     return page;
 }
 
-std::optional<lm::ReferenceLink> lm::nextReferenceLink(QStringView html, qsizetype start)
+std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
 {
     // The address that books have, whose blanks a converter may have written as %20, or the program's own.
     static const QRegularExpression address(
@@ -77,27 +69,30 @@ std::optional<lm::ReferenceLink> lm::nextReferenceLink(QStringView html, qsizety
             .replace(u'~', QStringLiteral("(?:\\s|%20)")));
     constexpr qsizetype longestAddress = 200;
 
-    for (qsizetype at = nextAddress(html, start); at >= 0; at = nextAddress(html, at + 1)) {
-        const QStringView link = html.sliced(at, std::min(longestAddress, html.size() - at));
-        const QRegularExpressionMatch match =
-            address.match(link, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
-        if (!match.hasMatch())
-            continue;
-        const BCV first = verseFrom(match, 1);
-        const BCV last = verseFrom(match, 4);
-        return ReferenceLink{{first, last.IsEmpty() ? first : last}, at + match.capturedEnd()};
+    std::vector<ReferenceLink> links;
+    for (const QStringView start : {u"dirilinkto4", u"lm://bcv/"}) {
+        for (qsizetype at = html.indexOf(start); at >= 0; at = html.indexOf(start, at + 1)) {
+            const QStringView link = html.sliced(at, std::min(longestAddress, html.size() - at));
+            const QRegularExpressionMatch match =
+                address.match(link, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
+            if (!match.hasMatch())
+                continue;
+            const BCV first = verseFrom(match, 1);
+            const BCV last = verseFrom(match, 4);
+            links.push_back({{first, last.IsEmpty() ? first : last}, at + match.capturedEnd()});
+        }
     }
-    return std::nullopt;
+    std::sort(links.begin(), links.end(), [](const auto& a, const auto& b) { return a.end < b.end; });
+    return links;
 }
 
 bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges)
 {
     const qsizetype start = FindBodyStart(html);
-    const QStringView section = html.first(FindSectionEnd(html, start));
-    for (auto link = lm::nextReferenceLink(section, start); link; link = lm::nextReferenceLink(section, link->end)) {
-        const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link->range); };
-        if (!link->range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps))
-            return true;
-    }
-    return false;
+    const std::vector<lm::ReferenceLink> links =
+        lm::referenceLinks(html.first(FindSectionEnd(html, start)).sliced(start));
+    return std::any_of(links.begin(), links.end(), [&](const lm::ReferenceLink& link) {
+        const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link.range); };
+        return !link.range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps);
+    });
 }

@@ -4,7 +4,6 @@
 
 #include <QString>
 
-#include <optional>
 #include <vector>
 
 /// A page shows several sections of a book one after another, each from its anchor on. Places are offsets into the
@@ -31,8 +30,8 @@ struct ReferenceLink {
     qsizetype end = 0; ///< behind the numbers of its address
 };
 
-/// The next link from `start` on that names a chapter and verse.
-std::optional<ReferenceLink> nextReferenceLink(QStringView html, qsizetype start);
+/// The links that name a chapter and verse, in the order of the text.
+std::vector<ReferenceLink> referenceLinks(QStringView html);
 
 } // namespace lm
 

@@ -248,6 +248,9 @@ bool fits(const CLMSearchTerm& term, QueryModes modes)
 
 SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expression)
 {
+    // Nobody means more, and whoever walks the groups goes down into each.
+    constexpr std::size_t deepestGroup = 100;
+
     const auto saysSomething = [](QChar c) { return IsWordLetter(c.unicode()) || isDigit(c); };
     if (std::none_of(query.begin(), query.end(), saysSomething))
         return SearchError::EmptyQuery;
@@ -260,6 +263,8 @@ SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expr
         case QueryReader::Token::Opening: {
             if (modes.phrase)
                 return SearchError::InvalidWord;
+            if (open.size() > deepestGroup)
+                return SearchError::BracketOrder;
             const auto group = std::make_shared<CLMSearchExpression>();
             open.back()->push_back(makeGroup(group));
             open.push_back(group.get());

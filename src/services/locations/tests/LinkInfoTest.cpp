@@ -40,6 +40,7 @@ private slots:
         row("lm://dirilinkto4 43 3:16", 7, "lm://bcv/default/7/43/3/16/0/0/0/KJV/");
         row("dirilinkto4 43", 7, "lm://bcv/default/7/43/0/0/0/0/0/KJV/");
         row("dirilinkto4 43 3:16 - 43 4:1 John", 7, "lm://bcv/default/7/43/3/16/43/4/1/KJV/John");
+        row("lm://dirilinkto4%2043%203:16", 7, "lm://bcv/default/7/43/3/16/0/0/0/KJV/");
         row("LMB/9/ synclink 43,3,16-43,3,18 John/", 8, "lm://bcv/default/7/43/3/16/43/3/18/KJV/John");
         row("lm://LMB/9/syncglossary/4 Ark", 9, "lm://glossary/default/9/4/Ark");
         row("linkToSync:data//[61,3,16];vhid//7;/", 13, "lm://bcv/default/7/43/3/16/43/3/16/ZID/");
@@ -49,6 +50,8 @@ private slots:
         row(R"(linkToLevel:data//[Top\Grace];vhid//7;/)", 14, "lm://word/default/7/Grace/");
         row("linkToStrongs:data//H1254;vhid//7;/", 16, "lm://strong/default/7/H1254/");
         row("linkToMedia:data//[a b.mp3], [A sound];vhid//7;/", 17, "lm://media/default/7/a+b.mp3/A+sound/");
+        row("linkToMedia:data//[a%20b%C3%A9+100%.jpg],[x];vhid//7;/", 17,
+            "lm://media/default/7/a+b%C3%A9%2B100%25.jpg/x/");
         row("linkToGlossary:data//[Ark];vhid//7;/", 18, "lm://glossary/default/7/0/Ark");
     }
 

@@ -102,6 +102,8 @@ private slots:
         row("love AND peace", SearchError::InvalidWord, phrase);
         row("λόγος", SearchError::InvalidWord, titles);
         row("λόγος:", SearchError::InvalidWord, lemma);
+        QTest::newRow("endless brackets")
+            << QString(200000, u'(') + u'a' << QueryModes() << int(SearchError::BracketOrder);
     }
 
     void wrongQueriesAreRefused()
