@@ -25,12 +25,6 @@ namespace
 
 enum PageTemplate { pdfTemplate = 146, quickDefineTemplate = 634 };
 
-/// Books that the program has made have negative ids.
-bool isBook(lm::BookId id)
-{
-    return id != 0 && id != -1;
-}
-
 CLMMemBufPtr makePicturePage()
 {
     return std::make_shared<CLMMemBuf>("<html><img src=\"lm://internal/image_nocontent.png\"></html>");
@@ -127,8 +121,8 @@ CLMMemBufPtr CLMProtocolHandler::GetPage(std::string_view url)
     if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(place))
         return buildQuickDefinePage(word->GetWord());
     if (const auto* parallel = dynamic_cast<const CLMParallelLocation*>(place))
-        page = isBook(parallel->GetBookId()) ? GetBookPage(parallel->GetBookId(), *parallel)
-                                             : BuildParallelContent(m_books, *parallel);
+        page = parallel->GetBookId() > 0 ? GetBookPage(parallel->GetBookId(), *parallel)
+                                         : BuildParallelContent(m_books, *parallel);
     else if (const auto* pdf = dynamic_cast<const CLMPDFLocation*>(place))
         page = buildPdfPage(pdf->GetURL());
     else if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
@@ -161,8 +155,8 @@ CLMMemBufPtr CLMProtocolHandler::GetSourcePage(const CLMLocation& location) cons
         return BuildMorphologyPage(*word, library, m_books);
     CLMMemBufPtr page;
     if (const auto* event = dynamic_cast<const CLMGospelLocation*>(place))
-        page = isBook(event->GetBookId()) ? GetBookPage(event->GetBookId(), *event)
-                                          : gospels.BuildSectionHtml(event->GetPair());
+        page = event->GetBookId() > 0 ? GetBookPage(event->GetBookId(), *event)
+                                      : gospels.BuildSectionHtml(event->GetPair());
     else if (const auto* properties = dynamic_cast<const CLMBookPropertiesLocation*>(place))
         page = BuildBookPropertiesPage(properties->GetBookId(), library, m_books);
     else

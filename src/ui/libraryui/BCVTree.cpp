@@ -45,13 +45,15 @@ void CLMBCVTree::ExpandLevel(Level level)
         return;
     QApplication::setOverrideCursor(Qt::WaitCursor);
     tree()->setUpdatesEnabled(false);
-    root->setExpanded(true);
+    // While the root is closed, opening thousands of items below it costs the view nothing.
+    root->setExpanded(false);
     for (int i = 0; i < root->childCount(); ++i) {
         QTreeWidgetItem* const book = root->child(i);
         book->setExpanded(level != Level::books);
         for (int j = 0; level != Level::books && j < book->childCount(); ++j)
             book->child(j)->setExpanded(level == Level::verses);
     }
+    root->setExpanded(true);
     tree()->scrollToTop();
     tree()->setUpdatesEnabled(true);
     QApplication::restoreOverrideCursor();

@@ -3,31 +3,10 @@
 #include "kit/Theme.h"
 
 #include <QFormLayout>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-
-namespace
-{
-
-QString nameOf(SyncType type)
-{
-    switch (type) {
-    case SyncType::None:
-        return QStringLiteral("None");
-    case SyncType::Verse:
-        return QStringLiteral("Verse");
-    case SyncType::Word:
-        return QStringLiteral("Word");
-    case SyncType::Date:
-        return QStringLiteral("Date");
-    case SyncType::Strong:
-        return QStringLiteral("Strong");
-    }
-    return {};
-}
-
-} // namespace
+#include <QTextBrowser>
+#include <QVBoxLayout>
 
 QString CLMEditItemBaseDialog::GetName() const
 {
@@ -88,46 +67,20 @@ CLMRenameDialog::CLMRenameDialog(QWidget* parent, const QString& oldName)
     addNameButtons(tr("OK"), 468);
 }
 
-CLMBookPropertiesDialog::CLMBookPropertiesDialog(QWidget* parent, const LMLibrary::_sBook& record,
-                                                 const CLMBookPtr& book)
+CLMBookPropertiesDialog::CLMBookPropertiesDialog(QWidget* parent, const QString& title, const CLMMemBuf& page)
     : CLMVistaDialog(parent)
 {
-    const auto text = [](const std::string& utf8) { return QString::fromStdString(utf8); };
     setWindowTitle(tr("Book properties"));
-    SetMainInstruction(text(record.TITLE));
+    SetMainInstruction(title);
     SetMainIcon(QStringLiteral("book"));
-
-    addRow(tr("Translation"), text(record.TRANSLATION));
-    if (book) {
-        const std::shared_ptr<const CLMBookInformation> facts = book->GetInformation();
-        addRow(tr("Author"), text(facts->GetAuthor()));
-        addRow(tr("Edition"), text(facts->GetEdition()));
-        addRow(tr("Copyright"), text(facts->GetCopyright()));
-        addRow(tr("Publisher"), text(facts->GetPublisher()));
-        addRow(tr("Publisher location"), text(facts->GetPublisherLocation()));
-        addRow(tr("Permission to quote"), text(facts->GetPermission()));
-        addRow(tr("SyncType"), nameOf(facts->GetSyncType()));
-    }
-    const auto id = static_cast<std::uint32_t>(record.BOOKID);
-    addRow(tr("Full book ID"), QStringLiteral("0x") + QStringLiteral("%1").arg(id, 8, 16, QChar('0')).toUpper());
-    addRow(tr("Book ID"), QString::number(static_cast<std::int16_t>(id)));
-    addRow(tr("Publisher ID"), QString::number(id >> 16 & 0xFF));
-    addRow(tr("Edition number"), QString::number(record.EDITIONID));
-    addRow(tr("Category"), text(CLMLibraryLocation::CategoryName(_EBookCategory(record.CATEGORY))));
-    addRow(tr("Location"), text(record.LOCATION));
-
+    auto* const text = new QTextBrowser;
+    text->setStyleSheet(QStringLiteral("QTextBrowser { border: none; }"));
+    text->document()->setDefaultStyleSheet(
+        QStringLiteral("th { text-align: left; font-weight: normal; color: %1; } th, td { padding: 3px 16px 3px 0; }")
+            .arg(lm::colors().dim.name()));
+    text->setHtml(QString::fromUtf8(page.bytes()));
+    text->setMinimumSize(560, 360);
+    body()->addWidget(text, 1);
     addButton(tr("Close"), Accepted)->setDefault(true);
     setHelpTopic(271);
-}
-
-void CLMBookPropertiesDialog::addRow(const QString& name, const QString& value)
-{
-    if (value.isEmpty())
-        return;
-    auto* const label = new QLabel(value);
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    label->setMinimumWidth(380);
-    label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    form()->addRow(name + u':', label);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "books/Book.h"
+#include "base/MemBuf.h"
 #include "kit/VistaDialog.h"
-#include "library/Library.h"
 
 class QLineEdit;
 
@@ -49,14 +48,11 @@ public:
     CLMRenameDialog(QWidget* parent, const QString& oldName);
 };
 
-/// What the library and the book itself say about a book. The book is null when it can't be opened.
+/// What the library and the book itself say about a book.
 class CLMBookPropertiesDialog : public CLMVistaDialog
 {
     Q_OBJECT
 
 public:
-    CLMBookPropertiesDialog(QWidget* parent, const LMLibrary::_sBook& record, const CLMBookPtr& book);
-
-private:
-    void addRow(const QString& name, const QString& value);
+    CLMBookPropertiesDialog(QWidget* parent, const QString& title, const CLMMemBuf& page);
 };

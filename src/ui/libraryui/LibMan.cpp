@@ -1,6 +1,5 @@
 #include "libraryui/LibMan.h"
 
-#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
@@ -9,6 +8,7 @@
 #include "kit/Theme.h"
 #include "libraryui/ItemDialogs.h"
 #include "libraryui/LibraryTree.h"
+#include "pages/BookPages.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "volinstall/LibraryScanner.h"
@@ -287,8 +287,8 @@ void CLMLibMan::removeBook()
 void CLMLibMan::showProperties()
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
-    const CLMBookPtr opened = m_services.m_bookCache->GetBook(BookId(book->BOOKID));
-    CLMBookPropertiesDialog(this, *book, opened).exec();
+    if (const auto page = BuildBookPropertiesPage(BookId(book->BOOKID), m_library, *m_services.m_bookCache))
+        CLMBookPropertiesDialog(this, QString::fromStdString(book->TITLE), *page).exec();
 }
 
 void CLMLibMan::InstallBooks(const QStringList& paths)

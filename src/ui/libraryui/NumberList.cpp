@@ -4,13 +4,34 @@
 
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 
 using namespace lm;
 
-static std::uint32_t numberOf(const QListWidgetItem* item)
+namespace
+{
+
+std::uint32_t numberOf(const QListWidgetItem* item)
 {
     return item->data(Qt::UserRole).toUInt();
 }
+
+/// The whole cell can be clicked, not the text alone.
+class CellDelegate : public QStyledItemDelegate
+{
+public:
+    explicit CellDelegate(QListView* list)
+        : QStyledItemDelegate(list)
+        , m_list(*list)
+    {
+    }
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return m_list.gridSize(); }
+
+private:
+    const QListView& m_list;
+};
+
+} // namespace
 
 NumberList::NumberList(int columns, Flow flow, QWidget* parent)
     : QListWidget(parent)
@@ -19,6 +40,7 @@ NumberList::NumberList(int columns, Flow flow, QWidget* parent)
     setFlow(flow);
     setWrapping(true);
     setResizeMode(Adjust);
+    setItemDelegate(new CellDelegate(this));
     setMouseTracking(true);
     connect(this, &QListWidget::itemClicked, this, [this](QListWidgetItem* item) { emit chosen(numberOf(item)); });
     connect(this, &QListWidget::itemEntered, this, [this](QListWidgetItem* item) { emit pointedAt(numberOf(item)); });

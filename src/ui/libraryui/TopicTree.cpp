@@ -26,6 +26,7 @@ QWidget* CLMTopicTree::makeLetters()
 {
     constexpr int perRow = 13;
     auto* const bar = new QWidget;
+    bar->setAutoFillBackground(true);
     auto* const layout = new QGridLayout(bar);
     layout->setContentsMargins(2, 2, 2, 2);
     layout->setSpacing(0);

@@ -106,5 +106,9 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         row.set("VERSES", verses ? verses->ToString() : std::string());
         values.addRow("GOSPELS", std::move(row));
     }
-    return lm::fillPage(sectionTemplate, values);
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    const std::string text = lm::fillTemplate(LoadBinaryResource(sectionTemplate), values);
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text)));
+    page->Append(MakeHtmlPageTail());
+    return page;
 }

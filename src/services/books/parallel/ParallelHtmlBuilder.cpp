@@ -27,6 +27,24 @@ CLMMemBufPtr makeEmptyPage()
                                QStringLiteral("Choose the books that you want to read side by side."));
 }
 
+std::string escaped(const std::string& name)
+{
+    return QString::fromStdString(name).toHtmlEscaped().toStdString();
+}
+
+CLMMemBufPtr makePage(const std::string& content)
+{
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(content)));
+    page->Append(MakeHtmlPageTail());
+    return page;
+}
+
+std::string fill(Resource resource, const TemplateValues& values)
+{
+    return lm::fillTemplate(LoadBinaryResource(resource), values);
+}
+
 } // namespace
 
 CLMParallelHtmlBuilder::CLMParallelHtmlBuilder(CLMBookCache& books, const CLMParallelLocation& location,
@@ -97,7 +115,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
         for (std::size_t i = first; i < end; ++i) {
             TemplateValues bible;
             bible.set("CELLWIDTH", widthOfOne(texts.size()));
-            bible.set("TRANSLATION", lm::toHtml(texts[i].book->GetAbbreviation()));
+            bible.set("TRANSLATION", escaped(texts[i].book->GetAbbreviation()));
             bible.set("VERSES", texts[i].html);
             values.addRow("PARALLEL", std::move(bible));
         }
@@ -105,9 +123,9 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
             values.set("FIRST_ROW", "TRUE");
         if (end == texts.size())
             values.set("LAST_ROW", "TRUE");
-        content += lm::fillTemplate(LoadBinaryResource(IsTable() ? bibleTable : bibleList), values);
+        content += fill(IsTable() ? bibleTable : bibleList, values);
     }
-    return lm::makePage(content);
+    return makePage(content);
 }
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
@@ -123,7 +141,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
     for (std::size_t i = 0; i < bibles.size(); ++i) {
         TemplateValues bible;
         bible.set("BIBLEWIDTH", width);
-        bible.set("TRANSLATION", lm::toHtml(bibles[i].book->GetAbbreviation()));
+        bible.set("TRANSLATION", escaped(bibles[i].book->GetAbbreviation()));
         bible.set("VERSES", bibles[i].html);
         if (i > 0 && i % bibleColumnsBesideCommentaries == 0)
             bible.set("NEWROW", "1");
@@ -132,11 +150,11 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
     for (const Text& text : references) {
         TemplateValues reference;
         reference.set("COMMENTARYWIDTH", width);
-        reference.set("NAME", lm::toHtml(text.book->GetTitle()));
+        reference.set("NAME", escaped(text.book->GetTitle()));
         reference.set("TEXT", text.html);
         values.addRow("REFERENCES", std::move(reference));
     }
-    return lm::fillPage(IsTable() ? plusTable : plusList, values);
+    return makePage(fill(IsTable() ? plusTable : plusList, values));
 }
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
@@ -150,11 +168,11 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
     for (std::size_t i = 0; i < texts.size(); ++i) {
         TemplateValues book;
         book.set("CELLWIDTH", widthOfOne(texts.size()));
-        book.set("BOOKNAME", lm::toHtml(texts[i].book->GetTitle()));
+        book.set("BOOKNAME", escaped(texts[i].book->GetTitle()));
         book.set("TEXT", texts[i].html);
         if (i > 0 && i % columns == 0)
             book.set("NEWROW", "1");
         values.addRow("PARALLEL", std::move(book));
     }
-    return lm::fillPage(IsTable() ? wordTable : wordList, values);
+    return makePage(fill(IsTable() ? wordTable : wordList, values));
 }

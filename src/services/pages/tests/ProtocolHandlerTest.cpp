@@ -14,7 +14,6 @@ namespace
 constexpr std::int32_t small = 0x0012'8001;
 constexpr std::int32_t missing = 0x0012'0345;
 constexpr std::int32_t lexicon = 0x023F'01F1;
-constexpr std::int32_t parallelBook = -16711933;
 constexpr std::int32_t grammar = 0x0228'0187;
 
 QByteArray url(const std::string& text)
@@ -65,7 +64,6 @@ void ProtocolHandlerTest::initTestCase()
     CLMSettings::Instance()->m_parallel.m_TranslationList = {small};
     m_test.addBook(small, "Small & Co", "43 3:16\tFor God\n43 3:17\tFor also", "KJV", ebcBibles);
     m_test.addBook(missing, "Gone", {});
-    m_test.addBook(parallelBook, "Side by side", "\t", "", ebcParallelBooks);
     m_test.addBook(lexicon, "Lexicon", "<Greek:logoj\ta word");
     m_test.addBook(grammar, "Grammar", "Verb\ta verb\nNoun\ta noun");
     QFile file(m_test.path("picture.png"));
@@ -118,7 +116,6 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book), {});
 
     row("books side by side", MakeParallelUrl({43, 3, 16}), {"KJV", "For God"});
-    row("parallel book", MakeParallelPlusUrl(lm::BookId(parallelBook), {43, 3, 16}, {}), {"books in the user's order"});
     row("event of the gospels", MakeGospelUrl(*m_test.gospels.FindPair({43, 3, 1})), {"John 3:1-21"});
     row("no event", MakeGospelUrl({-1, 0}), {"Information not available"});
     row("morphology", MakeMorphoUrl(u"λόγῳ"_qs, u"N-DM-S"_qs, u"λογος"_qs),

@@ -3,7 +3,6 @@
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "locations/BookLocation.h"
-#include "locations/LocationKinds.h"
 
 #include <QTest>
 
@@ -79,8 +78,6 @@ public:
     /// Has nothing for a place that is given by a reference.
     CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest) const override
     {
-        if (dynamic_cast<const CLMParallelLocation*>(&location))
-            return std::make_shared<CLMMemBuf>("books in the user's order");
         const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
         const std::size_t section = place ? place->GetSection() : -1;
         return section < m_structure->sections.size() ? std::make_shared<CLMMemBuf>(m_structure->sections[section].html)
