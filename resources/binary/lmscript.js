@@ -71,6 +71,20 @@ function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
 
+/** The program goes to a section that this page shows; headings above it want to be seen too. */
+function GoToAnchor(name, isAtTop) {
+    const index = findAnchor(name);
+    if (isAtTop)
+        window.scrollTo(0, 0);
+    else if (index >= 0)
+        ScrollIntoAnchor(index);
+    const verse = isBible && index >= 0 ? findVerse(index, 1) : -1;
+    if (verse >= 0) {
+        last = verse;
+        positionMarker(verse);
+    }
+}
+
 /** The sections in which the selection starts and ends; empty without a selection. */
 function GetFirstSelectionAnchor() {
     const range = getSelectionRange();

@@ -75,4 +75,5 @@ void Commands::update()
         action->setCheckable(isSwitch);
         action->setChecked(isSwitch && command->isChecked());
     }
+    emit updated();
 }

@@ -48,6 +48,8 @@ public:
 
 signals:
     void added(QAction* action);
+    /// The rules have been asked again.
+    void updated();
 
 private:
     const Command* find(int id) const;

@@ -69,6 +69,9 @@ public:
     virtual void ShowQuickDefine(const QPoint&, const std::string& /*url*/) {}
     virtual void ShowMorphology(const QPoint&, const std::string& /*url*/) {}
     virtual void ShowHoverInfo(const QPoint&, const std::string& /*url*/) {}
+    virtual void ShowGlossary(const QPoint&, const std::string& /*url*/) {}
+    virtual void ShowImageUrl(const std::string& /*url*/) {}
+    virtual void ShowMediaUrl(const std::string& /*url*/) {} ///< a map
 
 private:
     void addCommands();

@@ -23,6 +23,10 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
     : CLMHtmlView(parent)
     , m_books(books)
 {
+    connect(this, &QWebEngineView::loadFinished, this, [this] {
+        m_isLoading = false;
+        ShowSection();
+    });
 }
 
 std::string CLMView::GetLinkTarget(const std::string& link) const
@@ -33,6 +37,7 @@ std::string CLMView::GetLinkTarget(const std::string& link) const
 
 void CLMView::Open(const std::string& url)
 {
+    m_shownPage = -1;
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get()))
         OpenBook(*place);
@@ -45,13 +50,8 @@ void CLMView::Open(const std::string& url)
 void CLMView::OpenBook(const CLMBookLocation& location)
 {
     std::string reason;
-    const CLMBookPtr book = m_books.GetBook(location.GetBookId(), &reason);
-    if (book != m_book) {
-        m_book = book;
-        m_structure = book ? book->GetStructure() : nullptr;
-        emit bookChanged();
-    }
-    if (!book) {
+    SetBook(m_books.GetBook(location.GetBookId(), &reason));
+    if (!m_book) {
         ShowPage(lm::makeMessagePage(tr("This book can't be opened"), reason.empty() ? tr("It is not in the library.")
                                                                                      : QString::fromStdString(reason)));
         return;
@@ -59,26 +59,105 @@ void CLMView::OpenBook(const CLMBookLocation& location)
     std::optional<std::int32_t> key = location.GetSection();
     if (*key < 0 && m_structure)
         key = m_structure->FindKey(*location.GetReference(), false);
-    if (key)
+    if (key) {
         GoToSection(*key);
-    else
+        LoadPage();
+    } else {
         ShowPage(lm::makeMessagePage(tr("This book doesn't have the passage"),
-                                     QString::fromStdString(book->GetInformation()->GetTitle())));
+                                     QString::fromStdString(m_book->GetInformation()->GetTitle())));
+    }
+}
+
+void CLMView::SetBook(CLMBookPtr book)
+{
+    if (book == m_book)
+        return;
+    m_book = std::move(book);
+    m_structure = m_book ? m_book->GetStructure() : nullptr;
+    m_way.clear();
+    m_placeInWay = 0;
+    m_shownPage = -1;
+    emit bookChanged();
 }
 
 void CLMView::GoToSection(std::int32_t key)
 {
+    if (!m_book)
+        return;
+    if (m_way.empty() || m_way[m_placeInWay] != key) {
+        m_way.resize(m_way.empty() ? 0 : m_placeInWay + 1);
+        m_way.push_back(key);
+        m_placeInWay = m_way.size() - 1;
+    }
     SetSection(key);
-    std::string url = GetAddress();
-    if (m_structure && !isAtTop(*m_structure, key))
-        url += '#' + m_structure->GetAnchor(key);
-    Navigate(url);
+    m_isWanted = true;
+    // What moves a window often moves it again at once.
+    QTimer::singleShot(0, this, &CLMView::ShowSection);
 }
 
 void CLMView::SetSection(std::int32_t key)
 {
     m_section = key;
     emit sectionChanged(key);
+}
+
+/// Loads one page at a time: while the reader turns many, those in between are left out. The engine would also drop a
+/// page that is asked for while another is on its way.
+void CLMView::ShowSection()
+{
+    if (!m_isWanted || m_isLoading || !isVisible())
+        return;
+    if (m_shownPage != GetPageLocation()->GetSection())
+        LoadPage();
+    else
+        ScrollToSection();
+    m_isWanted = false;
+}
+
+void CLMView::LoadPage()
+{
+    m_isWanted = false;
+    m_isLoading = true;
+    m_shownPage = GetPageLocation()->GetSection();
+    std::string url = GetAddress();
+    if (m_structure && !isAtTop(*m_structure, m_section))
+        url += '#' + m_structure->GetAnchor(m_section);
+    if (url != GetURL()) {
+        Navigate(url);
+        return;
+    }
+    // To the engine this is the page that it has. Loaded anew, the text may stand elsewhere.
+    connect(this, &QWebEngineView::loadFinished, this, &CLMView::ScrollToSection, Qt::SingleShotConnection);
+    reload();
+}
+
+void CLMView::ScrollToSection()
+{
+    CallPageScript("GoToAnchor", {QString::fromStdString(GetDefaultAnchor()), isAtTop(*m_structure, m_section)});
+}
+
+void CLMView::Refresh()
+{
+    m_shownPage = -1;
+    m_isWanted = m_book != nullptr;
+    if (m_book)
+        ShowSection();
+    else
+        reload();
+}
+
+void CLMView::showEvent(QShowEvent* event)
+{
+    CLMHtmlView::showEvent(event);
+    ShowSection();
+}
+
+std::shared_ptr<CLMBookLocation> CLMView::GetPageLocation() const
+{
+    if (!m_book)
+        return nullptr;
+    return std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(),
+                                             m_structure ? m_structure->GetPageRange(m_section).first : m_section);
 }
 
 QString CLMView::GetSectionTitle() const
@@ -92,37 +171,86 @@ std::string CLMView::GetAddress() const
                   : std::string();
 }
 
+void CLMView::MoveTo(std::int32_t key)
+{
+    if (key < 0 || key == m_section)
+        return;
+    GoToSection(key);
+    emit readerMoved();
+}
+
+void CLMView::GoPreviousSection()
+{
+    if (m_structure)
+        MoveTo(m_structure->GetPreviousKey(m_section));
+}
+
+/// From a book's cover there is no next section, but there is a next page.
+void CLMView::GoNextSection()
+{
+    if (m_structure)
+        MoveTo(m_section > 0 ? m_structure->GetNextKey(m_section) : m_structure->FindNextPageKey(m_section));
+}
+
+void CLMView::GoPreviousChapter()
+{
+    if (m_structure)
+        MoveTo(m_structure->GetPreviousPage(m_section));
+}
+
+void CLMView::GoNextChapter()
+{
+    GoNextPage();
+}
+
 bool CLMView::HasNextPage() const
 {
-    return m_structure && m_structure->GetNextPage(m_section) != m_section;
+    return m_structure && m_structure->FindNextPageKey(m_section) > 0;
 }
 
 bool CLMView::HasPreviousPage() const
 {
-    return m_structure && m_structure->GetPreviousPage(m_section) != m_section;
+    return m_structure && m_structure->FindPreviousPageKey(m_section) > 0;
 }
 
 void CLMView::GoNextPage()
 {
     if (HasNextPage())
-        GoToSection(m_structure->GetNextPage(m_section));
+        MoveTo(m_structure->FindNextPageKey(m_section));
 }
 
 void CLMView::GoPrevPage()
 {
     if (HasPreviousPage())
-        GoToSection(m_structure->GetPreviousPage(m_section));
+        MoveTo(m_structure->FindPreviousPageKey(m_section));
+}
+
+void CLMView::Retrace(int step)
+{
+    if (step < 0 ? !CanGoBack() : !CanGoForward())
+        return;
+    m_placeInWay += step;
+    GoToSection(m_way[m_placeInWay]);
+    emit readerMoved();
 }
 
 void CLMView::AnchorChanged(const std::string& anchor)
 {
-    if (!m_structure)
+    const std::optional<std::int32_t> key = m_structure ? m_structure->ParseAnchor(anchor, m_section) : std::nullopt;
+    if (!key)
         return;
-    if (const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section))
-        SetSection(*key);
+    if (!m_way.empty())
+        m_way[m_placeInWay] = *key;
+    SetSection(*key);
 }
 
 std::string CLMView::GetDefaultAnchor()
 {
     return m_structure ? m_structure->GetAnchor(m_section) : std::string();
+}
+
+void CLMView::VerseContextMenu(const std::string& anchor)
+{
+    if (m_structure)
+        emit verseMenuRequested(m_structure->ParseAnchor(anchor, m_section).value_or(m_section));
 }

@@ -3,9 +3,14 @@
 #include "books/BookCache.h"
 #include "web/HtmlView.h"
 
+class CLMAnnotationStore;
 class CLMBookLocation;
+class CLMBookMark;
 
-/// A window on a book: shows its pages, and knows the section that the reader is at.
+/// The pages of one book, with the reader's bookmarks and highlights. It knows the section that the reader is at, and
+/// where he was before.
+///
+/// A page is loaded once it can be seen, so windows behind others cost nothing when a passage moves them all.
 class CLMView : public CLMHtmlView
 {
     Q_OBJECT
@@ -13,37 +18,87 @@ class CLMView : public CLMHtmlView
 public:
     explicit CLMView(CLMBookCache& books, QWidget* parent = nullptr);
 
-    /// Shows any address. Where there is nothing to show, the page says why.
+    /// Shows any address, and begins to load it at once. Where there is nothing to show, the page says why.
     void Open(const std::string& url);
-    /// The address that a link of the book leads to; links may take any of the forms that older books know.
-    std::string GetLinkTarget(const std::string& link) const;
+    void SetBook(CLMBookPtr book);
     void GoToSection(std::int32_t key);
+    /// Loads the page anew, since the user's preferences have changed.
+    void Refresh();
 
     /// Null before the first book, and when the last one couldn't be opened.
     const CLMBookPtr& GetBook() const { return m_book; }
     std::int32_t GetSection() const { return m_section; }
+    /// The section that the page begins with, to which bookmarks and notes belong; null without a book.
+    std::shared_ptr<CLMBookLocation> GetPageLocation() const;
     /// Such as "Genesis 1"; empty without a book.
     QString GetSectionTitle() const;
     /// From which Open() comes back here; empty without a book.
     std::string GetAddress() const;
-    bool HasNextPage() const;
-    bool HasPreviousPage() const;
+    /// The address that a link of the book leads to; links may take any of the forms that older books know.
+    std::string GetLinkTarget(const std::string& link) const;
 
+    // Moves of the reader's
+    void GoPreviousSection();
+    void GoNextSection();
+    void GoPreviousChapter();
+    void GoNextChapter();
+    void GoPrevPage() override; ///< to its end
     void GoNextPage() override;
-    void GoPrevPage() override;
+    bool HasPreviousPage() const;
+    bool HasNextPage() const;
+    void GoBack() { Retrace(-1); }
+    void GoForward() { Retrace(1); }
+    bool CanGoBack() const { return m_placeInWay > 0; }
+    bool CanGoForward() const { return m_placeInWay + 1 < m_way.size(); }
+
     void AnchorChanged(const std::string& anchor) override;
     std::string GetDefaultAnchor() override;
 
+    // Bookmarks and highlights of the page
+    std::vector<lm::PageMark> GetBookmarks() override;
+    bool CreateBookmark(int word) override;
+    bool CreateHighlight(int first, int last, const QString& text) override;
+    bool EditBookmark(std::int32_t id) override;
+    bool DeleteBookmark(std::int32_t id) override;
+    std::int32_t GetHighlightColor() override;
+    /// What the reader selected has no highlight any longer.
+    void DeleteHighlight();
+    bool CanDeleteHighlight();
+
 signals:
     void bookChanged();
+    /// The reader is at another section, whoever brought him there.
     void sectionChanged(std::int32_t key);
+    /// He went there himself, and other windows may want to follow.
+    void readerMoved();
+    void verseMenuRequested(std::int32_t key);
+
+protected:
+    void VerseContextMenu(const std::string& anchor) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     void OpenBook(const CLMBookLocation& location);
     void SetSection(std::int32_t key);
+    void MoveTo(std::int32_t key);
+    void Retrace(int step);
+    void ShowSection();
+    void LoadPage();
+    void ScrollToSection();
+
+    CLMAnnotationStore* GetAnnotations();
+    std::optional<CLMBookMark> FindBookmark(std::int32_t id);
+    void ReloadBookmarks(lm::BookId book, std::int32_t section);
 
     CLMBookCache& m_books;
     CLMBookPtr m_book;
     std::shared_ptr<CLMBookStructure> m_structure;
     std::int32_t m_section = 0;
+
+    std::vector<std::int32_t> m_way; ///< sections, oldest first
+    std::size_t m_placeInWay = 0;
+
+    std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads
+    bool m_isWanted = false;       ///< the section is still to be shown
+    bool m_isLoading = false;
 };

@@ -50,8 +50,11 @@ signals:
     /// The pointer has rested on the link for as long as the reader's preferences say.
     void linkRested(const QString& address);
     void contextMenuRequested(const QPoint& globalPosition);
+    /// GetHitInfo() knows what is selected now.
+    void selectionSettled();
 
 protected:
+    void OnSelectionChange() override { emit selectionSettled(); }
     void contextMenuEvent(QContextMenuEvent* event) override;
     /// Pages don't open windows.
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }

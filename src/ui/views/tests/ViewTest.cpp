@@ -99,6 +99,7 @@ void ViewTest::initTestCase()
 void ViewTest::init()
 {
     m_view = std::make_unique<CLMView>(m_books);
+    m_view->show();
 }
 
 void ViewTest::showsThePassage()

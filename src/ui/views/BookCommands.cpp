@@ -1,0 +1,137 @@
+// The commands and menus of a window in which a book is read.
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "userdata/HighlightColors.h"
+#include "views/BookDoc.h"
+#include "views/BookWindow.h"
+#include "views/Menus.h"
+#include "views/ViewCommands.h"
+
+#include <QMenu>
+
+using namespace lm;
+
+void CLMBookDoc::AddMoveCommands()
+{
+    const auto move = [this](void (CLMView::*go)()) { return Command{[this, go] { (m_view->*go)(); }}; };
+    AddCommand(previousSectionCommand, move(&CLMView::GoPreviousSection));
+    AddCommand(nextSectionCommand, move(&CLMView::GoNextSection));
+    AddCommand(previousChapterCommand, move(&CLMView::GoPreviousChapter));
+    AddCommand(nextChapterCommand, move(&CLMView::GoNextChapter));
+    AddCommand(backCommand, {.run = [this] { m_view->GoBack(); }, .isEnabled = [this] { return m_view->CanGoBack(); }});
+    AddCommand(forwardCommand,
+               {.run = [this] { m_view->GoForward(); }, .isEnabled = [this] { return m_view->CanGoForward(); }});
+    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
+                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    AddSyncCommand();
+    AddCommand(syncVerseCommand, {.run =
+                                      [this] {
+                                          m_view->GoToSection(m_menuVerse);
+                                          TakeOthersAlong();
+                                      },
+                                  .isEnabled = [this] { return m_menuVerse >= 0; }});
+}
+
+void CLMBookDoc::AddMarkCommands()
+{
+    const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
+    const auto highlight = [this] { m_view->CallPageScript("HighlightSelection"); };
+    AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
+    AddCommand(deleteHighlightCommand, {.run = [this] { m_view->DeleteHighlight(); },
+                                        .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
+    for (const HighlightColor& color : highlightColors())
+        AddCommand(color.command, {.run =
+                                       [highlight, chosen = color.color] {
+                                           CLMSettings::Instance()->m_highlightColor = chosen;
+                                           highlight();
+                                       },
+                                   .isChecked =
+                                       [chosen = color.color] {
+                                           return CLMSettings::Instance()->m_highlightColor.m_value == chosen;
+                                       }});
+
+    const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };
+    AddCommand(addBookmarkCommand, {[this] { m_view->CallPageScript("sidebarclicked"); }});
+    AddCommand(editBookmarkCommand, {.run = [this] { m_view->EditBookmark(m_view->GetHitInfo().m_bookmarkId); },
+                                     .isEnabled = isOverBookmark});
+    AddCommand(removeBookmarkCommand, {.run = [this] { m_view->DeleteBookmark(m_view->GetHitInfo().m_bookmarkId); },
+                                       .isEnabled = isOverBookmark});
+}
+
+void CLMBookDoc::ShowVerseMenu(std::int32_t key)
+{
+    m_menuVerse = key;
+    ShowMenu([this](QMenu& menu) {
+        // In the text of the verse, a word may be what the reader wants to know more about.
+        if (!m_view->GetHitInfo().m_word.isEmpty()) {
+            BuildWordMenu(menu);
+            menu.addSeparator();
+            addCommands(menu, {parallelViewCommand, syncVerseCommand, 0, addNoteCommand, addBookmarkCommand});
+        } else {
+            BuildVerseMenu(menu);
+        }
+        return true;
+    });
+}
+
+void CLMBookDoc::BuildVerseMenu(QMenu& menu) const
+{
+    addCommands(menu, {copyCommand, enhancedCopyCommand, copyVersesCommand, sendVersesCommand, 0, parallelViewCommand,
+                       syncVerseCommand, 0, addNoteCommand});
+    if (m_view->GetHitInfo().m_bOverBookmark)
+        addCommands(menu, {editBookmarkCommand, removeBookmarkCommand});
+    else
+        addCommands(menu, {addBookmarkCommand});
+    addCommands(menu, {0, highlightCommand, deleteHighlightCommand});
+}
+
+void CLMBookDoc::BuildWordMenu(QMenu& menu) const
+{
+    const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
+    const bool isBible = GetBookType() == ebcBibles;
+    if (isBible)
+        addWordSearches(menu, *m_view);
+    else
+        addWordCommands(menu, *m_view, {searchForCommand});
+    addWordCommands(menu, *m_view, {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+    if (isBible && !hit.m_morphology.isEmpty() && !hit.m_lemma.isEmpty())
+        addCommands(menu, {morphologyCommand});
+    addWebSearchMenu(menu, *m_view);
+
+    addCommands(menu, {0, copyCommand});
+    if (isBible)
+        addCommands(menu, {copyPassageCommand});
+    addCommands(menu, {enhancedCopyCommand, selectAllCommand});
+    addCommands(menu, {isBible ? sendPassageCommand : sendDocumentCommand, 0, highlightCommand});
+    addColourMenu(menu);
+    addCommands(menu, {deleteHighlightCommand, 0});
+    if (hit.m_bOverBookmark)
+        addCommands(menu, {editBookmarkCommand, removeBookmarkCommand, 0});
+    addDisplayMenus(menu, isBible ? fontMenus | layoutMenu : fontMenus);
+}
+
+bool CLMBookDoc::BuildContextMenu(QMenu& menu)
+{
+    if (m_view->GetHitInfo().m_bOverMarker)
+        BuildVerseMenu(menu);
+    else
+        BuildWordMenu(menu);
+    return true;
+}
+
+bool CLMBookDoc::BuildTaskMenu(QMenu& menu)
+{
+    const bool isBible = GetBookType() == ebcBibles;
+    if (isBible)
+        addTasks(menu, tr("View Tasks"),
+                 {selectAllCommand, 0, copyCommand, copyPassageCommand, enhancedCopyCommand, 0, printCommand,
+                  enhancedPrintCommand});
+    else
+        addTasks(menu, tr("View Tasks"),
+                 {selectAllCommand, 0, copyCommand, enhancedCopyCommand, 0, printCommand, enhancedPrintCommand});
+    addPageTasks(menu, *m_view, isBible);
+    return true;
+}

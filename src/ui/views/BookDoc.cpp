@@ -1,0 +1,157 @@
+#include "views/BookDoc.h"
+
+#include "core/GlobalObjects.h"
+#include "libraryui/TOCTree.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
+#include "views/BookWindow.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+#include "views/ViewCommands.h"
+
+#include <QToolBar>
+
+using namespace lm;
+
+namespace
+{
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+} // namespace
+
+CLMBookDoc::CLMBookDoc(CLMBookCache& books)
+    : CLMBookDoc(new BookWindow(books))
+{
+}
+
+CLMBookDoc::CLMBookDoc(BookWindow* window)
+    : PageDocument(window, window->view())
+    , m_window(window)
+    , m_view(window->view())
+{
+    AddMoveCommands();
+    AddMarkCommands();
+    fillToolBar(*window->toolBar(), *this,
+                {backCommand, forwardCommand, 0, previousChapterCommand, previousSectionCommand, nextSectionCommand,
+                 nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand});
+
+    connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
+    connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
+    connect(m_view, &CLMView::verseMenuRequested, this, &CLMBookDoc::ShowVerseMenu);
+    connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);
+    connect(m_view, &CLMView::linkRested, this,
+            [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
+    connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
+}
+
+void CLMBookDoc::OnOpenDocument(const QString& path)
+{
+    std::string reason;
+    const CLMBookPtr book = services().m_bookCache->OpenBook(CLMLibraryLocation(path.toStdString()), &reason);
+    if (!book)
+        throw std::runtime_error(reason);
+    SetBookId(book->GetInformation()->GetBookId());
+    SetTitle(QString::fromStdString(book->GetInformation()->GetTitle()));
+    m_view->SetBook(book);
+    m_view->GoToSection(FindStart());
+    services().m_history->AddEvent({.m_lType = htOpenBook, .m_location = GetLocation()});
+}
+
+/// A book of days opens at today.
+std::int32_t CLMBookDoc::FindStart() const
+{
+    const bool isByDate = GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
+    const auto structure = GetBook()->GetStructure();
+    return isByDate && structure ? structure->FindKey(CLMBookReference(QDate::currentDate()), true).value_or(0) : 0;
+}
+
+std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
+{
+    return std::make_shared<CLMBookLocation>(GetBook()->GetInformation()->GetBookId(), m_view->GetSection());
+}
+
+std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location) const
+{
+    const auto structure = GetBook()->GetStructure();
+    if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(&location))
+        return structure ? structure->FindKey(CLMBookReference(verse->GetBCV()), false) : std::nullopt;
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+    if (!place)
+        return {};
+    if (place->GetBookId() == GetBookId() && place->GetSection() >= 0)
+        return place->GetSection();
+    return structure ? structure->FindKey(*place->GetReference(), false) : std::nullopt;
+}
+
+void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
+{
+    // A place in another book is followed as the user wishes, one in this book always.
+    const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
+    if (!location || (place && place->GetBookId() != GetBookId() && !Follows(force)))
+        return;
+    if (const std::optional<std::int32_t> key = FindSection(*location))
+        m_view->GoToSection(*key);
+}
+
+bool CLMBookDoc::IsAt(const CLMLocation& location) const
+{
+    return FindSection(location) == m_view->GetSection();
+}
+
+void CLMBookDoc::GoToSection(std::int32_t key)
+{
+    m_view->GoToSection(key);
+    TakeOthersAlong();
+}
+
+void CLMBookDoc::TakeOthersAlong()
+{
+    services().m_syncObject->SyncLocation(GetLocation(), this);
+}
+
+void CLMBookDoc::ChooseInContents(std::int32_t key)
+{
+    GoToSection(key);
+    services().m_history->AddEvent({.m_lType = htBook, .m_location = GetLocation()});
+}
+
+void CLMBookDoc::FollowLink(const QString& address)
+{
+    const std::string url = m_view->GetLinkTarget(address.toStdString());
+    const CLMLocationPtr location = OpenLinkFromBookView(this, url) ? CreateLocationFromUrl(url) : nullptr;
+    if (const std::optional<std::int32_t> key = location ? FindSection(*location) : std::nullopt)
+        m_view->GoToSection(*key);
+}
+
+/// A Bible is called by its short name, and the tab says where it is.
+void CLMBookDoc::UpdateTitle()
+{
+    RefreshCommands();
+    if (GetBookType() != ebcBibles)
+        return;
+    const QString name = QString::fromStdString(GetBook()->GetInformation()->GetAbbreviation());
+    const QString verse = GetVerseName();
+    SetTitle(verse.isEmpty() ? name : name + " - " + verse);
+}
+
+/// Such as "Jn 3:16"; empty beside the text of the Bible.
+QString CLMBookDoc::GetVerseName() const
+{
+    const std::shared_ptr<CLMBookReference> reference = GetBook()->GetStructure()->GetReference(m_view->GetSection());
+    BCV verse = reference->GetRange().start;
+    if (!verse.b || !services().m_bookMap)
+        return {};
+    std::string name = FormatBCVEx(*services().m_bookMap, verse, true);
+    if (name.empty()) { // a translation that the map doesn't know
+        verse.translation.clear();
+        name = FormatBCVEx(*services().m_bookMap, verse, true);
+    }
+    return QString::fromStdString(name);
+}

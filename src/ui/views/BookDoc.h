@@ -1,0 +1,60 @@
+#pragma once
+
+#include "views/PageDocument.h"
+#include "views/View.h"
+
+class CLMBookLocation;
+namespace lm
+{
+class BookWindow;
+}
+
+/// A window in which a book of the library is read. It follows the passage that others show, as far as the book has it,
+/// and takes them along when the reader turns its pages.
+class CLMBookDoc : public lm::PageDocument
+{
+    Q_OBJECT
+
+public:
+    explicit CLMBookDoc(CLMBookCache& books);
+
+    void OnOpenDocument(const QString& path) override;
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+    void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
+    std::string GetURL() const override { return m_view->GetAddress(); }
+    void Refresh() override { m_view->Refresh(); }
+
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+
+    const CLMBookPtr& GetBook() const { return m_view->GetBook(); }
+    _EBookCategory GetBookType() const { return GetBook()->GetInformation()->GetCategory(); }
+    /// Where the reader is, and the beginning of that page.
+    std::shared_ptr<CLMBookLocation> GetLocation() const;
+    std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
+    /// Whether the window is at what the location names.
+    bool IsAt(const CLMLocation& location) const;
+    /// The reader goes there, and the windows that follow too.
+    void GoToSection(std::int32_t key);
+
+private:
+    CLMBookDoc(lm::BookWindow* window);
+
+    std::int32_t FindStart() const;
+    std::optional<std::int32_t> FindSection(const CLMLocation& location) const;
+    void TakeOthersAlong();
+    void ChooseInContents(std::int32_t key);
+    void FollowLink(const QString& address);
+    void UpdateTitle();
+    QString GetVerseName() const;
+
+    void AddMoveCommands();
+    void AddMarkCommands();
+    void ShowVerseMenu(std::int32_t key);
+    void BuildVerseMenu(QMenu& menu) const;
+    void BuildWordMenu(QMenu& menu) const;
+
+    lm::BookWindow* m_window;
+    CLMView* m_view;
+    std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
+};

@@ -1,0 +1,59 @@
+#include "views/BookWindow.h"
+
+#include "libraryui/TOCTree.h"
+
+#include <QSplitter>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+BookWindow::BookWindow(CLMBookCache& books)
+    : m_view(new CLMView(books))
+    , m_contents(new CLMTOCTree)
+    , m_toolBar(new QToolBar)
+{
+    auto* const panes = new QSplitter;
+    panes->setHandleWidth(1);
+    panes->addWidget(m_contents);
+    panes->addWidget(m_view);
+    panes->setStretchFactor(1, 1);
+    panes->setSizes({250, 750});
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_toolBar);
+    layout->addWidget(panes, 1);
+    setFocusProxy(m_view);
+
+    connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
+    connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
+}
+
+void BookWindow::SetTOCVisible(bool visible)
+{
+    m_isTOCVisible = visible;
+    m_contents->setVisible(visible);
+    followReader();
+}
+
+void BookWindow::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
+    followReader();
+}
+
+void BookWindow::loadContents()
+{
+    const CLMBookPtr& book = m_view->GetBook();
+    m_contents->LoadBook(book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString(),
+                         book ? book->GetStructure() : nullptr);
+}
+
+/// Contents that nobody sees wait until they are shown.
+void BookWindow::followReader()
+{
+    if (m_contents->isVisible())
+        m_contents->SyncToSection(m_view->GetSection());
+}

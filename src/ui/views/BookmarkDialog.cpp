@@ -1,0 +1,44 @@
+#include "views/BookmarkDialog.h"
+
+#include "userdata/AnnotationStore.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, CLMBookMark& bookmark)
+    : CLMVistaDialog(parent)
+    , m_store(store)
+    , m_bookmark(bookmark)
+    , m_name(new QLineEdit(QString::fromStdString(bookmark.GetName())))
+    , m_category(new QComboBox)
+    , m_notes(new QPlainTextEdit(QString::fromStdString(bookmark.GetText())))
+{
+    SetMainInstruction(bookmark.GetId() ? tr("Edit Bookmark") : tr("Add Bookmark"));
+    SetMainIcon("bookmark");
+    for (const CLMAnnotationStore::Category& category : store.GetCategories())
+        m_category->addItem(QString::fromStdString(category.name), category.id);
+    m_category->setCurrentIndex(qMax(0, m_category->findData(bookmark.GetCategory())));
+    m_notes->setTabChangesFocus(true);
+    m_notes->setFixedHeight(m_notes->fontMetrics().lineSpacing() * 6);
+
+    form()->addRow(tr("&Name:"), m_name);
+    form()->addRow(tr("&Category:"), m_category);
+    form()->addRow(tr("N&otes:"), m_notes);
+    addOkCancel();
+    m_name->selectAll();
+}
+
+void CLMBookmarkDialog::accept()
+{
+    CLMBookMark changed = m_bookmark;
+    changed.SetName(m_name->text().toStdString());
+    changed.SetCategory(m_category->currentIndex() < 0 ? -1 : m_category->currentData().toInt());
+    changed.SetText(m_notes->toPlainText().toStdString());
+    // The store tells the user itself what went wrong.
+    if (!m_store.UpdateBookmark(changed))
+        return;
+    m_bookmark = changed;
+    CLMVistaDialog::accept();
+}

@@ -1,0 +1,236 @@
+#include "views/Links.h"
+
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "kit/ShellOpen.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "locations/MediaLocation.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
+
+using lm::MainWindow;
+using Kind = CLMBookReference::Kind;
+
+namespace
+{
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+const CLMLinkPolicy* policyOfForm(const CLMSettings& settings, ELinkKind form)
+{
+    switch (form) {
+    case ELinkKind::Section:
+        return &settings.m_InternalLinkPolicy;
+    case ELinkKind::Glossary:
+    case ELinkKind::SyncGlossary:
+        return &settings.m_GlossaryLinkPolicy;
+    case ELinkKind::Media:
+    case ELinkKind::ZidMedia:
+        return &settings.m_MediaLinkPolicy;
+    case ELinkKind::Strong:
+    case ELinkKind::ZidStrong:
+        return &settings.m_StrongsLinkPolicy;
+    case ELinkKind::Verses:
+    case ELinkKind::SyncVerses:
+    case ELinkKind::ZidVerse:
+        return &settings.m_VerseLinkPolicy;
+    case ELinkKind::SyncWord:
+    case ELinkKind::ZidWord:
+        return &settings.m_DictionaryLinkPolicy;
+    default:
+        return nullptr;
+    }
+}
+
+const CLMLinkPolicy* policyOfBookPlace(const CLMSettings& settings, const CLMBookLocation& place)
+{
+    if (place.GetSection() >= 0)
+        return &settings.m_InternalLinkPolicy;
+    const CLMBookReference& reference = *place.GetReference();
+    switch (reference.GetKind()) {
+    case Kind::Verses:
+        return reference.GetRange().IsEmpty() ? &settings.m_InternalLinkPolicy : &settings.m_VerseLinkPolicy;
+    case Kind::Word:
+        return &settings.m_DictionaryLinkPolicy;
+    case Kind::Path:
+    case Kind::Strong:
+        return &settings.m_StrongsLinkPolicy;
+    default:
+        return &settings.m_InternalLinkPolicy;
+    }
+}
+
+const CLMLinkPolicy* policyOfPlace(const CLMSettings& settings, const CLMLocation* location)
+{
+    if (dynamic_cast<const CLMGlossaryLocation*>(location))
+        return &settings.m_GlossaryLinkPolicy;
+    if (dynamic_cast<const CLMFileLocation*>(location) || dynamic_cast<const CLMInternetLocation*>(location))
+        return &settings.m_MediaLinkPolicy;
+    if (dynamic_cast<const CLMGospelLocation*>(location))
+        return &settings.m_InternalLinkPolicy;
+    const auto* place = dynamic_cast<const CLMBookLocation*>(location);
+    return place ? policyOfBookPlace(settings, *place) : nullptr;
+}
+
+/// Whether a book of that category has what such links lead to.
+bool isHomeOf(_EBookCategory category, CLMLinkPolicy::Kind kind)
+{
+    return kind == CLMLinkPolicy::Verse        ? category == ebcBibles || category == ebcCommentaries
+           : kind == CLMLinkPolicy::Dictionary ? category == ebcDictionaries
+                                               : false;
+}
+
+/// The window that the user has for what the reference names, opened if need be.
+CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
+{
+    switch (reference.GetKind()) {
+    case Kind::Verses:
+        return OpenDefaultBook(ebcBibles, activate);
+    case Kind::Word:
+    case Kind::Path:
+        return OpenDefaultBook(ebcDictionaries, activate);
+    case Kind::Strong: {
+        const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
+        const LMLibrary::BookPtr book = isHebrew ? FindDefaultHebrewStrongDictionary(*services().m_library)
+                                                 : FindDefaultGreekStrongDictionary(*services().m_library);
+        return book ? OpenBookById(lm::BookId(book->BOOKID), activate) : nullptr;
+    }
+    default:
+        return nullptr;
+    }
+}
+
+/// Pictures and maps have panes, all else opens in the program that the desktop has for it.
+void openMedia(const CLMMediaLocation& media, const std::string& url)
+{
+    switch (media.GetMediaType()) {
+    case emtImage:
+        MainWindow::get()->ShowImageUrl(url);
+        break;
+    case emtMap:
+        MainWindow::get()->ShowMediaUrl(url);
+        break;
+    case emtSound:
+    case emtVideo:
+        ShellOpen(media.FindFile());
+        break;
+    default:
+        break;
+    }
+}
+
+/// False for what is no file, no medium and nothing outside the program.
+bool openOutside(const CLMLocation& location, const std::string& url)
+{
+    if (const auto* media = dynamic_cast<const CLMMediaLocation*>(&location))
+        openMedia(*media, url);
+    else if (const auto* file = dynamic_cast<const CLMFileLocation*>(&location))
+        ShellOpen(QString::fromStdString(file->GetPath()));
+    else if (dynamic_cast<const CLMInternetLocation*>(&location))
+        ShellOpen(QString::fromStdString(url));
+    else
+        return false;
+    return true;
+}
+
+/// Whether another window of the same kind of book has come to the place.
+bool isShownBeside(const CLMDocBase* source, const CLMLocation& location)
+{
+    const auto* from = dynamic_cast<const CLMBookDoc*>(source);
+    return std::ranges::any_of(MainWindow::get()->documents().all(), [&](const CLMDocBase* document) {
+        const auto* book = dynamic_cast<const CLMBookDoc*>(document);
+        return book && from && book != from && book->GetBookType() == from->GetBookType() && book->IsAt(location);
+    });
+}
+
+void followPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
+{
+    if (place->GetSection() >= 0) {
+        CLMDocBase* const book = policy.m_bInCurrentBook ? nullptr : OpenBookById(place->GetBookId());
+        if (book)
+            book->OnSync(place, true);
+        return;
+    }
+    CLMDocBase* const opened =
+        policy.m_bOpenDefaultBook ? openDefaultBook(*place->GetReference(), !policy.m_bSyncCurrentBook) : nullptr;
+    const bool isOther = opened && opened != source;
+    if (isOther)
+        opened->OnSync(place, true);
+    if (!policy.m_bSyncWindows)
+        return;
+    services().m_syncObject->SyncLocation(place, source);
+    // A click never comes to nothing: the last one that can show the place is the window that has the link.
+    if (source && !isOther && !policy.m_bInCurrentBook && !isShownBeside(source, *place))
+        source->OnSync(place, true);
+}
+
+} // namespace
+
+CLMLinkPolicy GetLinkPolicyForUrl(const CLMDocBase* document, const std::string& url)
+{
+    const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    CLMLinkInfo link;
+    const CLMLinkPolicy* found = link.Parse(url) ? policyOfForm(*settings, link.GetKind()) : nullptr;
+    if (!found)
+        found = policyOfPlace(*settings, location.get());
+    CLMLinkPolicy policy = found ? *found : CLMLinkPolicy();
+
+    const auto* book = dynamic_cast<const CLMBookDoc*>(document);
+    const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
+    if (book && place && policy.m_bSyncCurrentBook) {
+        policy.m_bInCurrentBook =
+            place->GetBookId() == book->GetBookId() || isHomeOf(book->GetBookType(), policy.m_lLinkKind);
+        policy.m_bSyncCurrentBook = policy.m_bInCurrentBook;
+    }
+    return policy;
+}
+
+bool OpenUrl(const std::string& url)
+{
+    if (QString::fromStdString(url).startsWith("javascript:", Qt::CaseInsensitive))
+        return true;
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    if (dynamic_cast<const CLMInternetLocation*>(location.get()) &&
+        !CLMSettings::Instance()->m_useexternalbrowser.m_value)
+        return true;
+    if (const auto place = std::dynamic_pointer_cast<CLMBookLocation>(location))
+        followPlace(place, {.m_bOpenDefaultBook = true, .m_bSyncWindows = true}, nullptr);
+    else if (dynamic_cast<const CLMGlossaryLocation*>(location.get()))
+        MainWindow::get()->ShowGlossary(QCursor::pos(), url);
+    else if (location)
+        openOutside(*location, url);
+    return false;
+}
+
+void ShowLinkHoverInfo(const CLMDocBase* document, const std::string& url)
+{
+    const CLMLinkPolicy policy = GetLinkPolicyForUrl(document, url);
+    if (!policy.m_bHoverInformationWindow)
+        return;
+    if (policy.m_lLinkKind == CLMLinkPolicy::Glossary)
+        MainWindow::get()->ShowGlossary(QCursor::pos(), url);
+    else if (policy.m_lLinkKind == CLMLinkPolicy::Media)
+        MainWindow::get()->ShowImageUrl(url);
+    else
+        MainWindow::get()->ShowHoverInfo(QCursor::pos(), url);
+}
+
+bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)
+{
+    const CLMLinkPolicy policy = GetLinkPolicyForUrl(document, url);
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    if (const auto place = std::dynamic_pointer_cast<CLMBookLocation>(location))
+        followPlace(place, policy, document);
+    else if (location && policy.m_bShowInformationWindow && policy.m_lLinkKind == CLMLinkPolicy::Glossary)
+        MainWindow::get()->ShowGlossary(QCursor::pos(), url);
+    else if (location && policy.m_bShowInformationWindow)
+        openOutside(*location, url);
+    return policy.m_bInCurrentBook;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/Settings.h"
+
+#include <string>
+
+class CLMDocBase;
+
+// What a link in a page leads to, as the user's preferences for its kind of link say. Addresses are internal ones, as
+// CLMView::GetLinkTarget() makes them; panes pop up at the pointer.
+
+/// For pages that belong to no book. True when the page itself is to go there.
+bool OpenUrl(const std::string& url);
+
+/// For a click in a document's page. True when that window is to go there.
+bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url);
+
+/// For a pointer that rests on a link.
+void ShowLinkHoverInfo(const CLMDocBase* document, const std::string& url);
+
+/// The user's policy for the link, with m_bInCurrentBook worked out. The document may be null.
+CLMLinkPolicy GetLinkPolicyForUrl(const CLMDocBase* document, const std::string& url);

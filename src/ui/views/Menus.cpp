@@ -1,0 +1,181 @@
+#include "views/Menus.h"
+
+#include "books/ContentFormat.h"
+#include "core/Settings.h"
+#include "kit/ShellOpen.h"
+#include "shell/MainWindow.h"
+#include "userdata/HighlightColors.h"
+#include "views/ViewCommands.h"
+#include "web/HtmlView.h"
+
+#include <QMenu>
+#include <QToolBar>
+#include <QUrl>
+
+namespace lm
+{
+
+namespace
+{
+
+Commands& allCommands()
+{
+    return MainWindow::get()->commands();
+}
+
+using Providers = std::vector<CLMInternetSettings::CLMDictionary>;
+
+/// One entry for each service on the web. It takes the word that the page has by the time it is chosen.
+void addProviders(QMenu& menu, const Providers& providers, const CLMHtmlView& page,
+                  QString (*getTerm)(const CLMHtmlHitInfo&))
+{
+    for (const CLMInternetSettings::CLMDictionary& provider : providers)
+        menu.addAction(provider.title, &page, [&page, getTerm, pattern = provider.urlpattern] {
+            const QByteArray term = QUrl::toPercentEncoding(getTerm(page.GetHitInfo()));
+            if (!term.isEmpty())
+                ShellOpen(QString::fromUtf8(QByteArray::fromStdString(pattern).replace("%term%", term)));
+        });
+    menu.setEnabled(!providers.empty());
+}
+
+QString word(const CLMHtmlHitInfo& hit)
+{
+    return hit.m_word;
+}
+
+QString selectionOrWord(const CLMHtmlHitInfo& hit)
+{
+    return hit.m_selectedText.isEmpty() ? hit.m_word : hit.m_selectedText;
+}
+
+/// The command's name, with the word that it is for.
+QString wordCaption(const CLMHtmlView& page, int command)
+{
+    const QString name = allCommands().action(command)->text();
+    const QString term = page.GetHitInfo().m_word;
+    return term.isEmpty() ? name : QStringLiteral("%1 \"%2\"").arg(name, term);
+}
+
+void addOptions(QMenu& menu, const QString& title, const CContentOptions& options)
+{
+    QMenu* const choices = menu.addMenu(title);
+    for (const CContentOptions::Entry& entry : options.GetOptions())
+        choices->addAction(allCommands().action(entry.number));
+}
+
+} // namespace
+
+void addCommands(QMenu& menu, CommandList commands)
+{
+    for (const int command : commands) {
+        QAction* const action = command ? allCommands().action(command) : nullptr;
+        if (!action)
+            menu.addSeparator();
+        else if (!action->text().isEmpty())
+            menu.addAction(action);
+    }
+}
+
+void addWordCommands(QMenu& menu, const CLMHtmlView& page, CommandList commands)
+{
+    for (const int command : commands) {
+        const QAction* const action = allCommands().action(command);
+        if (action->text().isEmpty())
+            continue;
+        const QString text = wordCaption(page, command);
+        QAction* item = nullptr;
+        if (command == webDefineCommand) {
+            QMenu* const providers = menu.addMenu(action->icon(), text);
+            addProviders(*providers, CLMSettings::Instance()->m_webdefine.m_dictionaries, page, word);
+            item = providers->menuAction();
+        } else {
+            item = menu.addAction(action->icon(), text);
+            QObject::connect(item, &QAction::triggered, action, &QAction::trigger);
+        }
+        item->setEnabled(item->isEnabled() && !page.GetHitInfo().m_word.isEmpty());
+    }
+}
+
+void addWordSearches(QMenu& menu, const CLMHtmlView& page)
+{
+    QMenu* const ranges = menu.addMenu(wordCaption(page, searchForCommand));
+    addCommands(*ranges, {searchOldTestamentCommand, searchNewTestamentCommand, searchBibleCommand});
+    ranges->menuAction()->setVisible(!ranges->isEmpty());
+    ranges->setEnabled(!page.GetHitInfo().m_word.isEmpty());
+}
+
+void addDisplayMenus(QMenu& menu, unsigned which)
+{
+    const CLMContentFormat format;
+    if (which & fontMenus) {
+        addOptions(menu, QObject::tr("Font Type"), format.GetFontFaceOptions());
+        addOptions(menu, QObject::tr("Font Size"), format.GetFontSizeOptions());
+    }
+    if (which & layoutMenu)
+        addOptions(menu, QObject::tr("Bible View"), format.GetLayoutOptions());
+}
+
+void addColourMenu(QMenu& menu)
+{
+    QMenu* const colours = menu.addMenu(QObject::tr("Highlight Color"));
+    for (const HighlightColor& color : highlightColors())
+        colours->addAction(allCommands().action(color.command));
+}
+
+void addWebSearchMenu(QMenu& menu, const CLMHtmlView& page)
+{
+    addProviders(*menu.addMenu(QObject::tr("Search In Internet")), CLMSettings::Instance()->m_webdefine.m_searchengines,
+                 page, selectionOrWord);
+}
+
+void addTasks(QMenu& menu, const QString& title, CommandList commands)
+{
+    addCommands(*menu.addMenu(title), commands);
+}
+
+void addPageTasks(QMenu& menu, const CLMHtmlView& page, bool isBible)
+{
+    addTasks(menu, QObject::tr("Search Tasks"), {112, 32849, 0, 726});
+    QMenu* const online = menu.addMenu(QObject::tr("Online Tasks"));
+    const CLMInternetSettings& web = CLMSettings::Instance()->m_webdefine;
+    addProviders(*online->addMenu(QObject::tr("Web Define")), web.m_dictionaries, page, word);
+    addProviders(*online->addMenu(QObject::tr("Web Search")), web.m_searchengines, page, selectionOrWord);
+    if (isBible)
+        addTasks(menu, QObject::tr("Media Tasks"), {725, 0, 32813, 0, sendDocumentCommand, sendPassageCommand});
+    else
+        addTasks(menu, QObject::tr("Media Tasks"), {725, 0, sendDocumentCommand});
+}
+
+void fillToolBar(QToolBar& bar, CLMDocBase& document, CommandList commands)
+{
+    Commands& all = allCommands();
+    for (const int id : commands) {
+        if (!id) {
+            bar.addSeparator();
+            continue;
+        }
+        const QAction* const shared = all.action(id);
+        QAction* const action = bar.addAction(shared->icon(), shared->text());
+        action->setToolTip(shared->toolTip());
+        const Command& command = document.GetCommands().at(id);
+        QObject::connect(action, &QAction::triggered, &document, [&document, &all, id] {
+            MainWindow::get()->documents().activate(&document);
+            all.run(id);
+        });
+        const auto update = [action, &command] {
+            action->setEnabled(!command.isEnabled || command.isEnabled());
+            action->setCheckable(bool(command.isChecked));
+            action->setChecked(command.isChecked && command.isChecked());
+        };
+        QObject::connect(&all, &Commands::updated, action, update);
+        update();
+    }
+}
+
+bool isOutsideAddress(const QString& address)
+{
+    const QString scheme = QUrl(address).scheme();
+    return scheme == u"http" || scheme == u"https" || scheme == u"ftp" || scheme == u"mailto";
+}
+
+} // namespace lm

@@ -1,0 +1,124 @@
+#include "views/PageDocument.h"
+
+#include "books/sounds/Pronunciation.h"
+#include "core/GlobalObjects.h"
+#include "kit/ShellOpen.h"
+#include "locations/InternalUrl.h"
+#include "shell/MainWindow.h"
+#include "views/Menus.h"
+#include "views/ViewCommands.h"
+
+#include <QMenu>
+#include <QTemporaryDir>
+#include <QWebEngineHistory>
+#include <QWebEngineSettings>
+
+using namespace lm;
+
+namespace
+{
+
+/// Null until they are open.
+CLMPronunciationDatabase* pronunciations()
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    return services ? services->m_pronunciations.get() : nullptr;
+}
+
+} // namespace
+
+PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
+    : CLMDocBase(window)
+    , m_page(page)
+{
+    // Else each page that follows another window would make its own the active one.
+    page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
+    AddPageCommands();
+    AddWordCommands();
+    connect(page, &CLMHtmlView::contextMenuRequested, this, [this] {
+        ShowMenu([this](QMenu& menu) {
+            if (isOutsideAddress(m_page->GetHitInfo().m_link))
+                addCommands(menu, {openLinkCommand, 0});
+            return BuildContextMenu(menu);
+        });
+    });
+    connect(page, &CLMHtmlView::selectionSettled, this, &PageDocument::RefreshCommands);
+    connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
+}
+
+void PageDocument::ShowMenu(const std::function<bool(QMenu&)>& build)
+{
+    MainWindow* const window = MainWindow::get();
+    window->documents().activate(this);
+    auto* const menu = new QMenu(GetMainView());
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    if (!build(*menu)) {
+        delete menu;
+        return;
+    }
+    RefreshCommands();
+    menu->popup(QCursor::pos());
+}
+
+void PageDocument::RefreshCommands() const
+{
+    if (MainWindow* const window = MainWindow::get())
+        window->commands().refresh();
+}
+
+void PageDocument::AddPageCommands()
+{
+    AddCommand(backCommand,
+               {.run = [this] { m_page->back(); }, .isEnabled = [this] { return m_page->history()->canGoBack(); }});
+    AddCommand(forwardCommand, {.run = [this] { m_page->forward(); },
+                                .isEnabled = [this] { return m_page->history()->canGoForward(); }});
+    AddCommand(copyCommand, {.run = [this] { m_page->CopySelection(); },
+                             .isEnabled = [this] { return m_page->HtmlHasTextSelection(); }});
+    AddCommand(selectAllCommand, {.run = [this] { m_page->triggerPageAction(QWebEnginePage::SelectAll); }});
+    AddCommand(printCommand, {.run = [this] { m_page->Print(); }});
+    AddCommand(printPreviewCommand, {.run = [this] { PreviewPrint(); }});
+    AddCommand(openLinkCommand, {.run = [this] { ShellOpen(m_page->GetHitInfo().m_link); },
+                                 .isEnabled = [this] { return isOutsideAddress(m_page->GetHitInfo().m_link); }});
+}
+
+void PageDocument::AddWordCommands()
+{
+    AddCommand(
+        pronounceWordCommand,
+        {.run = [this] { PlayPronunciation(pronunciations()->GetWave(m_page->GetHitInfo().m_word.toStdString())); },
+         .isEnabled =
+             [this] {
+                 const QString& word = m_page->GetHitInfo().m_word;
+                 return !word.isEmpty() && pronunciations() && pronunciations()->HasWord(word.toStdString());
+             }});
+    const Command quickDefine{.run =
+                                  [this] {
+                                      MainWindow::get()->ShowQuickDefine(
+                                          QCursor::pos(),
+                                          MakeQuickDefineUrl(m_page->GetHitInfo().m_word.toStdString()));
+                                  },
+                              .isEnabled = [this] { return !m_page->GetHitInfo().m_word.isEmpty(); }};
+    AddCommand(quickDefineCommand, quickDefine);
+    AddCommand(quickDefineWordCommand, quickDefine);
+    AddCommand(morphologyCommand, {.run = [this] {
+                   const CLMHtmlHitInfo& hit = m_page->GetHitInfo();
+                   MainWindow::get()->ShowMorphology(QCursor::pos(),
+                                                     MakeMorphoUrl(hit.m_inflected, hit.m_morphology, hit.m_lemma));
+               }});
+}
+
+/// In the program that the desktop has for PDF files.
+void PageDocument::PreviewPrint()
+{
+    static const QTemporaryDir folder;
+    static int number = 0;
+    const QString path = folder.filePath(QStringLiteral("page%1.pdf").arg(++number));
+    connect(
+        m_page, &QWebEngineView::pdfPrintingFinished, this,
+        [](const QString& written, bool isWritten) {
+            if (isWritten)
+                ShellOpen(written);
+        },
+        Qt::SingleShotConnection);
+    m_page->printToPdf(path);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "shell/Document.h"
+#include "web/HtmlView.h"
+
+namespace lm
+{
+
+/// A document whose window shows pages. It answers the commands that act on any page, and opens the menu that
+/// BuildContextMenu() fills.
+class PageDocument : public CLMDocBase
+{
+    Q_OBJECT
+
+public:
+    std::string GetURL() const override { return m_page->GetURL(); }
+    void Refresh() override { m_page->reload(); }
+
+protected:
+    /// The page is the window itself or stands in it.
+    PageDocument(QWidget* window, CLMHtmlView* page);
+
+    /// At the pointer. The commands in it are those of this document.
+    void ShowMenu(const std::function<bool(QMenu&)>& build);
+    /// Commands to which the document answers go by what the reader does in it.
+    void RefreshCommands() const;
+
+private:
+    void AddPageCommands();
+    void AddWordCommands();
+    void PreviewPrint();
+
+    CLMHtmlView* m_page;
+};
+
+} // namespace lm

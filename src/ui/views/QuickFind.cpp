@@ -1,0 +1,96 @@
+#include "views/QuickFind.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
+#include "locations/ReferenceGrammar.h"
+#include "shell/MainWindow.h"
+#include "views/BookDoc.h"
+
+#include <QRegularExpression>
+
+namespace
+{
+
+constexpr int searchCommand = 112;
+
+/// The messages offer the search dialog.
+bool refuse(const QString& message)
+{
+    lm::MainWindow* const window = lm::MainWindow::get();
+    ShowAppTaskDialog(window, message, [window](const QString&) { window->commands().run(searchCommand); });
+    return false;
+}
+
+bool send(std::shared_ptr<CLMBookReference> reference)
+{
+    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(std::move(reference)),
+                                                            nullptr, true);
+    return true;
+}
+
+bool QuickFindBCV(const QString& text)
+{
+    const std::string translation = lm::BookLookup::current().defaultTranslation();
+    std::vector<BCVRange> ranges;
+    CLMReferenceParser parser(*LM::CLMGlobalObjects::Get()->m_bookMap, translation);
+    if (!parser.Parse(text.toStdString(), ranges) || ranges.empty())
+        return refuse("QuickFindErrorBCV");
+    return send(std::make_shared<CLMBookReference>(ranges.front()));
+}
+
+bool QuickFindWord(const QString& text, const CLMBook& book)
+{
+    const auto word = std::make_shared<CLMBookReference>(text);
+    const auto structure = book.GetStructure();
+    return structure && structure->FindKey(*word, true) ? send(word) : refuse("QuickFindErrorWord");
+}
+
+/// Such as "Jan. 7" or "1/7 2010"; an invalid day for anything else. The year doesn't matter to books of days, but
+/// February has 29 days in this one.
+QDate parseDay(const QString& text)
+{
+    constexpr int anyYear = 2008;
+    static const QStringList months{"jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"};
+    static const QRegularExpression named(
+        "^(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:tember)?|oct(?:ober)?|"
+        "nov(?:ember)?|dec(?:ember)?)\\.*\\s*(\\d+)$",
+        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression numbers("^(\\d+)[-/](\\d+)\\s*(\\d*)$");
+
+    if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
+        return QDate(anyYear, months.indexOf(day.captured(1).left(3).toLower()) + 1, day.captured(2).toInt());
+    const QRegularExpressionMatch day = numbers.match(text);
+    const int year = day.captured(3).isEmpty() ? anyYear : day.captured(3).toInt();
+    return year < 1400 || year > 10000 ? QDate() : QDate(year, day.captured(1).toInt(), day.captured(2).toInt());
+}
+
+bool QuickFindDate(const QString& text)
+{
+    const QDate day = parseDay(text);
+    return day.isValid() ? send(std::make_shared<CLMBookReference>(day)) : refuse("QuickFindErrorDate");
+}
+
+} // namespace
+
+bool QuickFind(const QString& text)
+{
+    const CLMDocBase* const document = lm::MainWindow::get()->documents().active();
+    const _DocType kind = document ? document->GetDocumentKind() : dtNone;
+    if (kind == dtParallel || kind == dtGospels)
+        return QuickFindBCV(text);
+    const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
+    if (!book)
+        return refuse("QuickFindRequiresBook");
+    switch (book->GetBook()->GetInformation()->GetSyncType()) {
+    case SyncType::Verse:
+        return QuickFindBCV(text);
+    case SyncType::Word:
+        return QuickFindWord(text, *book->GetBook());
+    case SyncType::Date:
+        return QuickFindDate(text);
+    default:
+        return refuse("QuickFindNotActive");
+    }
+}

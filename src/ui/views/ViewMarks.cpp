@@ -1,0 +1,114 @@
+// Bookmarks and highlights in the pages of books.
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "userdata/AnnotationStore.h"
+#include "views/BookmarkDialog.h"
+#include "views/View.h"
+
+/// The first page may be on its way before the store is open.
+CLMAnnotationStore* CLMView::GetAnnotations()
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    CLMAnnotationStore* const store = services ? services->m_annotations.get() : nullptr;
+    if (store)
+        connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks, Qt::UniqueConnection);
+    return store;
+}
+
+/// Other windows may show the same page.
+void CLMView::ReloadBookmarks(lm::BookId book, std::int32_t section)
+{
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    if (page && page->GetBookId() == book && page->GetSection() == section)
+        CallPageScript("ReloadBookmarks");
+}
+
+std::vector<lm::PageMark> CLMView::GetBookmarks()
+{
+    const CLMAnnotationStore* const store = GetAnnotations();
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    if (!store || !page)
+        return {};
+    std::vector<lm::PageMark> marks;
+    for (const CLMBookMark& mark : store->GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
+        marks.push_back({.id = mark.GetId(),
+                         .position = mark.GetWordPosition(),
+                         .start = mark.GetStart(),
+                         .end = mark.GetEnd(),
+                         .colour = mark.GetColor(),
+                         .category = mark.GetCategory(),
+                         .name = QString::fromStdString(mark.GetName()),
+                         .text = QString::fromStdString(mark.GetText()),
+                         .created = mark.GetCreationTime().toLocalTime()});
+    return marks;
+}
+
+std::optional<CLMBookMark> CLMView::FindBookmark(std::int32_t id)
+{
+    const CLMAnnotationStore* const store = GetAnnotations();
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    if (store && page)
+        for (CLMBookMark& mark : store->GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
+            if (mark.GetId() == id)
+                return std::move(mark);
+    return {};
+}
+
+bool CLMView::CreateBookmark(int word)
+{
+    CLMAnnotationStore* const store = GetAnnotations();
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    if (!store || !page)
+        return false;
+    CLMBookMark bookmark(*page, word);
+    bookmark.SetName(GetSectionTitle().toStdString());
+    return CLMBookmarkDialog(this, *store, bookmark).exec() == QDialog::Accepted;
+}
+
+bool CLMView::CreateHighlight(int first, int last, const QString& text)
+{
+    CLMAnnotationStore* const store = GetAnnotations();
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    if (!store || !page)
+        return false;
+    CLMBookMark highlight(*page, {first, last}, GetHighlightColor());
+    highlight.SetText(text.toStdString());
+    return store->UpdateBookmark(highlight);
+}
+
+bool CLMView::EditBookmark(std::int32_t id)
+{
+    std::optional<CLMBookMark> bookmark = FindBookmark(id);
+    return bookmark && !bookmark->IsHighlight() &&
+           CLMBookmarkDialog(this, *GetAnnotations(), *bookmark).exec() == QDialog::Accepted;
+}
+
+bool CLMView::DeleteBookmark(std::int32_t id)
+{
+    const std::optional<CLMBookMark> bookmark = FindBookmark(id);
+    return bookmark && ShowAppTaskDialog(window(), "ConfirmDeleteBookmark") == lm::idYes &&
+           GetAnnotations()->DeleteBookmark(*bookmark);
+}
+
+std::int32_t CLMView::GetHighlightColor()
+{
+    return CLMSettings::Instance()->m_highlightColor.m_value;
+}
+
+void CLMView::DeleteHighlight()
+{
+    if (CanDeleteHighlight())
+        GetAnnotations()->TrimHighlights(*GetPageLocation(),
+                                         {GetHitInfo().m_firstSelectedWord, GetHitInfo().m_lastSelectedWord});
+}
+
+bool CLMView::CanDeleteHighlight()
+{
+    const CLMHtmlHitInfo& hit = GetHitInfo();
+    const CLMAnnotationStore* const store = GetAnnotations();
+    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    return store && page && !hit.m_bOverBookmark && hit.m_firstSelectedWord > 0 &&
+           store->CountOverlappingHighlights(*page, {hit.m_firstSelectedWord, hit.m_lastSelectedWord}) > 0;
+}

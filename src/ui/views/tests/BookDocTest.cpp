@@ -1,0 +1,177 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
+#include "views/BookDoc.h"
+#include "views/QuickFind.h"
+#include "views/ViewCommands.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QTest>
+
+namespace
+{
+
+constexpr int green = 463, hugeSize = 168; // commands
+
+/// Shows the main states to whoever sets LM_PICTURES to a folder.
+void picture(QWidget& window, const char* name)
+{
+    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
+        QTest::qWait(800);
+        window.grab().save(QString("%1/%2.png").arg(folder, name));
+    }
+}
+
+} // namespace
+
+/// Books in the main window, as the reader uses them.
+class BookDocTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+    }
+    void cleanup() { m_program.reset(); }
+
+    void aTypedPassageMovesEveryWindowInItsOwnWay()
+    {
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        CLMBookDoc* const commentary = m_program->open(henry);
+        CLMBookDoc* const second = m_program->open(webster);
+        CLMBookDoc* const first = m_program->open(kingJames);
+        second->SetSyncEnabled(false); // what the user types reaches it all the same
+
+        QVERIFY(QuickFind("John 3:16"));
+        QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+        QCOMPARE(second->GetTitle(), "WBS - Jn 3:16");
+        QTRY_VERIFY(pageText(*first).contains("KJV verse 16 of chapter 3"));
+        picture(*m_program, "john");
+
+        // Pages behind others wait until they are seen.
+        QVERIFY(!pageText(*commentary).contains("chapter"));
+        m_program->documents().activate(commentary);
+        QTRY_VERIFY(pageText(*commentary).contains("On chapter 3"));
+
+        m_program->documents().activate(dictionary);
+        QVERIFY(QuickFind("love"));
+        QTRY_VERIFY(pageText(*dictionary).contains("What Love means"));
+        QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+    }
+
+    void backAndForwardRetraceTheWay()
+    {
+        CLMBookDoc* const other = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 3:16"));
+        QVERIFY(QuickFind("John 4:2"));
+        lm::Commands& commands = m_program->commands();
+        commands.run(lm::backCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        QCOMPARE(other->GetTitle(), "WBS - Jn 3:16");
+        commands.run(lm::forwardCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
+        commands.run(lm::forwardCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
+        commands.run(lm::previousChapterCommand);
+        QCOMPARE(other->GetTitle(), "WBS - Jn 3:1");
+    }
+
+    void followsAsTheUserWishes_data()
+    {
+        QTest::addColumn<int>("mode");
+        QTest::addColumn<bool>("own");
+        QTest::addColumn<bool>("follows");
+        QTest::newRow("individual, on") << 0 << true << true;
+        QTest::newRow("individual, off") << 0 << false << false;
+        QTest::newRow("all") << 1 << false << true;
+        QTest::newRow("none") << 2 << true << false;
+    }
+    void followsAsTheUserWishes()
+    {
+        QFETCH(int, mode);
+        QFETCH(bool, own);
+        QFETCH(bool, follows);
+        CLMBookDoc* const follower = m_program->open(webster);
+        m_program->open(kingJames)->ShowLocation(verse(3, 16));
+        follower->SetSyncEnabled(own);
+        SetGlobalSyncMode(SyncMode(mode));
+        m_program->commands().run(lm::nextSectionCommand);
+        QCOMPARE(follower->GetTitle(), follows ? "WBS - Jn 3:17" : "WBS");
+    }
+
+    void highlightsShowInEveryWindowAtOnce()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 16));
+        auto* const again = static_cast<CLMBookDoc*>(OpenDocumentFile(bible->GetPathName()));
+        again->ShowLocation(verse(3, 1));
+        m_program->tabs().MoveToNewWorkspace(again->GetMainView(), 1);
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        QTRY_VERIFY(pageText(*again).contains("chapter 3"));
+
+        m_program->documents().activate(bible);
+        askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->HtmlHasTextSelection());
+        m_program->commands().run(green);
+        const QString colour =
+            "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
+        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(0, 255, 0)");
+        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(0, 255, 0)");
+        picture(*m_program, "highlight");
+
+        askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->CanDeleteHighlight());
+        m_program->commands().run(lm::deleteHighlightCommand);
+        QTRY_VERIFY(askPage(*again, "document.querySelector('.highlight') === null").toBool());
+    }
+
+    void fontsChangeInEveryWindowAtOnce()
+    {
+        CLMBookDoc* const behind = m_program->open(henry);
+        CLMBookDoc* const beside = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        m_program->tabs().MoveToNewWorkspace(bible->GetMainView(), 1);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(pageText(*beside).contains("chapter 3"));
+
+        const QString size = "parseFloat(getComputedStyle(document.querySelector('#BookView span span')).fontSize)";
+        const double before = askPage(*beside, size).toDouble();
+        m_program->commands().run(hugeSize);
+        QTRY_VERIFY(askPage(*beside, size).toDouble() > before);
+        QTRY_VERIFY(askPage(*bible, size).toDouble() > before);
+        m_program->documents().activate(behind);
+        QTRY_VERIFY(askPage(*behind, size).toDouble() > before);
+        QVERIFY(m_program->commands().action(hugeSize)->isChecked());
+    }
+
+private:
+    static CLMLocationPtr verse(std::uint32_t chapter, std::uint32_t verse)
+    {
+        return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, chapter, verse)));
+    }
+
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    BookDocTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "BookDocTest.moc"

@@ -1,0 +1,172 @@
+#include "ReadingDesk.h"
+
+#include "base/ProgramData.h"
+#include "books/zid/ZidBook.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/Versification.h"
+#include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
+#include "views/BookDoc.h"
+#include "views/Views.h"
+#include "web/WebScheme.h"
+#include "words/SearchRuns.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QTest>
+
+namespace
+{
+
+using lm::ZidWriter;
+
+constexpr std::uint8_t john = 61; // as book files count
+
+class NoRuns : public lm::SearchRuns
+{
+public:
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
+};
+
+ZidWriter makeBible(lm::BookId id, const QString& title, const QString& abbreviation)
+{
+    ZidWriter writer({.id = id,
+                      .kind = ZidWriter::Kind::Verses,
+                      .title = title,
+                      .abbreviation = abbreviation,
+                      .category = "Bibles",
+                      .syncType = "verse"});
+    const std::uint8_t style = writer.style({}, {}); // the text's font is the one that the reader chooses
+    writer.beginNode({.level = 0, .title = title, .startsPage = true});
+    writer.text(title);
+    writer.setStyle(style);
+    writer.beginNode({.level = 1, .title = "John", .sync = {john}, .startsPage = true});
+    writer.text("John");
+    for (std::uint8_t chapter = 3; chapter <= 4; ++chapter) {
+        writer.beginNode({.level = 2, .sync = {john, chapter}, .startsPage = true});
+        writer.text("Chapter " + QString::number(chapter));
+        for (std::uint8_t verse = 1; verse <= 36; ++verse) {
+            writer.beginNode({.level = 3, .sync = {john, chapter, verse}});
+            writer.text(QString("%1 verse %2 of chapter %3").arg(abbreviation).arg(verse).arg(chapter));
+            writer.strongsNumber("G25");
+        }
+    }
+    return writer;
+}
+
+ZidWriter makeCommentary()
+{
+    ZidWriter writer({.id = henry,
+                      .title = "Henry",
+                      .abbreviation = "MHC",
+                      .category = "Commentaries/Study Bibles",
+                      .syncType = "verse"});
+    writer.setStyle(writer.style({}, {}));
+    writer.beginNode({.level = 0, .title = "Henry", .startsPage = true});
+    writer.text("Henry");
+    for (std::uint8_t chapter = 3; chapter <= 4; ++chapter) {
+        writer.beginNode({.level = 1, .sync = {john, chapter}, .startsPage = true});
+        writer.text("On chapter " + QString::number(chapter) + " see");
+        writer.beginLink(ZidWriter::Link::Verse, "[61,4,2]");
+        writer.text("there");
+        writer.endLink();
+    }
+    return writer;
+}
+
+ZidWriter makeDictionary(lm::BookId id, const QString& title, const QStringList& entries)
+{
+    ZidWriter writer({.id = id, .title = title, .abbreviation = "", .category = "Dictionaries", .syncType = "word"});
+    writer.beginNode({.level = 0, .title = title, .startsPage = true});
+    writer.text(title);
+    for (const QString& entry : entries) {
+        writer.beginNode({.level = 1, .title = entry, .startsPage = true});
+        writer.text("What " + entry + " means");
+    }
+    return writer;
+}
+
+} // namespace
+
+ReadingDesk::ReadingDesk()
+{
+    static const NoRuns runs;
+    LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+    services.m_pageStore = std::make_shared<CLMMemBufMap>();
+    services.m_syncObject = std::make_shared<CLMSyncObject>();
+    services.m_history = std::make_shared<CLMHistoryManager>();
+    services.m_library = std::make_shared<LMLibrary::CLibrary>();
+    services.m_library->Open(m_folder.filePath("lib.db3"));
+    services.m_bookMap = std::make_shared<CLMBookMap>();
+    services.m_bookMap->Open(lm::programDataFile("bookmap.db3"));
+    services.m_annotations = std::make_shared<CLMAnnotationStore>();
+    services.m_annotations->Open(m_folder.filePath("userdata.db3"));
+    services.m_bookFactory = std::make_shared<CLMBookFactory>();
+    services.m_bookFactory->AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
+    services.m_bookCache =
+        std::make_shared<CLMBookCache>(*services.m_bookFactory, [&library = *services.m_library](lm::BookId book) {
+            const LMLibrary::BookPtr entry = library.FindBook(book);
+            return entry ? entry->LOCATION : std::string();
+        });
+
+    const auto add = [&](lm::BookId id, _EBookCategory category, const ZidWriter& book) {
+        LMLibrary::_sBook entry;
+        entry.BOOKID = id;
+        entry.CATEGORY = category;
+        entry.TITLE = std::to_string(id);
+        entry.LOCATION = m_folder.filePath(QString::number(id) + ".zid").toStdString();
+        book.write(QString::fromStdString(entry.LOCATION));
+        services.m_library->AddBook(entry);
+    };
+    add(kingJames, ebcBibles, makeBible(kingJames, "King James", "KJV"));
+    add(webster, ebcBibles, makeBible(webster, "Webster", "WBS"));
+    add(henry, ebcCommentaries, makeCommentary());
+    add(easton, ebcDictionaries, makeDictionary(easton, "Easton", {"Aaron", "Love"}));
+    add(strongs, ebcDictionaries, makeDictionary(strongs, "Strong", {"G24", "G25"}));
+
+    lm::BookLookup::setCurrent(this);
+    m_pages = std::make_unique<CLMProtocolHandler>(*services.m_bookCache, *services.m_pageStore);
+    lm::serveWebPages(*m_pages, *services.m_pageStore);
+}
+
+ReadingDesk::~ReadingDesk()
+{
+    lm::stopServingWebPages();
+    lm::BookLookup::setCurrent(nullptr);
+    LM::CLMGlobalObjects::Release();
+}
+
+std::shared_ptr<CLMBookReference> ReadingDesk::reference(lm::BookId book, std::int32_t section) const
+{
+    const CLMBookPtr opened = LM::CLMGlobalObjects::Get()->m_bookCache->GetBook(book);
+    return opened ? opened->GetStructure()->GetReference(section) : nullptr;
+}
+
+Program::Program()
+    : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
+{
+    lm::addBookViews(*this);
+    resize(1000, 700);
+    show();
+}
+
+CLMBookDoc* Program::open(lm::BookId book)
+{
+    return dynamic_cast<CLMBookDoc*>(OpenBookById(book));
+}
+
+QVariant askPage(const CLMBookDoc& document, const QString& script)
+{
+    // A page that isn't loaded answers late.
+    const auto answer = std::make_shared<std::optional<QVariant>>();
+    FindDocView<CLMView>(&document)->page()->runJavaScript(script,
+                                                           [answer](const QVariant& value) { *answer = value; });
+    return QTest::qWaitFor([&answer] { return answer->has_value(); }) ? **answer : QVariant();
+}
+
+QString pageText(const CLMBookDoc& document)
+{
+    return askPage(document, "document.body?.innerText").toString().simplified();
+}

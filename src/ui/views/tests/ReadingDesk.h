@@ -1,0 +1,51 @@
+#pragma once
+
+#include "locations/BookLookup.h"
+#include "locations/Ids.h"
+#include "pages/PageStore.h"
+#include "pages/ProtocolHandler.h"
+#include "shell/MainWindow.h"
+
+#include <QTemporaryDir>
+
+class CLMBookDoc;
+
+constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01280185), easton(5), daily(6);
+
+/// The services of the program with a few small books: two Bibles with John 3 and 4, a commentary with a link to John
+/// 4:2, a Strong's dictionary and one of words.
+class ReadingDesk : public lm::BookLookup
+{
+public:
+    ReadingDesk();
+    ~ReadingDesk() override;
+
+    QString folder(lm::BookId) const override { return m_folder.path(); }
+    std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
+    std::shared_ptr<CLMBookReference> reference(lm::BookId book, std::int32_t section) const override;
+    std::string defaultTranslation() const override { return "KJV"; }
+
+private:
+    QTemporaryDir m_folder;
+    std::unique_ptr<CLMProtocolHandler> m_pages;
+};
+
+/// The main window, which remembers what it was to show beside the pointer.
+class Program : public lm::MainWindow
+{
+public:
+    Program();
+
+    CLMBookDoc* open(lm::BookId book);
+
+    void ShowHoverInfo(const QPoint&, const std::string& url) override { shown = "hover " + url; }
+    void ShowGlossary(const QPoint&, const std::string& url) override { shown = "glossary " + url; }
+    void ShowQuickDefine(const QPoint&, const std::string& url) override { shown = "define " + url; }
+
+    std::string shown;
+};
+
+/// The text of the document's page; empty while there is none.
+QString pageText(const CLMBookDoc& document);
+/// What an expression is in the page.
+QVariant askPage(const CLMBookDoc& document, const QString& script);
