@@ -43,8 +43,8 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
 {
     if (!m_book)
         return;
-    menu.addAction(tr("&Rename"), this, &CLMUserBookTOCView::RenameItem, Qt::Key_F2)->setEnabled(CanRemoveItem());
-    menu.addAction(tr("&Delete"), this, &CLMUserBookTOCView::RemoveItem, Qt::Key_Delete)->setEnabled(CanRemoveItem());
+    menu.addAction(tr("&Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem)->setEnabled(CanRemoveItem());
+    menu.addAction(tr("&Delete"), Qt::Key_Delete, this, &CLMUserBookTOCView::RemoveItem)->setEnabled(CanRemoveItem());
     menu.addSeparator();
     menu.addAction(tr("Collapse All"), this, [this] {
         setCurrentItem(topLevelItem(0));
