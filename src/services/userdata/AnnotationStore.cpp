@@ -53,13 +53,8 @@ void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm:
     run("delete from BOOKMARKS" + covering);
 }
 
-void bindCategory(sqlite3_statement& statement, int index, std::int32_t category)
-{
-    if (category < 0)
-        statement.bind_null(index);
-    else
-        statement.bind(index, category);
-}
+/// Null for none, and for one that was deleted meanwhile.
+const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";
 
 } // namespace
 
@@ -264,13 +259,10 @@ bool CLMAnnotationStore::UpdateBookmark(CLMBookMark& bookmark)
             insert(database, stored);
             return true;
         }
-        sqlite3_statement statement(database,
-                                    "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = ? where PKID = ?");
-        statement.bind_all(stored.m_color, stored.m_name, stored.m_text);
-        bindCategory(statement, 4, stored.m_category);
-        statement.bind(5, stored.m_id);
-        statement.execute();
-        return database.changes() > 0;
+        return changeRows(database,
+                          "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = " + existingCategory +
+                              " where PKID = ?",
+                          stored.m_color, stored.m_name, stored.m_text, stored.m_category, stored.m_id);
     });
     if (!isDone)
         return false;
@@ -284,19 +276,13 @@ void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
     if (bookmark.IsHighlight())
         clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
     bookmark.m_created = now();
-    sqlite3_statement statement(database, "insert into BOOKMARKS (BOOKID, SECTIONKEY, WORDCOUNTER, COLOR, NAME, MTEXT, "
-                                          "CREATED, POSITION, MSTART, MEND, CATEGORY) "
-                                          "values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
-    statement.bind_all(bookmark.m_book, bookmark.m_section, bookmark.m_wordCounter, bookmark.m_color, bookmark.m_name,
-                       bookmark.m_text, bookmark.m_created);
-    if (bookmark.IsHighlight()) {
-        statement.bind(9, bookmark.m_words.first);
-        statement.bind(10, bookmark.m_words.last);
-    } else {
-        statement.bind(8, bookmark.m_word);
-    }
-    bindCategory(statement, 11, bookmark.m_category);
-    statement.execute();
+    changeRows(database,
+               "insert into BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, NAME, MTEXT, "
+               "CREATED, CATEGORY) values (?, ?, nullif(?, -1), nullif(?, -1), nullif(?, -1), ?, ?, ?, ?, ?, " +
+                   existingCategory + ")",
+               bookmark.m_book, bookmark.m_section, bookmark.m_word, bookmark.m_words.first, bookmark.m_words.last,
+               bookmark.m_wordCounter, bookmark.m_color, bookmark.m_name, bookmark.m_text, bookmark.m_created,
+               bookmark.m_category);
     bookmark.m_id = int(database.last_insert_id());
 }
 

@@ -172,6 +172,10 @@ private slots:
         QCOMPARE(m_store->GetCategories().back().name, "Sermons");
         QVERIFY(m_store->DeleteCategory(study));
         QCOMPARE(m_store->GetBookmarks(BookId(7)).front().GetCategory(), -1);
+        // A window that still shows the category loses nothing.
+        bookmark.SetName("John 1");
+        QVERIFY(m_store->UpdateBookmark(bookmark));
+        QCOMPARE(m_store->GetBookmarks(BookId(7)).front().GetName(), "John 1");
         QCOMPARE(m_store->GetCategories().front().name, "Default");
         QVERIFY(!m_store->DeleteCategory(m_store->GetCategories().front().id));
         QVERIFY(m_store->DeleteBookmark(bookmark));
