@@ -179,7 +179,8 @@ CLibrary::State CLibrary::connect(const QString& path)
         const int tables = m_connection.execute_int(
             "SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name IN ('LIBRARY', 'FOLDER')");
         const bool isNew = m_connection.execute_int("SELECT count(*) FROM sqlite_master") == 0;
-        if (!isNew && tables != 2)
+        // Books on damaged pages would be missing without a word.
+        if (!isNew && (tables != 2 || m_connection.execute_string("PRAGMA quick_check(1)") != "ok"))
             return State::notACatalogue;
         if (sqlite3_db_readonly(m_connection.handle(), "main"))
             return State::readOnly;
@@ -202,8 +203,6 @@ CLibrary::State CLibrary::connect(const QString& path)
         case SQLITE_NOTADB:
         case SQLITE_CORRUPT:
             return State::notACatalogue;
-        case SQLITE_READONLY:
-            return State::readOnly;
         case SQLITE_FULL:
             return State::diskFull;
         default:

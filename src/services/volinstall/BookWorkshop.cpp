@@ -20,7 +20,7 @@ QString workshopIn(const QString& booksFolder)
     return booksFolder + QStringLiteral("/.installing");
 }
 
-/// Some file systems can't exchange two folders at once; there it takes three quick steps.
+/// Some file systems can't exchange two folders at once; there it takes three quick steps, within the workshop.
 bool exchange(const QByteArray& one, const QByteArray& other)
 {
     if (renameat2(AT_FDCWD, one, AT_FDCWD, other, RENAME_EXCHANGE) == 0)
@@ -43,17 +43,18 @@ FolderLock::~FolderLock()
 }
 
 BookWorkshop::BookWorkshop(const QString& booksFolder)
-    : m_folder(workshopIn(booksFolder))
+    : m_workshop(workshopIn(booksFolder))
+    , m_folder(m_workshop.filePath(QStringLiteral("book")))
     , m_lock(booksFolder, FolderLock::Patience::wait)
 {
-    QDir(m_folder).removeRecursively();
-    if (!QDir().mkdir(m_folder))
+    m_workshop.removeRecursively();
+    if (!QDir().mkpath(m_folder))
         throw FileError(booksFolder, QStringLiteral("no book can be added to this folder"));
 }
 
 BookWorkshop::~BookWorkshop()
 {
-    QDir(m_folder).removeRecursively();
+    m_workshop.removeRecursively();
 }
 
 void BookWorkshop::clearAway(const QString& booksFolder)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QDir>
 
 namespace lm
 {
@@ -43,6 +43,7 @@ public:
     void swap(const QString& other);
 
 private:
+    QDir m_workshop;
     QString m_folder;
     FolderLock m_lock;
 };

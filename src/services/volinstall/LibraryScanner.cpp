@@ -2,27 +2,6 @@
 
 #include "base/BookPath.h"
 
-#include <QFileInfo>
-
-namespace
-{
-
-/// Books in files first, then packages, then folders.
-QFileInfoList findBooks(const QString& folder)
-{
-    const QDir dir(folder);
-    QFileInfoList found = dir.entryInfoList({"*.zid"}, QDir::Files);
-    found += dir.entryInfoList({"*.lm"}, QDir::Files);
-    // Hidden ones aren't listed.
-    for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (!LMVolinstall::FindMainFile(entry.filePath()).isEmpty())
-            found += entry;
-    }
-    return found;
-}
-
-} // namespace
-
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
     : m_library(library)
@@ -39,7 +18,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     QFileInfoList books;
     for (const QString& folder : m_folders) {
         if (!folder.isEmpty())
-            books += findBooks(folder);
+            books += LMVolinstall::FindBooks(folder);
     }
 
     LMVolinstall::Installed all;

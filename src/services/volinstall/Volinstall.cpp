@@ -46,6 +46,13 @@ lm::FileError notYet(const QString& path)
     return {path, QStringLiteral("the program can't open books of this kind yet")};
 }
 
+/// The main file of a DODI book or a user book; empty for any other folder.
+QString FindMainFile(const QString& folder)
+{
+    const QString file = lm::findBookFile(folder, dodiFile);
+    return file.isEmpty() ? lm::findBookFile(folder, userFile) : file;
+}
+
 /// Where the book of a volume ini file lies; empty when it doesn't.
 QString ResolveFullPath(const QString& folder, const QString& path)
 {
@@ -64,10 +71,17 @@ QString ResolveFullPath(const QString& folder, const QString& path)
 
 } // namespace
 
-QString FindMainFile(const QString& folder)
+QFileInfoList FindBooks(const QString& folder)
 {
-    const QString file = lm::findBookFile(folder, dodiFile);
-    return file.isEmpty() ? lm::findBookFile(folder, userFile) : file;
+    const QDir dir(folder);
+    QFileInfoList found = dir.entryInfoList({"*.zid"}, QDir::Files);
+    found += dir.entryInfoList({"*.lm"}, QDir::Files);
+    // Hidden ones aren't listed.
+    for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (!FindMainFile(entry.filePath()).isEmpty())
+            found += entry;
+    }
+    return found;
 }
 
 void Installed::append(const Installed& other)
@@ -105,10 +119,11 @@ Installed CLMVolinstall::InstallBook(const QString& path)
 Installed CLMVolinstall::InstallFolder(const QString& folder)
 {
     Installed all;
-    for (const QFileInfo& file : QDir(folder).entryInfoList({"*.zid", "*.lm", "*.ini"}, QDir::Files)) {
-        const QString path = file.filePath();
-        if (!endsWith(path, ".ini") || CLMVolumeIniReader(path).Section(1))
-            all.append(InstallBook(path));
+    for (const QFileInfo& book : FindBooks(folder))
+        all.append(InstallBook(book.filePath()));
+    for (const QFileInfo& list : QDir(folder).entryInfoList({"*.ini"}, QDir::Files | QDir::Readable)) {
+        if (CLMVolumeIniReader(list.filePath()).Section(1))
+            all.append(InstallBook(list.filePath()));
     }
     if (all.books.empty() && all.problems.isEmpty())
         throw lm::FileError(folder, QStringLiteral("there is no book in this folder"));
@@ -175,7 +190,8 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
             return false;
         }
     };
-    const QString first = m_booksFolder + u'/' + name;
+    // Scans pass over hidden folders.
+    const QString first = m_booksFolder + u'/' + (name.startsWith(u'.') ? u'_' + name : name);
     QString folder = first;
     for (int number = 2; QFile::exists(folder) && !holdsTheBook(folder); ++number)
         folder = first + QStringLiteral("-%1").arg(number);

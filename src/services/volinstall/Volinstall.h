@@ -4,6 +4,7 @@
 #include "library/Library.h"
 #include "library/VolumeIniReader.h"
 
+#include <QFileInfo>
 #include <QStringList>
 
 namespace LMVolinstall
@@ -17,8 +18,8 @@ struct Installed {
     void append(const Installed& other);
 };
 
-/// The main file of a DODI book or a user book; empty for any other folder.
-QString FindMainFile(const QString& folder);
+/// The books that lie in a folder: files first, then packages, then folders of DODI books and user books.
+QFileInfoList FindBooks(const QString& folder);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
 /// they lie; packages are unpacked into the books folder, whole or not at all.

@@ -138,6 +138,19 @@ private slots:
         QCOMPARE(lm::readFile(path), before);
     }
 
+    void aCatalogueWithDamagedPagesIsTold()
+    {
+        for (int id = 1; id <= 300; ++id)
+            m_library->AddBook(makeBook(id, 1));
+        m_library->Close();
+        QByteArray damaged = lm::readFile(m_path);
+        const qsizetype middle = damaged.size() / 2;
+        damaged.replace(middle, 5000, QByteArray(5000, 'x'));
+        lm::writeFile(m_path, damaged);
+        QCOMPARE(m_library->Open(m_path), State::notACatalogue);
+        QCOMPARE(lm::readFile(m_path), damaged);
+    }
+
     void aLockedCatalogueIsToldFromAMissingFolder()
     {
         m_library->Close();

@@ -124,6 +124,8 @@ private slots:
                                           << "FF0010_u/kd4.udf";
         QTest::newRow("folder around a book") << "Downloads"
                                               << "Downloads/Words.Zid";
+        QTest::newRow("folder around a book's folder") << "Discs"
+                                                       << "Discs/One/Book.dat";
         QTest::newRow("package") << "ABC_L.LM"
                                  << "books/ABC_L/BOOK.DAT";
     }
@@ -136,6 +138,7 @@ private slots:
         write("FF0010_u/kd4.udf", "7 New");
         write("Downloads/Words.Zid", "7 New");
         write("Downloads/desktop.ini", "[.ShellClassInfo]\r\nIcon=1\r\n");
+        write("Discs/One/Book.dat", "7 New");
         writePackage(path("ABC_L.LM"), {{"ABC\\BOOK.DAT", "7 New"}});
 
         const Installed result = install(given);
@@ -167,6 +170,11 @@ private slots:
         writePackage(path("OTHER.lm"), {{"book.dat", "9 Ninth"}});
         QCOMPARE(install("OTHER.lm").books.at(0).LOCATION, path("books/OTHER-2/book.dat").toStdString());
         QCOMPARE(lm::readFile(path("books/OTHER/book.dat")), "1 Another book");
+
+        // Not in a hidden folder, which scans pass over, and least of all in that of the installer.
+        writePackage(path(".installing.lm"), {{"book.dat", "10 Tenth"}});
+        QCOMPARE(install(".installing.lm").books.at(0).LOCATION, path("books/_.installing/book.dat").toStdString());
+        QVERIFY(QFile::exists(path("books/_.installing/book.dat")));
     }
 
     void aPackageNeverReplacesTheUsersOwnBook()
