@@ -201,7 +201,7 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
 _sBook CLMVolinstall::ReadBook(const QString& file) const
 {
     const auto information = m_factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
-    if (information->GetBookId() == 0 && !endsWith(file, ".zid"))
+    if (information->GetBookId() == 0)
         throw lm::FileError(file, QStringLiteral("the book has no number, by which the library could know it"));
     _sBook book;
     book.BOOKID = information->GetBookId();
@@ -219,9 +219,6 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
 {
     const BookPtr present = m_library.FindBook(book.BOOKID);
     const bool isSame = present && present->LOCATION == book.LOCATION;
-    const QString file = QString::fromStdString(book.LOCATION);
-    if (present && !isSame && book.BOOKID == 0)
-        throw lm::FileError(file, QStringLiteral("the library has another book without a number"));
     if (present && !isSame && (isThere(present->LOCATION) || book.LOCATION.empty()))
         return *present;
     if (isSame && present->EDITIONID == book.EDITIONID)

@@ -278,10 +278,9 @@ private slots:
         QCOMPARE(install("copy.zid").books.at(0).LOCATION, path("copy.zid").toStdString());
         QCOMPARE(m_library->FindBook(7)->PARENTID, 5u);
 
+        // It could be listed, but nothing could open it.
         write("a.zid", "0 No number");
-        write("b.zid", "0 None either");
-        QVERIFY(install("a.zid").problems.isEmpty());
-        QVERIFY(install("b.zid").books.empty());
+        QVERIFY(install("a.zid").books.empty());
     }
 
     void aVolumeIniFileListsBooks()
