@@ -35,7 +35,7 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     const auto key = std::ranges::find_if(choices, isFree);
     if (key == choices.end())
         return;
-    QWidget* const window = m_ribbon->window();
+    QWidget* const window = widget->window();
     auto* const label = new QLabel(QString(*key), window);
     label->setObjectName(QStringLiteral("keyTip"));
     label->setFont(look::strong());
@@ -66,6 +66,7 @@ void KeyTips::showTabs()
             continue;
         add(tabs, tabs->tabRect(i), tabs->tabText(i), [this, tabs, i] {
             tabs->setCurrentIndex(i);
+            m_ribbon->openPage();
             showPage();
         });
     }
@@ -145,8 +146,12 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt;
-        const bool isHere = static_cast<QWidget*>(receiver)->window() == m_ribbon->window() && m_ribbon->isVisible() &&
-                            !QApplication::activePopupWidget();
+        // The page of a folded ribbon is a window of its own.
+        const QWidget* const page = m_ribbon->m_pages;
+        const QWidget* const window = static_cast<QWidget*>(receiver)->window();
+        const QWidget* const popup = QApplication::activePopupWidget();
+        const bool isHere =
+            (window == m_ribbon->window() || window == page) && m_ribbon->isVisible() && (!popup || popup == page);
         if (!isHere || m_altAlone)
             return false;
         if (key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier) {

@@ -5,6 +5,7 @@
 #include "kit/KeyTips.h"
 #include "kit/Theme.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QContextMenuEvent>
 #include <QGridLayout>
@@ -50,6 +51,13 @@ public:
         show();
     }
 };
+
+/// What was opened to choose a command closes with the choice.
+void closePopups()
+{
+    while (QWidget* const popup = QApplication::activePopupWidget())
+        popup->close();
+}
 
 QHBoxLayout* makeRow(QWidget* parent, int spacing)
 {
@@ -135,7 +143,7 @@ void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape sh
     if (m_self->icon().isNull())
         setIcon(action->icon());
     auto* const button = new RibbonButton(action, menu, shape, m_body);
-    connect(action, &QAction::triggered, m_popup, &QWidget::hide);
+    connect(action, &QAction::triggered, this, closePopups);
     connect(button, &RibbonButton::sizeChanged, this, [this] {
         m_widths.fill(0);
         updateGeometry();
@@ -172,7 +180,7 @@ QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
     layout->addWidget(more);
     for (const auto& [one, other] : {std::pair(gallery, larger), std::pair(larger, gallery)}) {
         connect(one, &Gallery::chosen, other, &Gallery::setChecked);
-        connect(one, &Gallery::chosen, m_popup, &QWidget::hide);
+        connect(one, &Gallery::chosen, this, closePopups);
     }
     add(frame, true, width);
     return menu;
@@ -379,6 +387,8 @@ Ribbon::Ribbon(QWidget* parent)
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 
     connect(m_tabs, &QTabBar::currentChanged, m_pages, &QStackedWidget::setCurrentIndex);
+    connect(m_tabs, &QTabBar::tabBarClicked, this, &Ribbon::openPage);
+    connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!m_isFolded); });
     new KeyTips(this);
 }
 
@@ -389,9 +399,14 @@ void Ribbon::setMenu(const QString& title, QMenu* menu)
     m_menuButton->show();
 }
 
+void Ribbon::addCorner(QWidget* widget)
+{
+    m_strip->addWidget(widget);
+}
+
 void Ribbon::addCorner(QAction* action, QMenu* menu)
 {
-    m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
+    addCorner(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
 }
 
 RibbonPage* Ribbon::addTab(const QString& title)
@@ -419,6 +434,29 @@ void Ribbon::setTabVisible(RibbonPage* page, bool visible)
 void Ribbon::setCurrentTab(RibbonPage* page)
 {
     m_tabs->setCurrentIndex(m_pages->indexOf(page));
+}
+
+void Ribbon::setFolded(bool folded)
+{
+    if (folded == m_isFolded)
+        return;
+    m_isFolded = folded;
+    m_pages->setParent(this, folded ? Qt::Popup : Qt::Widget);
+    if (!folded) {
+        layout()->addWidget(m_pages);
+        m_pages->show();
+    }
+    emit foldedChanged(folded);
+}
+
+/// Of a folded ribbon.
+void Ribbon::openPage()
+{
+    if (!m_isFolded)
+        return;
+    m_pages->resize(width(), m_pages->sizeHint().height());
+    m_pages->move(mapToGlobal(QPoint(0, height())));
+    m_pages->show();
 }
 
 void Ribbon::setQuickAccess(const QList<QAction*>& actions)

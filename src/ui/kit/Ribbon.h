@@ -110,8 +110,14 @@ public:
 
     /// The menu at the left end, with what concerns the whole program.
     void setMenu(const QString& title, QMenu* menu);
-    /// Buttons at the right end.
+    /// At the right end.
+    void addCorner(QWidget* widget);
     void addCorner(QAction* action, QMenu* menu = nullptr);
+
+    /// Folded, only the tabs show, and a click on one opens its page until a command is chosen. A double click on a tab
+    /// folds and unfolds too.
+    void setFolded(bool folded);
+    bool isFolded() const { return m_isFolded; }
 
     RibbonPage* addTab(const QString& title);
     /// A tab for one kind of thing, marked by a colour. Hidden until that thing is at hand.
@@ -125,6 +131,7 @@ public:
 
 signals:
     void quickAccessChanged();
+    void foldedChanged(bool folded);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -132,12 +139,15 @@ protected:
 private:
     friend class KeyTips;
 
+    void openPage();
+
     QBoxLayout* m_strip;
     QToolButton* m_menuButton;
     QWidget* m_quickAccessBar;
     QTabBar* m_tabs;
     QStackedWidget* m_pages;
     QList<QAction*> m_quickAccess;
+    bool m_isFolded = false;
 };
 
 } // namespace lm

@@ -114,7 +114,8 @@ QSize RibbonButton::sizeHint() const
         return {rowHeight + arrow, rowHeight};
     if (m_shape == small || m_shape == link)
         return {look::tight * 3 + look::smallIcon + fontMetrics().horizontalAdvance(text()) + arrow, rowHeight};
-    const int textWidth = fontMetrics().size(0, twoLines(text())).width();
+    const QString caption = twoLines(text());
+    const int textWidth = fontMetrics().size(0, caption).width() + (caption.contains(u'\n') ? arrow : 0);
     return {std::max(textWidth + look::gap, look::largeIcon + look::margin), largeHeight};
 }
 

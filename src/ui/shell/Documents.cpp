@@ -115,6 +115,12 @@ bool Documents::close(CLMDocBase* document)
 {
     if (!document->CanClose())
         return false;
+    end(document);
+    return true;
+}
+
+void Documents::end(CLMDocBase* document)
+{
     m_syncObject.Unregister(document);
     std::erase(m_documents, document);
     const bool wasActive = document == m_active;
@@ -128,14 +134,19 @@ bool Documents::close(CLMDocBase* document)
     // The command that closes it may come from its own window.
     document->GetMainView()->deleteLater();
     document->deleteLater();
-    return true;
+}
+
+bool Documents::canCloseAll() const
+{
+    return std::ranges::all_of(m_documents, [](CLMDocBase* document) { return document->CanClose(); });
 }
 
 bool Documents::closeAll()
 {
+    if (!canCloseAll())
+        return false;
     while (!m_documents.empty())
-        if (!close(m_documents.back()))
-            return false;
+        end(m_documents.back());
     return true;
 }
 

@@ -42,7 +42,9 @@ public:
     CLMDocBase* open(const QString& path, QString* reason = nullptr);
     /// False when the user keeps it open.
     bool close(CLMDocBase* document);
-    /// Stops at the first one that stays.
+    /// Asks all that have something to ask; false when the user keeps one open.
+    bool canCloseAll() const;
+    /// All or none.
     bool closeAll();
 
     /// In the order in which they were opened.
@@ -71,6 +73,7 @@ signals:
 private:
     const DocumentKind* kindOf(const QString& path, QString* reason) const;
     CLMDocBase* findOpen(const QString& path) const;
+    void end(CLMDocBase* document);
 
     CLMSyncObject& m_syncObject;
     std::vector<DocumentKind> m_kinds;

@@ -42,6 +42,7 @@ public:
     static MainWindow* get();
 
     Documents& documents() { return m_documents; }
+    const Documents& documents() const { return m_documents; }
     Commands& commands() { return m_commands; }
     CLMTabClientWnd& tabs() const { return *m_tabs; }
 

@@ -49,6 +49,30 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void foldedRibbonOpensForOneCommand()
+    {
+        const int height = m_ribbon->height();
+        m_ribbon->setFolded(true);
+        QTRY_VERIFY(m_ribbon->height() < height / 2);
+        QVERIFY(!buttonOf(m_copy)->isVisible());
+
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+        QTest::mouseClick(buttonOf(m_copy), Qt::LeftButton);
+        QCOMPARE(chosen.size(), 1);
+        QVERIFY(!buttonOf(m_copy)->isVisible());
+
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(buttonOf(m_copy)->window(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 2);
+
+        m_ribbon->setFolded(false);
+        QTRY_COMPARE(m_ribbon->height(), height);
+        QVERIFY(buttonOf(m_copy)->isVisible());
+    }
+
     void escapeGoesBackAStep()
     {
         const QSignalSpy chosen(m_copy, &QAction::triggered);

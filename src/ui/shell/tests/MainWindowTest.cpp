@@ -155,6 +155,19 @@ private slots:
         QVERIFY(!GetActiveDocument());
     }
 
+    void allWindowsCloseOrNone()
+    {
+        Program program;
+        PassageDoc* const kept = program.open();
+        program.open();
+        kept->isKept = true;
+        QVERIFY(!program.documents().closeAll());
+        QCOMPARE(program.documents().all().size(), 2u);
+        kept->isKept = false;
+        QVERIFY(program.documents().closeAll());
+        QVERIFY(program.documents().all().empty());
+    }
+
     void aTabIsDraggedToTheEdgeOfItsGroup()
     {
         Program program;
