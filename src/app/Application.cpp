@@ -12,13 +12,12 @@
 #include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
-#include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
-#include "views/View.h"
+#include "views/Links.h"
 #include "volinstall/Volinstall.h"
 #include "web/WebScheme.h"
 
@@ -129,31 +128,22 @@ void CLMApp::CreateMainWindow(const std::string& address)
     if (m_splash)
         return;
     if (!m_frame)
-        MakeFrame(address);
-    else if (!address.empty())
-        m_view->Open(address);
+        MakeFrame();
+    if (!address.empty())
+        OpenUrl(address);
     m_frame->setWindowState(m_frame->windowState() & ~Qt::WindowMinimized);
     m_frame->show();
     m_frame->raise();
     m_frame->activateWindow();
 }
 
-void CLMApp::MakeFrame(std::string address)
+void CLMApp::MakeFrame()
 {
     m_splash = std::make_unique<CLMSplash>();
     m_splash->Show();
-    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
-    if (address.empty())
-        address = lm::lastAddress();
-    if (address.empty())
-        address = MakeBcvUrl(m_books->defaultBible(), {BCV(1, 1, 1), BCV(1, 1, 1)}, {});
-
-    // The engine takes longest to its first page, so that is on its way before the window is built.
-    m_view = new CLMView(*objects.m_bookCache);
-    m_view->Open(address);
-    if (!objects.m_annotations)
+    if (!CLMGlobalObjects::Get()->m_annotations)
         OpenUserData();
-    m_frame = new CMainFrame(m_view, [this](const CLMBookLocation& place) { return m_books->findBook(place); });
+    m_frame = new CMainFrame;
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
     m_frame->show();

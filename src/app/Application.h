@@ -7,7 +7,6 @@
 
 class CLMProtocolHandler;
 class CLMSplash;
-class CLMView;
 class CMainFrame;
 class CSingleInstance;
 namespace lm
@@ -36,7 +35,7 @@ private:
     void ProcessCommandLine(const QStringList& arguments);
     /// Or brings it to the front when there is one.
     void CreateMainWindow(const std::string& address = {});
-    void MakeFrame(std::string address);
+    void MakeFrame();
     void EndWhenUnused();
     void End();
     void SaveSettings() const;
@@ -48,6 +47,5 @@ private:
     /// While the main window is being made.
     std::unique_ptr<CLMSplash> m_splash;
     QPointer<CMainFrame> m_frame;
-    QPointer<CLMView> m_view;
     bool m_isToldToEnd = false;
 };

@@ -1,181 +1,178 @@
 #include "frame/MainFrame.h"
 
 #include "base/RecordArchive.h"
-#include "core/AppPaths.h"
+#include "base/Version.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "core/UserArchive.h"
+#include "frame/FrameCommands.h"
+#include "frame/HistoryPane.h"
+#include "frame/Panes.h"
+#include "frame/RibbonContent.h"
+#include "frame/TasksPane.h"
+#include "frame/WebLookups.h"
 #include "kit/Icons.h"
-#include "kit/ShellOpen.h"
-#include "libraryui/TOCTree.h"
+#include "kit/Ribbon.h"
+#include "kit/StatusBar.h"
+#include "kit/WindowPos.h"
+#include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
-#include "locations/InternalUrl.h"
-#include "locations/LocationKinds.h"
-#include "views/InfoPopup.h"
+#include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
+#include "shell/UIEvents.h"
 #include "views/View.h"
+#include "views/Views.h"
+#include "views/information/InfoPane.h"
 
-#include <QAction>
-#include <QLabel>
+#include <QCloseEvent>
 #include <QScreen>
-#include <QSplitter>
-#include <QToolBar>
-#include <QVBoxLayout>
+
+using namespace lm;
 
 namespace
 {
 
-/// How the window was left.
-struct Place {
-    std::string address;
-    QString geometry; ///< of the window, as Qt packs it, in Base64
-    QString panes;    ///< the same of the splitter
+constexpr char placeName[] = "MainWindow";
+constexpr QSize firstSize{1280, 800};
+/// A crash takes no more than the moves of this time, in milliseconds.
+constexpr int saveInterval = 10'000;
+
+/// What the user made of the ribbon.
+struct CommandBars {
+    std::vector<int> quickAccess = {};
+    bool isFolded = false;
 };
 
 template <class Archive>
-void members(Archive& archive, Place& place)
+void members(Archive& archive, CommandBars& bars)
 {
-    archive("address", place.address);
-    archive("geometry", place.geometry);
-    archive("panes", place.panes);
+    archive("QuickAccess", bars.quickAccess);
+    archive("Folded", bars.isFolded);
 }
 
-std::string placeEntry()
+/// Where a new user starts to read.
+CLMLocationPtr firstVerse()
 {
-    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), "mainframe.xml");
+    const BCV genesis(1, 1, 1);
+    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{genesis, genesis}));
 }
 
-Place readPlace()
+LM::CLMGlobalObjects& services()
 {
-    Place place;
-    if (const CLMMemBufPtr text = ReadUserArchiveEntry(placeEntry()))
-        lm::readRecord(text->bytes(), "MainFrame", place);
-    return place;
-}
-
-QString pack(const QByteArray& state)
-{
-    return QString::fromLatin1(state.toBase64());
-}
-
-QByteArray unpack(const QString& state)
-{
-    return QByteArray::fromBase64(state.toLatin1());
+    return *LM::CLMGlobalObjects::Get();
 }
 
 } // namespace
 
-std::string lm::lastAddress()
+CMainFrame::CMainFrame()
+    : MainWindow(*services().m_syncObject)
 {
-    return readPlace().address;
+    setWindowTitle(CLMVersion::GetTitle());
+    setWindowIcon(icon(QStringLiteral("lanternist")));
+    if (!CLMWindowPos(this).Restore(placeName))
+        resize(firstSize.boundedTo(screen()->availableSize()));
+
+    addRooms();
+    // A page takes longest, so the first one is on its way before the window is built around it.
+    restoreWorkspace();
+    addRibbon();
+
+    m_saveTimer.setSingleShot(true);
+    m_saveTimer.setInterval(saveInterval);
+    connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
+    // They are asked again whenever a window, a pane or the passage changes.
+    connect(&commands(), &Commands::updated, this, [this] {
+        if (!m_saveTimer.isActive())
+            m_saveTimer.start();
+    });
 }
 
-CMainFrame::CMainFrame(CLMView* view, FindBook findBook)
-    : m_view(view)
-    , m_findBook(std::move(findBook))
-    , m_contents(new CLMTOCTree)
-    , m_splitter(new QSplitter)
-    , m_place(new QLabel)
+CMainFrame::~CMainFrame()
 {
-    auto* page = new QWidget;
-    auto* layout = new QVBoxLayout(page);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(makePageBar());
-    layout->addWidget(m_view, 1);
-
-    m_splitter->addWidget(m_contents);
-    m_splitter->addWidget(page);
-    m_splitter->setStretchFactor(1, 1);
-    m_splitter->setHandleWidth(1);
-    m_splitter->setSizes({240, 860});
-    setCentralWidget(m_splitter);
-
-    connect(m_contents, &CLMTOCTree::sectionSelected, m_view, &CLMView::GoToSection);
-    connect(m_view, &CLMView::bookChanged, this, &CMainFrame::showBook);
-    connect(m_view, &CLMView::sectionChanged, this, &CMainFrame::showSection);
-    connect(m_view, &CLMView::linkClicked, this, &CMainFrame::followLink);
-    showBook();
-    showSection();
-    restorePlace();
-    m_view->setFocus();
+    services().m_events->SetProgressHost(nullptr);
 }
 
-QWidget* CMainFrame::makePageBar()
+void CMainFrame::addRooms()
 {
-    auto* bar = new QToolBar;
-    const auto addPageAction = [&](const QString& icon, const QString& name, QKeySequence key, void (CLMView::*go)()) {
-        QAction* action = bar->addAction(lm::icon(icon), name, m_view, go);
-        action->setShortcut(key);
-        action->setToolTip(QString("%1 (%2)").arg(name, key.toString(QKeySequence::NativeText)));
-        return action;
-    };
-    m_previousPage =
-        addPageAction("chapter-previous", tr("Previous Chapter"), Qt::CTRL | Qt::Key_PageUp, &CLMView::GoPrevPage);
-    bar->addWidget(m_place);
-    m_nextPage = addPageAction("chapter-next", tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown, &CLMView::GoNextPage);
-    return bar;
+    auto* const status = new CLMStatusBar(this);
+    setStatusBar(status);
+    services().m_events->SetProgressHost(status);
+
+    addBookViews(*this);
+    addLibraryUi(*this, services());
+    addPane({.id = tasksPane,
+             .title = tr("Tasks"),
+             .create = [this] { return new TasksPane(*this); },
+             .commands = {32835, 277}});
+    addPane({.id = historyPane,
+             .title = tr("History"),
+             .create = [] { return new CLMHistoryPane(*services().m_history); },
+             .commands = {32938, 283},
+             .area = Qt::BottomDockWidgetArea});
+    addInformationPane(*this);
+    // It comes while the user reads on.
+    pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
+    connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
+    addLayouts(*this);
+    addFrameCommands(*this);
+    addWebLookups(*this);
 }
 
-/// Within the book a link leads to its place; what lies in other books, and footnotes, show beside the pointer.
-void CMainFrame::followLink(const QString& address)
+void CMainFrame::restoreWorkspace()
 {
-    const std::string url = m_view->GetLinkTarget(address.toStdString());
-    const CLMLocationPtr location = CreateLocationFromUrl(url);
-    const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
-    if (dynamic_cast<const CLMInternetLocation*>(location.get())) {
-        ShellOpen(QString::fromStdString(url));
-    } else if (place && m_view->GetBook() && m_view->GetBook()->CanDisplay(*place)) {
-        m_view->Open(url);
-    } else if (place) {
-        const CLMBookPtr book = m_findBook(*place);
-        const auto key = book ? book->GetStructure()->FindKey(*place->GetReference(), false) : std::nullopt;
-        if (key)
-            showBesidePointer(MakeBookUrl(book->GetInformation()->GetBookId(), *key, {}, CLMSimpleContent()));
-    } else if (dynamic_cast<const CLMGlossaryLocation*>(location.get())) {
-        showBesidePointer(url);
+    CLMStudyView last;
+    if (last.Load()) {
+        last.Apply(*this);
+    } else {
+        if (CLMDocBase* const bible = OpenDefaultBook(ebcBibles))
+            bible->OnSync(firstVerse(), true);
+        applyDefaultLayout(*this);
     }
+    if (auto* const view = FindDocView<CLMView>(documents().active()))
+        view->Open(view->GetAddress());
 }
 
-void CMainFrame::showBesidePointer(const std::string& url)
+void CMainFrame::saveWorkspace()
 {
-    if (!m_popup) {
-        m_popup = new InfoPopup(this);
-        connect(m_popup, &InfoPopup::linkClicked, this, &CMainFrame::followLink);
+    CLMStudyView view;
+    view.Capture(*this);
+    view.Save();
+}
+
+void CMainFrame::addRibbon()
+{
+    m_ribbon = makeRibbon(*this);
+    setMenuWidget(m_ribbon);
+    CommandBars bars;
+    const std::string entry = CLMSettings::Instance()->m_commandbarsfile.m_value.toStdString();
+    const std::optional<std::string> text = ReadUserArchiveText(entry);
+    if (text && readRecord(QByteArray::fromStdString(*text), "Settings", bars) == RecordState::complete) {
+        QList<QAction*> actions;
+        for (const int command : bars.quickAccess)
+            if (QAction* const action = commands().action(command); !action->text().isEmpty())
+                actions += action;
+        m_ribbon->setQuickAccess(actions);
+        m_ribbon->setFolded(bars.isFolded);
     }
-    m_popup->Show(QCursor::pos(), url);
+    connect(m_ribbon, &Ribbon::quickAccessChanged, this, &CMainFrame::saveCommandBars);
+    connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
 }
 
-void CMainFrame::showBook()
+void CMainFrame::saveCommandBars() const
 {
-    const CLMBookPtr& book = m_view->GetBook();
-    const QString title = book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString();
-    m_contents->LoadBook(title, book ? book->GetStructure() : nullptr);
-    m_contents->setVisible(book != nullptr);
-}
-
-void CMainFrame::showSection()
-{
-    const CLMBookPtr& book = m_view->GetBook();
-    const QString section = m_view->GetSectionTitle();
-    m_place->setText(section);
-    QStringList title{section, book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString(),
-                      "Lanternist"};
-    title.removeAll({});
-    setWindowTitle(title.join(" – "));
-    m_previousPage->setEnabled(m_view->HasPreviousPage());
-    m_nextPage->setEnabled(m_view->HasNextPage());
-    m_contents->SyncToSection(m_view->GetSection());
-}
-
-void CMainFrame::restorePlace()
-{
-    const Place place = readPlace();
-    if (!restoreGeometry(unpack(place.geometry)))
-        resize(QSize(1100, 800).boundedTo(screen()->availableSize()));
-    m_splitter->restoreState(unpack(place.panes));
+    CommandBars bars{.isFolded = m_ribbon->isFolded()};
+    for (const QAction* const action : m_ribbon->quickAccess())
+        bars.quickAccess.push_back(action->objectName().toInt());
+    WriteUserArchiveEntry(CLMSettings::Instance()->m_commandbarsfile.m_value.toStdString(),
+                          writeRecord("Settings", bars).toStdString());
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
-    const Place place{m_view->GetAddress(), pack(saveGeometry()), pack(m_splitter->saveState())};
-    WriteUserArchiveEntry(placeEntry(), std::make_shared<CLMMemBuf>(lm::writeRecord("MainFrame", place)));
-    QMainWindow::closeEvent(event);
+    if (!documents().canCloseAll())
+        return event->ignore();
+    // The documents end with the window.
+    saveWorkspace();
+    CLMWindowPos(this).Save(placeName);
+    MainWindow::closeEvent(event);
 }

@@ -1,55 +1,45 @@
 #pragma once
 
-#include "books/Book.h"
+#include "shell/MainWindow.h"
 
-#include <QMainWindow>
+#include <QTimer>
 
-#include <functional>
+namespace lm
+{
+class Ribbon;
+}
 
-class CLMTOCTree;
-class InfoPopup;
-class CLMBookLocation;
-class CLMView;
-class QLabel;
-class QSplitter;
-
-/// The main window: the contents of the open book at the left, its page beside them.
-class CMainFrame : public QMainWindow
+/// The program's main window, with all that the rooms have entered: ribbon, panes, status bar, and the documents that
+/// were open when it was last there.
+class CMainFrame : public lm::MainWindow
 {
     Q_OBJECT
 
 public:
-    /// The book that has something to show at a location which names none; null when no book has.
-    using FindBook = std::function<CLMBookPtr(const CLMBookLocation&)>;
+    CMainFrame();
+    ~CMainFrame() override;
 
-    /// Takes the view, which may be loading its first page already.
-    CMainFrame(CLMView* view, FindBook findBook);
+    void ShowQuickDefine(const QPoint& point, const std::string& url) override;
+    void ShowMorphology(const QPoint& point, const std::string& url) override;
+    void ShowHoverInfo(const QPoint& point, const std::string& url) override;
+    void ShowGlossary(const QPoint& point, const std::string& url) override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    QWidget* makePageBar();
-    void followLink(const QString& address);
-    void showBesidePointer(const std::string& url);
-    void showBook();
-    void showSection();
-    void restorePlace();
+    void addRooms();
+    void restoreWorkspace();
+    void saveWorkspace();
+    void addRibbon();
+    void saveCommandBars() const;
 
-    CLMView* m_view;
-    FindBook m_findBook;
-    InfoPopup* m_popup = nullptr;
-    CLMTOCTree* m_contents;
-    QSplitter* m_splitter;
-    QLabel* m_place;
-    QAction* m_previousPage = nullptr;
-    QAction* m_nextPage = nullptr;
+    bool isInformationPopup() const;
+    /// False when there is nothing to show.
+    bool showInformation(const QPoint& point, const std::string& url);
+    void hideLeftInformation();
+
+    lm::Ribbon* m_ribbon = nullptr;
+    QTimer m_saveTimer;
+    QTimer m_leaveTimer;
 };
-
-namespace lm
-{
-
-/// The address of the last window's page; empty when there was none.
-std::string lastAddress();
-
-} // namespace lm

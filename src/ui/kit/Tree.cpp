@@ -39,7 +39,7 @@ Tree::Tree(QWidget* parent)
 {
     setHeaderHidden(true);
     setUniformRowHeights(true);
-    setIndentation(look::smallIcon + look::tight);
+    setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
     applyPreferences(*this);

@@ -1,5 +1,6 @@
 #include "views/BookWindow.h"
 
+#include "kit/Theme.h"
 #include "libraryui/TOCTree.h"
 
 #include <QSplitter>
@@ -18,7 +19,8 @@ BookWindow::BookWindow(CLMBookCache& books)
     panes->addWidget(m_contents);
     panes->addWidget(m_view);
     panes->setStretchFactor(1, 1);
-    panes->setSizes({250, 750});
+    panes->setSizes({220, 780});
+    m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
 
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -42,6 +44,13 @@ void BookWindow::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
     followReader();
+}
+
+/// However narrow the window, most of it is for the page.
+void BookWindow::resizeEvent(QResizeEvent* event)
+{
+    m_contents->setMaximumWidth(width() / 3);
+    QWidget::resizeEvent(event);
 }
 
 void BookWindow::loadContents()

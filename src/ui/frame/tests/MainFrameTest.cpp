@@ -1,28 +1,73 @@
+#include "SmallLibrary.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "frame/FrameCommands.h"
 #include "frame/MainFrame.h"
-#include "books/zid/ZidBook.h"
-#include "locations/InternalUrl.h"
-#include "pages/PageStore.h"
-#include "pages/ProtocolHandler.h"
-#include "views/View.h"
+#include "frame/Panes.h"
+#include "frame/QuickFindBox.h"
+#include "frame/StudyOpenDlg.h"
+#include "frame/StudySaveDlg.h"
+#include "kit/ReportTable.h"
+#include "kit/Ribbon.h"
+#include "kit/Theme.h"
+#include "locations/BookLocation.h"
+#include "shell/OpenDocument.h"
 #include "web/WebScheme.h"
-#include "words/SearchRuns.h"
-#include "zidwriter/ZidWriter.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QTabBar>
 #include <QTest>
+
+using namespace lm;
 
 namespace
 {
 
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
+using Panes = std::vector<int>;
 
-constexpr lm::BookId bible(7);
+QStringList titles(const MainWindow& window)
+{
+    QStringList titles;
+    for (const CLMDocBase* const document : window.documents().all())
+        titles += document->GetTitle();
+    return titles;
+}
+
+Panes visiblePanes(const MainWindow& window)
+{
+    Panes panes;
+    for (const int id : {libraryPane, indexPane, topicsPane, informationPane, tasksPane, historyPane})
+        if (!window.pane(id)->isHidden())
+            panes.push_back(id);
+    return panes;
+}
+
+CLMLocationPtr genesis(std::uint32_t chapter, std::uint32_t verse)
+{
+    const BCV place(1, chapter, verse);
+    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{place, place}));
+}
+
+QPushButton* button(const QWidget& dialog, const QString& text)
+{
+    for (auto* const button : dialog.findChildren<QPushButton*>())
+        if (button->text() == text)
+            return button;
+    return nullptr;
+}
+
+/// Shows the main states to whoever sets LM_PICTURES to a folder.
+void picture(QWidget& window, const QString& name)
+{
+    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
+        QTest::qWait(1500);
+        window.grab().save(QString("%1/%2.png").arg(folder, name));
+    }
+}
 
 } // namespace
 
@@ -31,73 +76,183 @@ class MainFrameTest : public QObject
     Q_OBJECT
 
 private slots:
-    void initTestCase();
-    void comesBackWhereItWasLeft();
-    void forgetsABookThatWasNotThere();
+    void initTestCase()
+    {
+        applyTheme(Theme::blue);
+        m_library = std::make_unique<SmallLibrary>();
+    }
+    void cleanupTestCase()
+    {
+        m_frame.reset();
+        m_library.reset();
+    }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        start();
+        m_frame->documents().closeAll();
+        const auto bibles = LM::CLMGlobalObjects::Get()->m_library->FindBooksByCategory(ebcBibles);
+        OpenBookById(BookId(bibles[0]->BOOKID))->OnSync(genesis(2, 2), true);
+        OpenBookById(BookId(bibles[1]->BOOKID))->OnSync(genesis(2, 3), true);
+    }
+
+    void everythingIsBackAfterARestart()
+    {
+        m_frame->commands().run(tileVerticallyCommand);
+        m_frame->commands().run(hidePanesCommand);
+        m_frame->showPane(historyPane);
+        m_frame->resize(780, 700);
+        auto* const ribbon = m_frame->findChild<Ribbon*>();
+        ribbon->setFolded(true);
+        ribbon->setQuickAccess({m_frame->commands().action(helpCommand)});
+        const QStringList before = titles(*m_frame);
+
+        QVERIFY(m_frame->close());
+        start();
+        QCOMPARE(titles(*m_frame), before);
+        QCOMPARE(m_frame->tabs().GetWorkspaceCount(), 2);
+        QCOMPARE(visiblePanes(*m_frame), Panes{historyPane});
+        QCOMPARE(m_frame->size(), QSize(780, 700));
+        QVERIFY(m_frame->findChild<Ribbon*>()->isFolded());
+        QCOMPARE(m_frame->findChild<Ribbon*>()->quickAccess(), {m_frame->commands().action(helpCommand)});
+    }
+
+    void arrangesThePanes_data()
+    {
+        QTest::addColumn<int>("command");
+        QTest::addColumn<Panes>("panes");
+        QTest::newRow("default") << int(defaultLayoutCommand) << Panes{libraryPane, indexPane, topicsPane};
+        QTest::newRow("topical") << int(topicalLayoutCommand) << Panes{libraryPane, topicsPane, tasksPane};
+        QTest::newRow("generic") << int(genericLayoutCommand) << Panes{libraryPane, tasksPane};
+        QTest::newRow("none") << int(hidePanesCommand) << Panes{};
+    }
+    void arrangesThePanes()
+    {
+        QFETCH(int, command);
+        QFETCH(Panes, panes);
+        m_frame->dockPane(historyPane, Qt::BottomDockWidgetArea);
+        m_frame->commands().run(command);
+        QCOMPARE(visiblePanes(*m_frame), panes);
+        if (!panes.empty())
+            QTRY_VERIFY(m_frame->pane(libraryPane)->isVisible() &&
+                        !m_frame->pane(libraryPane)->visibleRegion().isEmpty());
+    }
+
+    void keepsStudyViewsByName()
+    {
+        const auto names = [](const CLMStudyOpenDlg& dialog) {
+            QStringList names;
+            const QAbstractItemModel& rows = *dialog.findChild<ReportTable*>()->model();
+            for (int row = 0; row < rows.rowCount(); ++row)
+                names += rows.index(row, 0).data().toString();
+            return names;
+        };
+        CLMStudySaveDlg save(*m_frame);
+        auto* const name = save.findChild<QLineEdit*>();
+        name->clear();
+        QVERIFY(!button(save, "Save")->isEnabled());
+        QTest::keyClicks(name, "Morning");
+        button(save, "Save")->click();
+        QCOMPARE(save.result(), int(QDialog::Accepted));
+        QVERIFY(save.GetStudyView().Save());
+
+        const QStringList windows = titles(*m_frame);
+        m_frame->documents().closeAll();
+        CLMStudyOpenDlg open(m_frame.get());
+        const qsizetype row = names(open).indexOf("Morning");
+        QVERIFY(row >= 0);
+        auto* const table = open.findChild<ReportTable*>();
+        table->setCurrentIndex(table->model()->index(int(row), 0));
+        QVERIFY(!open.GetStudyView()->GetThumbnail().isNull());
+        QVERIFY(open.GetStudyView()->Apply(*m_frame));
+        QCOMPARE(titles(*m_frame), windows);
+
+        button(open, "Remove")->click();
+        QVERIFY(!names(CLMStudyOpenDlg(m_frame.get())).contains("Morning"));
+    }
+
+    void goesToWhatIsTyped()
+    {
+        auto* const box = m_frame->findChild<QuickFindBox*>();
+        for (int time = 0; time < 2; ++time) {
+            box->lineEdit()->clear();
+            QTest::keyClicks(box->lineEdit(), "Gen 3:2");
+            QTest::keyClick(box->lineEdit(), Qt::Key_Return);
+        }
+        QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 3:2", "KJV - Gen 3:2"}));
+        QCOMPARE(box->count(), 1);
+    }
+
+    void informationComesToThePointer()
+    {
+        const std::string verse = genesis(1, 2)->GetURL();
+        const QRect room = m_frame->screen()->availableGeometry();
+        for (const QPoint point : {room.center() / 2, room.bottomRight() - QPoint(5, 5)}) {
+            m_frame->ShowHoverInfo(point, verse);
+            const QRect place = m_frame->pane(informationPane)->geometry();
+            QVERIFY(room.contains(place));
+            QVERIFY(place.adjusted(-20, -20, 20, 20).contains(point));
+            QVERIFY(!place.contains(point));
+        }
+        // Where the user docks it, it stays.
+        m_frame->dockPane(informationPane, Qt::RightDockWidgetArea);
+        m_frame->ShowHoverInfo(room.center(), verse);
+        QVERIFY(!m_frame->pane(informationPane)->isFloating());
+    }
+
+    void everyButtonShowsWhatItDoes()
+    {
+        for (const auto* const button : m_frame->findChild<Ribbon*>()->findChildren<RibbonButton*>()) {
+            QVERIFY(!button->text().isEmpty());
+            // Those that stand for whole groups of galleries have none.
+            const bool isCommand = button->action()->objectName().toInt();
+            QVERIFY2(!isCommand || !button->icon().isNull(), qPrintable(button->text()));
+        }
+    }
+
+    void looksGood()
+    {
+        if (!qEnvironmentVariableIsSet("LM_PICTURES"))
+            QSKIP("Set LM_PICTURES to a folder for pictures of the main states");
+        m_frame->resize(1280, 800);
+        m_frame->commands().run(defaultLayoutCommand);
+        auto* const tabs = m_frame->findChild<Ribbon*>()->findChild<QTabBar*>();
+        for (int i = 0; i < tabs->count(); ++i) {
+            tabs->setCurrentIndex(i);
+            picture(*m_frame, "ribbon " + tabs->tabText(i));
+        }
+        tabs->setCurrentIndex(0);
+        for (const auto& [theme, name] : {std::pair(Theme::black, "black"), std::pair(Theme::aqua, "aqua"),
+                                          std::pair(Theme::silver, "silver"), std::pair(Theme::blue, "blue")}) {
+            applyTheme(theme);
+            picture(*m_frame, name);
+        }
+        m_frame->commands().run(genericLayoutCommand);
+        m_frame->pane(tasksPane)->raise();
+        m_frame->dockPane(historyPane, Qt::BottomDockWidgetArea);
+        m_frame->commands().run(tileVerticallyCommand);
+        picture(*m_frame, "tiled");
+    }
 
 private:
-    void openAndClose(lm::BookId book);
-
-    QTemporaryDir m_folder;
-    NoRuns m_runs;
-    CLMBookFactory m_factory;
-    CLMBookCache m_books{
-        m_factory, [this](lm::BookId book) { return m_folder.filePath(QString::number(book) + ".zid").toStdString(); }};
-    CLMMemBufMap m_pages;
-    CLMProtocolHandler m_handler{m_books, m_pages};
-};
-
-void MainFrameTest::initTestCase()
-{
-    lm::ZidWriter writer({.id = bible,
-                          .kind = lm::ZidWriter::Kind::Verses,
-                          .title = "Small Bible",
-                          .abbreviation = "KJV",
-                          .category = "Bibles",
-                          .syncType = "verse"});
-    writer.beginNode({.level = 0, .title = "Small Bible", .startsPage = true});
-    writer.beginNode({.level = 1, .sync = {1}, .startsPage = true});
-    for (std::uint8_t chapter = 1; chapter <= 2; ++chapter) {
-        writer.beginNode({.level = 2, .sync = {1, chapter}, .startsPage = chapter > 1});
-        writer.beginNode({.level = 3, .sync = {1, chapter, 1}});
-        writer.text("A verse.");
+    void start()
+    {
+        m_frame.reset();
+        m_frame = std::make_unique<CMainFrame>();
+        m_frame->show();
+        QVERIFY(QTest::qWaitForWindowExposed(m_frame.get()));
     }
-    writer.write(m_folder.filePath("7.zid"));
-    m_factory.AddKind(".zid", [this] { return std::make_shared<CLMZidBook>(m_runs); });
-    lm::serveWebPages(m_handler, m_pages);
-}
 
-void MainFrameTest::openAndClose(lm::BookId book)
-{
-    auto* view = new CLMView(m_books);
-    view->Open(MakeBcvUrl(book, {BCV(1, 2, 1), BCV(1, 2, 1)}, {}));
-    CMainFrame window(view, [](const CLMBookLocation&) { return nullptr; });
-    window.show();
-    QVERIFY(window.close());
-}
-
-void MainFrameTest::comesBackWhereItWasLeft()
-{
-    openAndClose(bible);
-    auto* view = new CLMView(m_books);
-    view->Open(lm::lastAddress());
-    const CMainFrame window(view, [](const CLMBookLocation&) { return nullptr; });
-    QCOMPARE(view->GetSectionTitle(), "Genesis 2:1");
-    QCOMPARE(window.windowTitle(), "Genesis 2:1 – Small Bible – Lanternist");
-}
-
-/// Else each start would show the same message.
-void MainFrameTest::forgetsABookThatWasNotThere()
-{
-    openAndClose(lm::BookId(99));
-    QCOMPARE(lm::lastAddress(), "");
-}
+    std::unique_ptr<SmallLibrary> m_library;
+    std::unique_ptr<CMainFrame> m_frame;
+};
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
+    registerWebScheme();
+    QApplication application(argc, argv);
     MainFrameTest test;
     return QTest::qExec(&test, argc, argv);
 }
+
 #include "MainFrameTest.moc"

@@ -1,0 +1,110 @@
+#include "frame/DisplayGalleries.h"
+
+#include "frame/FrameCommands.h"
+#include "kit/Icons.h"
+#include "kit/Ribbon.h"
+#include "kit/SettingGallery.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
+
+#include <QMenu>
+
+namespace lm
+{
+
+namespace
+{
+
+QFont sample(const QString& family, int pixels)
+{
+    QFont font(family);
+    font.setPixelSize(pixels);
+    return font;
+}
+
+/// Smallest first.
+std::vector<GalleryItem> fontSizes()
+{
+    return {{0, MainWindow::tr("Smallest"), {}, sample("serif", 10)},
+            {1, MainWindow::tr("Small"), {}, sample("serif", 12)},
+            {2, MainWindow::tr("Normal"), {}, sample("serif", 14)},
+            {3, MainWindow::tr("Medium"), {}, sample("serif", 16)},
+            {4, MainWindow::tr("Large"), {}, sample("serif", 19)},
+            {5, MainWindow::tr("Huge"), {}, sample("serif", 23)}};
+}
+
+std::vector<GalleryItem> fontFaces()
+{
+    constexpr int size = 20;
+    return {{0, MainWindow::tr("Default"), {}, sample("serif", size)},
+            {1, MainWindow::tr("Times"), {}, sample("Times New Roman", size)},
+            {2, MainWindow::tr("Garamond"), {}, sample("Garamond", size)},
+            {3, MainWindow::tr("Verdana"), {}, sample("Verdana", size)},
+            {4, MainWindow::tr("Courier"), {}, sample("Courier New", size)}};
+}
+
+std::vector<GalleryItem> bibleViews()
+{
+    return {{0, MainWindow::tr("Paragraph"), icon("view-paragraphs")},
+            {1, MainWindow::tr("Verse Per Line"), icon("view-lines")},
+            {2, MainWindow::tr("With Dividers"), icon("view-verses")}};
+}
+
+/// Whether the active window goes by the font settings.
+bool hasBookText()
+{
+    const CLMDocBase* const document = GetActiveDocument();
+    if (const auto* const book = dynamic_cast<const CLMBookDoc*>(document))
+        return book->GetBookType() != ebcUserBooks;
+    const _DocType kind = document ? document->GetDocumentKind() : dtNone;
+    return kind == dtParallel || kind == dtGospels || kind == dtReadingPlan;
+}
+
+bool isBible()
+{
+    const auto* const book = dynamic_cast<const CLMBookDoc*>(GetActiveDocument());
+    return book && book->GetBookType() == ebcBibles;
+}
+
+template <class SettingGallery>
+QMenu* add(MainWindow& window, RibbonGroup& group, const std::vector<GalleryItem>& items, QSize itemSize, int columns,
+           QSize largerItemSize, bool (*isEnabled)())
+{
+    constexpr int arrowWidth = 24;
+    auto* const gallery = new SettingGallery(items, itemSize, columns);
+    auto* const larger = new SettingGallery(items, largerItemSize, 3);
+    for (CLMSettingGallery* const one :
+         {static_cast<CLMSettingGallery*>(gallery), static_cast<CLMSettingGallery*>(larger)}) {
+        QObject::connect(one, &CLMSettingGallery::previewed, one, RefreshActiveDocumentViews);
+        QObject::connect(one, &Gallery::chosen, one, RefreshAllDocumentViews);
+        QObject::connect(&window.commands(), &Commands::updated, one, [one, isEnabled] {
+            one->setEnabled(isEnabled());
+            one->refresh();
+        });
+    }
+    return group.addGallery(gallery, larger, columns * itemSize.width() + arrowWidth);
+}
+
+} // namespace
+
+void addDisplayGallery(MainWindow& window, RibbonGroup& group, int gallery)
+{
+    switch (gallery) {
+    case fontSizeGallery:
+        add<CLMFontSizeGallery>(window, group, fontSizes(), {40, 34}, 3, {80, 60}, hasBookText);
+        break;
+    case fontFaceGallery:
+        add<CLMFontTypeGallery>(window, group, fontFaces(), {72, 68}, 5, {96, 64}, hasBookText);
+        break;
+    case bibleViewGallery: {
+        QMenu* const menu =
+            add<CLMBibleViewStyleGallery>(window, group, bibleViews(), {100, 68}, 3, {120, 80}, isBible);
+        menu->addSeparator();
+        menu->addAction(window.commands().action(refreshBooksCommand));
+        break;
+    }
+    }
+}
+
+} // namespace lm

@@ -1,0 +1,96 @@
+#include "frame/FrameCommands.h"
+
+#include "frame/AboutDlg.h"
+#include "frame/BookSyncDialog.h"
+#include "frame/StudyOpenDlg.h"
+#include "frame/StudySaveDlg.h"
+#include "kit/Help.h"
+#include "kit/TaskDialog.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+
+#include <QFileDialog>
+
+namespace lm
+{
+
+namespace
+{
+
+void openFile(MainWindow& window)
+{
+    QStringList filters;
+    for (const DocumentKind& kind : window.documents().kinds())
+        if (!kind.fileFilter.isEmpty())
+            filters += kind.fileFilter;
+    filters += MainWindow::tr("All files (*)");
+    const QString path = QFileDialog::getOpenFileName(&window, MainWindow::tr("Open"), {}, filters.join(";;"));
+    if (!path.isEmpty())
+        OpenDocumentFile(path);
+}
+
+void openStudyView(MainWindow& window)
+{
+    CLMStudyOpenDlg dialog(&window);
+    if (dialog.exec() == QDialog::Accepted && dialog.GetStudyView())
+        dialog.GetStudyView()->Apply(window);
+}
+
+void saveStudyView(MainWindow& window)
+{
+    CLMStudySaveDlg dialog(window);
+    if (dialog.exec() == QDialog::Accepted && !dialog.GetStudyView().Save())
+        ShowMessageTaskDialog(&window, MainWindow::tr("The folder of your data can't be written to."),
+                              MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
+}
+
+/// Each window among the tabs gets a group of its own.
+void tile(MainWindow& window, bool onTopOfEachOther)
+{
+    CLMTabClientWnd& tabs = window.tabs();
+    tabs.SetHorizSplit(onTopOfEachOther);
+    CLMDocBase* const active = window.documents().active();
+    bool isFirst = true;
+    for (const CLMDocBase* const document : window.documents().all())
+        if (!window.dockId(document) && !std::exchange(isFirst, false))
+            tabs.MoveToNewWorkspace(document->GetMainView(), tabs.GetWorkspaceCount());
+    // Moving tabs takes the keys from it.
+    if (active) {
+        window.documents().activate(active);
+        active->GetMainView()->setFocus();
+    }
+}
+
+template <class Dialog>
+Command dialogCommand(MainWindow& window)
+{
+    return {[&window] { Dialog(&window).exec(); }};
+}
+
+} // namespace
+
+void addFrameCommands(MainWindow& window)
+{
+    const auto tr = [](const char* text) { return MainWindow::tr(text); };
+    const auto hasWindows = [&window] { return !window.documents().all().empty(); };
+    const auto hasTabs = [&window] { return window.tabs().GetCurrentTab() != nullptr; };
+    Commands& commands = window.commands();
+
+    commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
+    commands.add(exitCommand, tr("Exit"), {[&window] { window.close(); }}, QKeySequence::Quit);
+    commands.add(helpCommand, tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
+                 QKeySequence::HelpContents);
+    commands.add(helpIndexCommand, tr("Help Index"), {[&window] { ShowHelpIndex(&window); }});
+    commands.add(aboutCommand, tr("About..."), dialogCommand<CLMAboutDlg>(window));
+    commands.add(aboutProgramCommand, tr("About Lanternist..."), dialogCommand<CLMAboutDlg>(window));
+
+    commands.add(openStudyViewCommand, tr("Open StudyView"), {[&window] { openStudyView(window); }});
+    commands.add(saveStudyViewCommand, tr("Save StudyView"), {[&window] { saveStudyView(window); }});
+    commands.add(windowListCommand, tr("Window List"), {[] {}, hasWindows});
+    commands.add(tileVerticallyCommand, tr("Tile Vertically"), {[&window] { tile(window, false); }, hasTabs});
+    commands.add(tileHorizontallyCommand, tr("Tile Horizontally"), {[&window] { tile(window, true); }, hasTabs});
+    commands.add(bookSyncCommand, tr("Global Synchronization Settings"), dialogCommand<CLMBookSyncDialog>(window));
+    commands.add(refreshBooksCommand, tr("Refresh all book views"), {RefreshAllDocumentViews}, QKeySequence::Refresh);
+}
+
+} // namespace lm

@@ -1,0 +1,100 @@
+// How the main window shows what a word or link is about, in a small window beside the pointer.
+
+#include "frame/MainFrame.h"
+#include "frame/Panes.h"
+#include "kit/TaskDialog.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
+#include "locations/MediaLocation.h"
+#include "views/information/InfoPane.h"
+#include "web/HtmlView.h"
+
+#include <QScreen>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr QSize popupSize{350, 250};
+constexpr int distance = 10;
+/// How long the window outlives the pointer's leaving, in milliseconds.
+constexpr int leaveTime = 3000;
+
+/// At the lower right of the point, or the other way where the screen ends.
+QRect placeBeside(const QPoint& point, const QRect& screen)
+{
+    QRect place(point + QPoint(distance, distance), popupSize);
+    if (place.right() > screen.right())
+        place.moveRight(point.x() - distance);
+    if (place.bottom() > screen.bottom())
+        place.moveBottom(point.y() - distance);
+    place.moveTop(std::max(place.top(), screen.top() + distance));
+    return place;
+}
+
+} // namespace
+
+bool CMainFrame::isInformationPopup() const
+{
+    return pane(informationPane)->allowedAreas() == Qt::NoDockWidgetArea;
+}
+
+bool CMainFrame::showInformation(const QPoint& point, const std::string& url)
+{
+    QDockWidget* const dock = pane(informationPane);
+    const bool wasHidden = dock->isHidden();
+    // Where the user docked it, it stays.
+    if (wasHidden || isInformationPopup())
+        floatPane(informationPane, placeBeside(point, screen()->availableGeometry()));
+    if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url))
+        return true;
+    dock->setHidden(wasHidden);
+    return false;
+}
+
+void CMainFrame::ShowHoverInfo(const QPoint& point, const std::string& url)
+{
+    const bool isMedia = dynamic_cast<const CLMMediaLocation*>(CreateLocationFromUrl(url).get());
+    if (!isMedia && showInformation(point, url) && isInformationPopup())
+        m_leaveTimer.start(leaveTime);
+}
+
+void CMainFrame::ShowGlossary(const QPoint& point, const std::string& url)
+{
+    m_leaveTimer.stop();
+    showInformation(point, url);
+}
+
+void CMainFrame::ShowMorphology(const QPoint& point, const std::string& url)
+{
+    m_leaveTimer.stop();
+    showInformation(point, url);
+}
+
+void CMainFrame::ShowQuickDefine(const QPoint& point, const std::string& url)
+{
+    m_leaveTimer.stop();
+    if (showInformation(point, url))
+        return;
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    const auto* const place = dynamic_cast<const CLMQuickDefineLocation*>(location.get());
+    const QString word = place ? QString::fromStdString(place->GetWord()) : QString();
+    ShowAppTaskDialogWithContent(this, QStringLiteral("QuickDefineNotFound"),
+                                 tr("Quick Definition for \"%1\" was not found in the Default dictionary. \n"
+                                    "Use preferences dialog to change Default dictionary")
+                                     .arg(word));
+}
+
+/// Once the pointer is neither on the link nor on what it showed.
+void CMainFrame::hideLeftInformation()
+{
+    const auto* const page = FindDocView<CLMHtmlView>(documents().active());
+    const bool isOnLink = page && page->underMouse() && page->GetHitInfo().m_bOverLink;
+    QDockWidget* const dock = pane(informationPane);
+    if (isOnLink || dock->frameGeometry().contains(QCursor::pos()))
+        return;
+    m_leaveTimer.stop();
+    if (isInformationPopup())
+        dock->hide();
+}

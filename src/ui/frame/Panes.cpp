@@ -1,0 +1,95 @@
+#include "frame/Panes.h"
+
+#include "frame/FrameCommands.h"
+#include "shell/MainWindow.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int sideWidth = 240;
+
+/// Panes in one place, the first one in front.
+struct Stack {
+    Qt::DockWidgetArea area;
+    std::vector<int> panes;
+};
+
+struct Layout {
+    int command;
+    const char* name;
+    std::vector<Stack> stacks; ///< those of one side stand below each other
+};
+
+const std::vector<Layout>& layouts()
+{
+    constexpr auto left = Qt::LeftDockWidgetArea;
+    constexpr auto right = Qt::RightDockWidgetArea;
+    static const std::vector<Layout> all = {
+        {defaultLayoutCommand, QT_TR_NOOP("Default Layout"), {{left, {libraryPane, indexPane, topicsPane}}}},
+        {bibleLayoutCommand,
+         QT_TR_NOOP("Bible Reading"),
+         {{left, {indexPane, tasksPane}}, {right, {picturePane, commentaryPane}}}},
+        {commentaryLayoutCommand,
+         QT_TR_NOOP("Commentary Reading"),
+         {{right, {informationPane}}, {right, {picturePane}}}},
+        {topicalLayoutCommand, QT_TR_NOOP("Topical Reading"), {{left, {topicsPane}}, {left, {libraryPane, tasksPane}}}},
+        {genericLayoutCommand, QT_TR_NOOP("Generic Reading"), {{left, {libraryPane, tasksPane}}}},
+        {hidePanesCommand, QT_TR_NOOP("Hide All Panes"), {}},
+    };
+    return all;
+}
+
+constexpr int allPanes[] = {indexPane,  tasksPane,  commentaryPane, picturePane, informationPane,
+                            topicsPane, searchPane, libraryPane,    historyPane, mapPane};
+
+void apply(MainWindow& window, const Layout& layout)
+{
+    for (const int id : allPanes)
+        window.showPane(id, false);
+    for (const Stack& stack : layout.stacks) {
+        QDockWidget* front = nullptr;
+        for (const int id : stack.panes) {
+            QDockWidget* const pane = window.pane(id);
+            if (!pane)
+                continue;
+            window.dockPane(id, stack.area);
+            if (front)
+                window.tabifyDockWidget(front, pane);
+            else
+                front = pane;
+        }
+        if (front) {
+            front->raise();
+            window.resizeDocks({front}, {sideWidth}, Qt::Horizontal);
+        }
+    }
+}
+
+/// Without the panes that make it what it is, an arrangement is none.
+bool isPossible(const MainWindow& window, const Layout& layout)
+{
+    return std::ranges::all_of(layout.stacks, [&](const Stack& stack) { return window.pane(stack.panes.front()); });
+}
+
+} // namespace
+
+void addLayouts(MainWindow& window)
+{
+    for (const Layout& layout : layouts())
+        if (isPossible(window, layout))
+            window.commands().add(layout.command, MainWindow::tr(layout.name),
+                                  {[&window, &layout] { apply(window, layout); }});
+}
+
+void applyDefaultLayout(MainWindow& window)
+{
+    apply(window, layouts().front());
+}
+
+} // namespace lm

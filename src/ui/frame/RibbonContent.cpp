@@ -1,0 +1,313 @@
+#include "frame/RibbonContent.h"
+
+#include "core/Settings.h"
+#include "frame/DisplayGalleries.h"
+#include "frame/FrameCommands.h"
+#include "frame/QuickFindBox.h"
+#include "frame/WebLookups.h"
+#include "kit/Icons.h"
+#include "kit/Ribbon.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "views/ViewCommands.h"
+
+#include <QMenu>
+
+#include <algorithm>
+
+namespace lm
+{
+
+namespace
+{
+
+using CommandIds = std::vector<int>; ///< 0 is a separator
+
+struct Control {
+    enum Kind { large, small, check, separator, gallery };
+
+    Kind kind;
+    int command = 0;
+    CommandIds menu = {}; ///< makes a split button
+};
+
+struct Group {
+    const char* title;
+    std::vector<Control> controls;
+    int options = 0; ///< the command of the small button beside the title
+};
+
+struct Tab {
+    const char* title;
+    std::vector<Group> groups;
+};
+
+/// A button for each service on the web.
+std::vector<Control> webLookups(int firstCommand, std::size_t count)
+{
+    std::vector<Control> controls;
+    for (std::size_t i = 0; i < count; ++i)
+        controls.push_back({Control::small, firstCommand + static_cast<int>(i)});
+    return controls;
+}
+
+std::vector<Tab> tabs()
+{
+    using enum Control::Kind;
+    const CLMInternetSettings& web = CLMSettings::Instance()->m_webdefine;
+    return {
+        {QT_TR_NOOP("Home"),
+         {{QT_TR_NOOP("Navigation"), {{large, backCommand}, {large, forwardCommand}}},
+          {QT_TR_NOOP("Copy"),
+           {{large,
+             copyCommand,
+             {copyCommand, 0, enhancedCopyCommand, 32903, 0, copyPassageCommand, 0, selectAllCommand}},
+            {large, copyPassageCommand}},
+           721},
+          {QT_TR_NOOP("Print"),
+           {{large, printCommand, {printCommand, enhancedPrintCommand, 0, printSetupCommand, 0, printPreviewCommand}},
+            {large, printPreviewCommand}}},
+          {QT_TR_NOOP("E-Mail"), {{large, sendDocumentCommand}}},
+          {QT_TR_NOOP("Media"), {{large, 725}, {large, 32813}}},
+          {QT_TR_NOOP("View format"), {{gallery, fontSizeGallery}, {gallery, fontFaceGallery}}}}},
+
+        {QT_TR_NOOP("Windows"),
+         {{QT_TR_NOOP("Study View"),
+           {{small, defaultLayoutCommand},
+            {small, bibleLayoutCommand},
+            {small, commentaryLayoutCommand},
+            {small, topicalLayoutCommand},
+            {small, genericLayoutCommand},
+            {small, hidePanesCommand},
+            {separator},
+            {large, openStudyViewCommand},
+            {large, saveStudyViewCommand}}},
+          {QT_TR_NOOP("Information Panes"),
+           {{check, 286},
+            {check, 290},
+            {check, 270},
+            {check, 273},
+            {check, 293},
+            {check, 275},
+            {check, 277},
+            {check, 279},
+            {check, 281},
+            {check, 283}},
+           preferencesCommand},
+          {QT_TR_NOOP("Windows"),
+           {{large, closeAllCommand},
+            {large, windowListCommand},
+            {large, tileVerticallyCommand},
+            {large, tileHorizontallyCommand},
+            {large, dockCommand}}}}},
+
+        {QT_TR_NOOP("Library"),
+         {{QT_TR_NOOP("Library Manager"),
+           {{large, libraryCommand, {libraryCommand, 0, findBookCommand}},
+            {large, findBookCommand},
+            {large, 32853},
+            {large, 33047}}},
+          {QT_TR_NOOP("Import"), {{large, 179}, {large, 225}}},
+          {QT_TR_NOOP("Workbooks"), {{large, 709}}},
+          {QT_TR_NOOP("Book Synchronization"), {{large, bookSyncCommand}}}}},
+
+        {QT_TR_NOOP("Bibles"),
+         {{QT_TR_NOOP("Daily Reading"), {{large, 304}, {large, 305}}},
+          {QT_TR_NOOP("Bible View Styles"), {{gallery, bibleViewGallery}}}}},
+
+        {QT_TR_NOOP("Dictionaries"),
+         {{QT_TR_NOOP("Quick Define"), {{large, quickDefineCommand}}},
+          {QT_TR_NOOP("Online"), webLookups(firstWebDefineCommand, web.m_dictionaries.size()), preferencesCommand}}},
+
+        {QT_TR_NOOP("Search"),
+         {{QT_TR_NOOP("Search"),
+           {{large, searchBooksCommand},
+            {large, 424},
+            {large, 155},
+            {large, findBookCommand},
+            {large, 113},
+            {large, 32918},
+            {large, 363},
+            {large, 364},
+            {large, 365},
+            {large, 1468}}},
+          {QT_TR_NOOP("Internet"), webLookups(firstWebSearchCommand, web.m_searchengines.size())}}},
+
+        {QT_TR_NOOP("Annotations"),
+         {{QT_TR_NOOP("Annotations"),
+           {{large, 398, {addNoteCommand, 398}},
+            {large, addNoteCommand},
+            {large, 32935},
+            {large, 155},
+            {large, 33037},
+            {large, 33038},
+            {large, 139}}},
+          {QT_TR_NOOP("Bookmarks and Highlights"),
+           {{large, 106},
+            {large, highlightCommand, {459, 460, 461, 462, 463, 464, 465, 466, 467}},
+            {large, deleteHighlightCommand}}}}},
+    };
+}
+
+/// What is in the table of commands, without separators that separate nothing.
+QList<QAction*> actionsOf(MainWindow& window, const CommandIds& commands, QObject* parent)
+{
+    QList<QAction*> actions;
+    bool isSeparated = false;
+    for (const int id : commands) {
+        if (!id) {
+            isSeparated = !actions.isEmpty();
+            continue;
+        }
+        QAction* const action = window.commands().action(id);
+        if (action->text().isEmpty())
+            continue;
+        if (std::exchange(isSeparated, false)) {
+            actions += new QAction(parent);
+            actions.back()->setSeparator(true);
+        }
+        actions += action;
+    }
+    return actions;
+}
+
+/// Null where it would offer nothing but the button's own command.
+QMenu* makeMenu(MainWindow& window, const CommandIds& commands, int command, QWidget* parent)
+{
+    auto* const menu = new QMenu(parent);
+    menu->addActions(actionsOf(window, commands, menu));
+    const QList<QAction*> actions = menu->actions();
+    const bool offersMore = std::ranges::any_of(actions, [&](const QAction* action) {
+        return !action->isSeparator() && action != window.commands().action(command);
+    });
+    if (offersMore)
+        return menu;
+    delete menu;
+    return nullptr;
+}
+
+/// Filled when it opens, with what fits by then.
+template <class Fill>
+QMenu* makeChangingMenu(QWidget* parent, Fill fill)
+{
+    auto* const menu = new QMenu(parent);
+    QObject::connect(menu, &QMenu::aboutToShow, parent, [menu, fill] {
+        menu->clear();
+        fill(*menu);
+    });
+    return menu;
+}
+
+void listWindows(MainWindow& window, QMenu& menu)
+{
+    for (CLMDocBase* const document : window.documents().all()) {
+        QAction* const action = menu.addAction(document->GetIcon(), document->GetTitle(), document,
+                                               [&window, document] { window.documents().activate(document); });
+        action->setCheckable(true);
+        action->setChecked(document == window.documents().active());
+    }
+    menu.addSeparator();
+    menu.addAction(window.commands().action(closeAllCommand));
+}
+
+void listDockPlaces(MainWindow& window, QMenu& menu)
+{
+    const CommandIds docked{closeDockedCommand, 0, attachCommand};
+    const CommandIds inTabs{closeCommand,     0, detachCommand, 0, dockLeftCommand, dockRightCommand, dockTopCommand,
+                            dockBottomCommand};
+    const bool isDocked = window.dockId(window.documents().active());
+    menu.addActions(actionsOf(window, isDocked ? docked : inTabs, &menu));
+}
+
+class Builder
+{
+public:
+    explicit Builder(MainWindow& window)
+        : m_window(window)
+        , m_ribbon(new Ribbon(&window))
+    {
+    }
+
+    Ribbon* build()
+    {
+        action(windowListCommand)->setMenu(makeChangingMenu(m_ribbon, [&window = m_window](QMenu& menu) {
+            listWindows(window, menu);
+        }));
+        for (const Tab& tab : tabs())
+            add(tab);
+        return m_ribbon;
+    }
+
+private:
+    QAction* action(int command) { return m_window.commands().action(command); }
+
+    bool isThere(const Control& control)
+    {
+        return control.kind == Control::gallery ||
+               (control.kind != Control::separator && !action(control.command)->text().isEmpty());
+    }
+
+    void add(const Tab& tab)
+    {
+        RibbonPage* page = nullptr;
+        for (const Group& group : tab.groups) {
+            if (std::ranges::none_of(group.controls, [this](const Control& control) { return isThere(control); }))
+                continue;
+            if (!page)
+                page = m_ribbon->addTab(MainWindow::tr(tab.title));
+            QAction* const options = group.options ? action(group.options) : nullptr;
+            RibbonGroup* const added =
+                page->addGroup(MainWindow::tr(group.title), options && !options->text().isEmpty() ? options : nullptr);
+            for (const Control& control : group.controls)
+                add(*added, control);
+        }
+    }
+
+    void add(RibbonGroup& group, const Control& control)
+    {
+        if (control.kind == Control::separator)
+            return group.addSeparator();
+        if (!isThere(control))
+            return;
+        if (control.kind == Control::gallery)
+            return addDisplayGallery(m_window, group, control.command);
+        if (control.kind == Control::check)
+            return group.addCheckBox(action(control.command));
+        QMenu* const menu =
+            control.command == dockCommand
+                ? makeChangingMenu(&group, [&window = m_window](QMenu& menu) { listDockPlaces(window, menu); })
+                : makeMenu(m_window, control.menu, control.command, &group);
+        group.addButton(action(control.command), menu,
+                        control.kind == Control::large ? RibbonButton::large : RibbonButton::small);
+    }
+
+    MainWindow& m_window;
+    Ribbon* m_ribbon;
+};
+
+} // namespace
+
+Ribbon* makeRibbon(MainWindow& window)
+{
+    Ribbon* const ribbon = Builder(window).build();
+    auto* const file = new QMenu(ribbon);
+    file->addActions(actionsOf(window,
+                               {libraryCommand, openFileCommand, 0, printCommand, printSetupCommand,
+                                printPreviewCommand, 0, closeAllCommand, closeCommand, 0, preferencesCommand, 0,
+                                importCommand, 0, aboutProgramCommand, 0, exitCommand},
+                               file));
+    ribbon->setMenu(MainWindow::tr("File"), file);
+    ribbon->setQuickAccess(actionsOf(window, {libraryCommand, backCommand, forwardCommand}, ribbon));
+    ribbon->addCorner(new QuickFindBox);
+    QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
+                                                {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },
+                                                 .isChecked = [ribbon] { return ribbon->isFolded(); }},
+                                                Qt::CTRL | Qt::Key_F1);
+    fold->setIcon(icon(QStringLiteral("arrow-up"), QStringLiteral("arrow-down")));
+    ribbon->addCorner(fold);
+    ribbon->addCorner(window.commands().action(helpCommand),
+                      makeMenu(window, {helpCommand, helpIndexCommand, 0, aboutCommand}, helpCommand, ribbon));
+    return ribbon;
+}
+
+} // namespace lm

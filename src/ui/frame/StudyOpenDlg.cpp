@@ -1,0 +1,109 @@
+#include "frame/StudyOpenDlg.h"
+
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
+#include "kit/ReportTable.h"
+
+#include <QDateTime>
+#include <QFormLayout>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int helpTopic = 338;
+constexpr QSize pictureSize{320, 240};
+
+} // namespace
+
+std::vector<std::string> lm::studyViewEntries()
+{
+    return FindUserArchiveEntries(
+        MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), QStringLiteral("*.studyview")));
+}
+
+CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_names(new ReportTable({tr("Name")}))
+    , m_contents(new ReportTable({tr("Document")}))
+    , m_picture(new QLabel)
+    , m_time(new QLabel)
+    , m_remove(new QPushButton(tr("Remove")))
+{
+    setWindowTitle(tr("Open Study View"));
+    SetMainInstruction(tr("Select the study view to open"));
+    SetMainIcon(QStringLiteral("studyview-open"));
+    setHelpTopic(helpTopic);
+
+    m_names->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_contents->setSelectionMode(QAbstractItemView::NoSelection);
+    m_picture->setFixedSize(pictureSize);
+    m_picture->setFrameShape(QFrame::StyledPanel);
+    auto* const content = new QGridLayout;
+    content->addWidget(new QLabel(tr("Studyview name:")), 0, 0);
+    content->addWidget(m_names, 1, 0, 3, 1);
+    content->addWidget(m_remove, 4, 0, Qt::AlignLeft);
+    content->addWidget(m_picture, 1, 1);
+    content->addWidget(m_time, 2, 1);
+    content->addWidget(m_contents, 3, 1);
+    content->setColumnStretch(0, 1);
+    body()->addLayout(content);
+
+    m_open = addButton(tr("Open"), QDialog::Accepted);
+    addButton(tr("Cancel"), QDialog::Rejected);
+    connect(m_remove, &QPushButton::clicked, this, &CLMStudyOpenDlg::RemoveSelected);
+
+    FillStudyViewList();
+    connect(m_names->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CLMStudyOpenDlg::ShowSelection);
+    connect(m_names, &ReportTable::activated, this, &QDialog::accept);
+    m_names->setCurrentIndex(m_names->model()->index(0, 0));
+    ShowSelection();
+}
+
+void CLMStudyOpenDlg::FillStudyViewList()
+{
+    m_names->clear();
+    for (const std::string& entry : studyViewEntries()) {
+        CLMStudyView view(entry, {});
+        if (view.Load())
+            m_names->addRow({QString::fromStdString(view.m_name)}, QString::fromStdString(entry));
+    }
+}
+
+void CLMStudyOpenDlg::ShowSelection()
+{
+    const std::string entry = m_names->currentData().toString().toStdString();
+    m_view.reset();
+    if (!entry.empty())
+        m_view.emplace(entry, "").Load();
+    m_open->setEnabled(m_view.has_value());
+    m_remove->setEnabled(m_view.has_value());
+
+    m_contents->clear();
+    m_picture->clear();
+    m_time->clear();
+    if (!m_view)
+        return;
+    for (const CLMStudyViewEntry& document : m_view->m_documents)
+        m_contents->addRow({QString::fromStdString(document.m_strDesc)});
+    QPixmap picture = m_view->GetThumbnail();
+    picture.setDevicePixelRatio(1);
+    m_picture->setPixmap(picture);
+    if (const auto info = GetUserArchiveEntryInfo(entry))
+        m_time->setText(tr("Modification Date: %1")
+                            .arg(QLocale().toString(QDateTime::fromSecsSinceEpoch(info->time), QLocale::ShortFormat)));
+}
+
+void CLMStudyOpenDlg::RemoveSelected()
+{
+    if (!m_view)
+        return;
+    RemoveUserArchiveEntry(m_view->m_strEntryName);
+    RemoveUserArchiveEntry(m_view->m_strEntryName + ".layout");
+    FillStudyViewList();
+    ShowSelection();
+}

@@ -1,0 +1,79 @@
+#include "frame/StudySaveDlg.h"
+
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
+#include "frame/StudyOpenDlg.h"
+#include "kit/ReportTable.h"
+#include "kit/TaskDialog.h"
+#include "shell/MainWindow.h"
+
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRandomGenerator>
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int helpTopic = 339;
+
+std::string MakeNewFileName()
+{
+    for (quint32 number = QRandomGenerator::global()->bounded(0x8000);; ++number) {
+        const std::string name =
+            MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(),
+                                QStringLiteral("%1.studyview").arg(QString::number(number, 16).toUpper(), 8, u'0'));
+        if (!FindUserArchiveEntry(name))
+            return name;
+    }
+}
+
+bool StudyViewNameExists(const std::string& name)
+{
+    return std::ranges::any_of(studyViewEntries(), [&](const std::string& entry) {
+        CLMStudyView view(entry, {});
+        return view.Load() && view.m_name == name;
+    });
+}
+
+} // namespace
+
+CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
+    : CLMVistaDialog(&window)
+    , m_name(new QLineEdit(tr("New Studyview")))
+    , m_view(MakeNewFileName(), {})
+{
+    setWindowTitle(tr("Save studyview"));
+    SetMainInstruction(tr("Save the open windows as a study view"));
+    SetMainIcon(QStringLiteral("studyview-save"));
+    setHelpTopic(helpTopic);
+    m_view.Capture(window);
+
+    auto* const contents = new ReportTable({tr("Document")});
+    contents->setSelectionMode(QAbstractItemView::NoSelection);
+    for (const CLMStudyViewEntry& document : m_view.m_documents)
+        contents->addRow({QString::fromStdString(document.m_strDesc)});
+    form()->addRow(tr("New studyview &name:"), m_name);
+    form()->addRow(tr("Studyview contents:"), contents);
+
+    QPushButton* const save = addButton(tr("Save"), Accepted);
+    addButton(tr("Cancel"), Rejected);
+    connect(m_name, &QLineEdit::textChanged, save, [save](const QString& text) { save->setEnabled(!text.isEmpty()); });
+    m_name->selectAll();
+    m_name->setFocus();
+}
+
+void CLMStudySaveDlg::accept()
+{
+    m_view.m_name = m_name->text().toStdString();
+    const QString question = tr("StudyView with the name \"%1\" already exists\n"
+                                "Are you sure you want to save StudyView with the desired name?");
+    if (!StudyViewNameExists(m_view.m_name) ||
+        ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(m_name->text())) ==
+            idYes)
+        CLMVistaDialog::accept();
+}
