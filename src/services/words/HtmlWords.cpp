@@ -35,6 +35,18 @@ QStringView hiddenElement(QStringView tag)
     return isHidden ? QStringView(u"span") : QStringView();
 }
 
+/// Does a reader see the text before and behind the tag run together?
+bool isWithinLine(QStringView tag)
+{
+    static constexpr std::array<QStringView, 13> elements = {
+        u"a", u"abbr", u"b", u"big", u"cite", u"em", u"font", u"i", u"s", u"small", u"span", u"strong", u"u"};
+    const QStringView name = tagName(tag);
+    const auto end = std::find_if_not(name.begin(), name.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    return std::any_of(elements.begin(), elements.end(), [element = name.first(end - name.begin())](QStringView other) {
+        return element.compare(other, Qt::CaseInsensitive) == 0;
+    });
+}
+
 /// Length of the element that starts the text and shows nothing, up to behind its end tag; 0 when it shows something.
 qsizetype hiddenLength(QStringView text)
 {
@@ -139,7 +151,7 @@ QString HtmlToPlainText(QStringView html)
         const QStringView rest = html.sliced(at);
         if (rest[0] == u'<') {
             const qsizetype skipped = hiddenLength(rest);
-            if (!skipped && !IsInlineMarkupTag(tagName(rest)))
+            if (!skipped && !isWithinLine(rest))
                 text += u' ';
             at += skipped ? skipped : tagLength(rest);
         } else if (const lm::Entity entity = lm::entityAt(rest); entity.length) {

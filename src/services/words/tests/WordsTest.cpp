@@ -110,6 +110,9 @@ private slots:
         QTest::newRow("style and script")
             << "<style type=\"text/css\">p { }</style><script>if (a < b) c();</script><p>One</p>\r\n<p>t<i>w</i>o"
             << "One two";
+        QTest::newRow("lines and small capitals")
+            << "The L<small>ORD</small><br>is <SPAN class=\"x\">my</SPAN><blockquote>rock"
+            << "The LORD is my rock";
         QTest::newRow("entities") << "Law &amp; &#39;grace&#39;&nbsp;&mdash; &lt;ever&gt; & more"
                                   << "Law & 'grace' <ever> & more";
         QTest::newRow("capital with a mark") << "\u00C2ge"
