@@ -64,7 +64,7 @@ void CLMBookDoc::AddMarkCommands()
 void CLMBookDoc::ShowVerseMenu(std::int32_t key)
 {
     m_menuVerse = key;
-    ShowMenu([this](QMenu& menu) {
+    ShowMenu(QCursor::pos(), [this](QMenu& menu) {
         // In the text of the verse, a word may be what the reader wants to know more about.
         if (!m_view->GetHitInfo().m_word.isEmpty()) {
             BuildWordMenu(menu);

@@ -1,7 +1,8 @@
 #include "views/BookWindow.h"
 
+#include "core/GlobalObjects.h"
 #include "kit/Theme.h"
-#include "libraryui/TOCTree.h"
+#include "libraryui/UserBookTOCView.h"
 
 #include <QSplitter>
 #include <QToolBar>
@@ -11,7 +12,7 @@ using namespace lm;
 
 BookWindow::BookWindow(CLMBookCache& books)
     : m_view(new CLMView(books))
-    , m_contents(new CLMTOCTree)
+    , m_contents(new CLMUserBookTOCView)
     , m_toolBar(new QToolBar)
 {
     auto* const panes = new QSplitter;
@@ -56,8 +57,16 @@ void BookWindow::resizeEvent(QResizeEvent* event)
 void BookWindow::loadContents()
 {
     const CLMBookPtr& book = m_view->GetBook();
-    m_contents->LoadBook(book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString(),
-                         book ? book->GetStructure() : nullptr);
+    if (!book) {
+        m_contents->LoadBook({}, nullptr);
+        return;
+    }
+    const CLMBookInformation& information = *book->GetInformation();
+    if (CLMAnnotationStore* const notes = LM::CLMGlobalObjects::Get()->m_annotations.get())
+        m_contents->MarkNotes(*notes, information.GetBookId());
+    m_contents->SetSortChildren(information.GetCategory() == ebcUserBooks &&
+                                information.GetSyncType() == SyncType::Word);
+    m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 
 /// Contents that nobody sees wait until they are shown.

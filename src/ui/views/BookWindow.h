@@ -4,7 +4,6 @@
 #include "views/View.h"
 
 class CLMTOCTree;
-class QSplitter;
 class QToolBar;
 
 namespace lm
@@ -24,6 +23,7 @@ public:
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
+    // Notes have no pane here yet.
     void SetNotesVisible(bool) override {}
     bool IsNotesVisible() const override { return false; }
 

@@ -139,13 +139,12 @@ bool openOutside(const CLMLocation& location, const std::string& url)
     return true;
 }
 
-/// Whether another window of the same kind of book has come to the place.
+/// Whether another window has come to the place itself, not only to what is said about it.
 bool isShownBeside(const CLMDocBase* source, const CLMLocation& location)
 {
-    const auto* from = dynamic_cast<const CLMBookDoc*>(source);
     return std::ranges::any_of(MainWindow::get()->documents().all(), [&](const CLMDocBase* document) {
         const auto* book = dynamic_cast<const CLMBookDoc*>(document);
-        return book && from && book != from && book->GetBookType() == from->GetBookType() && book->IsAt(location);
+        return book && book != source && book->GetBookType() != ebcCommentaries && book->IsAt(location);
     });
 }
 

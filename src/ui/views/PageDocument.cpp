@@ -35,8 +35,8 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     AddPageCommands();
     AddWordCommands();
-    connect(page, &CLMHtmlView::contextMenuRequested, this, [this] {
-        ShowMenu([this](QMenu& menu) {
+    connect(page, &CLMHtmlView::contextMenuRequested, this, [this](const QPoint& position) {
+        ShowMenu(position, [this](QMenu& menu) {
             if (isOutsideAddress(m_page->GetHitInfo().m_link))
                 addCommands(menu, {openLinkCommand, 0});
             return BuildContextMenu(menu);
@@ -46,7 +46,7 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
 }
 
-void PageDocument::ShowMenu(const std::function<bool(QMenu&)>& build)
+void PageDocument::ShowMenu(const QPoint& position, const std::function<bool(QMenu&)>& build)
 {
     MainWindow* const window = MainWindow::get();
     window->documents().activate(this);
@@ -57,7 +57,7 @@ void PageDocument::ShowMenu(const std::function<bool(QMenu&)>& build)
         return;
     }
     RefreshCommands();
-    menu->popup(QCursor::pos());
+    menu->popup(position);
 }
 
 void PageDocument::RefreshCommands() const

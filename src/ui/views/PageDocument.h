@@ -20,8 +20,8 @@ protected:
     /// The page is the window itself or stands in it.
     PageDocument(QWidget* window, CLMHtmlView* page);
 
-    /// At the pointer. The commands in it are those of this document.
-    void ShowMenu(const std::function<bool(QMenu&)>& build);
+    /// The commands in it are those of this document. There is no menu when `build` answers false.
+    void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
     /// Commands to which the document answers go by what the reader does in it.
     void RefreshCommands() const;
 

@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
@@ -12,7 +13,9 @@
 #include "web/WebScheme.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QTest>
 
 namespace
@@ -138,6 +141,54 @@ private slots:
         QTRY_VERIFY(askPage(*again, "document.querySelector('.highlight') === null").toBool());
     }
 
+    void aBookmarkIsMadeChangedAndRemoved()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(4, 2));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 4"));
+
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 4:2");
+            dialog.findChild<QPlainTextEdit*>()->setPlainText("At the well");
+            dialog.accept();
+        });
+        m_program->commands().run(lm::addBookmarkCommand);
+        const CLMAnnotationStore& store = *LM::CLMGlobalObjects::Get()->m_annotations;
+        QTRY_COMPARE(store.FindBookmarks("At the well").size(), size_t(1));
+        QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 1);
+        picture(*m_program, "bookmark");
+
+        CLMView& view = *FindDocView<CLMView>(bible);
+        const std::int32_t id = view.GetBookmarks().front().id;
+        answerDialog([](QDialog& dialog) { dialog.reject(); });
+        QVERIFY(!view.DeleteBookmark(id));
+        answerDialog([](QDialog& dialog) { dialog.done(lm::idYes); });
+        QVERIFY(view.DeleteBookmark(id));
+        QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 0);
+    }
+
+    void theMenuFitsWhatIsUnderThePointer()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        m_program->commands().add(lm::searchForCommand, "Search for");
+        m_program->commands().add(lm::searchBibleCommand, "Search whole Bible");
+        QTRY_VERIFY(askPage(*bible, "external.SetHitInfo?.({word: 'loved'})").toBool());
+        QMenu ofWord;
+        QVERIFY(bible->BuildContextMenu(ofWord));
+        const QStringList word = captions(ofWord);
+        QCOMPARE(word.first(), "Search for \"loved\"");
+        QVERIFY(word.contains("Quick Define \"loved\""));
+        QVERIFY(word.contains("Bible View"));
+        QVERIFY(!word.contains("Morphological Information"));
+        QVERIFY(!word.contains("")); // commands that nobody answers are left out
+
+        askPage(*bible, "external.SetHitInfo({marker: true})");
+        QMenu ofVerse;
+        QVERIFY(bible->BuildContextMenu(ofVerse));
+        QVERIFY(captions(ofVerse).contains("Add Bookmark"));
+        QVERIFY(!captions(ofVerse).contains("Quick Define"));
+    }
+
     void fontsChangeInEveryWindowAtOnce()
     {
         CLMBookDoc* const behind = m_program->open(henry);
@@ -158,6 +209,27 @@ private slots:
     }
 
 private:
+    static constexpr const char* ribbons = "document.querySelectorAll('.bookmark').length";
+
+    /// The next dialog, while the program waits for it.
+    static void answerDialog(const std::function<void(QDialog&)>& answer)
+    {
+        QTimer::singleShot(200, qApp, [answer] {
+            auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            if (dialog)
+                answer(*dialog);
+            else
+                answerDialog(answer);
+        });
+    }
+    static QStringList captions(const QMenu& menu)
+    {
+        QStringList texts;
+        for (const QAction* const action : menu.actions())
+            if (!action->isSeparator() && action->isVisible())
+                texts += action->text();
+        return texts;
+    }
     static CLMLocationPtr verse(std::uint32_t chapter, std::uint32_t verse)
     {
         return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, chapter, verse)));

@@ -1,0 +1,135 @@
+#include "ReadingDesk.h"
+
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
+#include "views/Links.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QTest>
+
+Q_DECLARE_METATYPE(CLMLinkPolicy)
+
+/// What a link in a page does, as the user wishes.
+class LinksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { m_desk = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_desk.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+    }
+    void cleanup() { m_program.reset(); }
+
+    /// The books that are open, each with the section that it is at; the active one first.
+    void aClickLeadsWhereTheUserWants_data()
+    {
+        QTest::addColumn<QList<int>>("open"); // the last one has the link
+        QTest::addColumn<QByteArray>("link");
+        QTest::addColumn<CLMLinkPolicy>("policy"); // of verses
+        QTest::addColumn<QStringList>("places");
+        const CLMLinkPolicy usual = CLMSettings().m_VerseLinkPolicy;
+        CLMLinkPolicy inPlace = usual;
+        inPlace.m_bSyncCurrentBook = true;
+        CLMLinkPolicy onlyOthers = usual;
+        onlyOthers.m_bOpenDefaultBook = false;
+
+        QTest::newRow("verse, from a commentary: the Bible opens")
+            << QList<int>{henry} << verse(4, 2) << usual << QStringList{"King James: John 4:2", "Henry: Henry"};
+        QTest::newRow("verse, from a commentary beside a Bible")
+            << QList<int>{webster, henry} << verse(4, 2) << onlyOthers
+            << QStringList{"Henry: Henry", "Webster: John 4:2"};
+        QTest::newRow("verse, from the only Bible")
+            << QList<int>{webster} << verse(4, 2) << usual << QStringList{"Webster: John 4:2"};
+        QTest::newRow("verse, from one of two Bibles") << QList<int>{kingJames, webster} << verse(4, 2) << usual
+                                                       << QStringList{"Webster: Webster", "King James: John 4:2"};
+        QTest::newRow("verse, in the same window") << QList<int>{kingJames, webster} << verse(4, 2) << inPlace
+                                                   << QStringList{"Webster: John 4:2", "King James: John 4:2"};
+        QTest::newRow("Strong's number") << QList<int>{kingJames} << QByteArray("linktostrongs:data//G25;vhid//1;")
+                                         << usual << QStringList{"Strong: G25", "King James: King James"};
+        QTest::newRow("section of this book")
+            << QList<int>{henry} << section(henry, 2) << usual << QStringList{"Henry: John 4"};
+        QTest::newRow("section of another book")
+            << QList<int>{henry} << section(easton, 2) << usual << QStringList{"Easton: Love", "Henry: Henry"};
+    }
+    void aClickLeadsWhereTheUserWants()
+    {
+        QFETCH(QList<int>, open);
+        QFETCH(QByteArray, link);
+        QFETCH(CLMLinkPolicy, policy);
+        QFETCH(QStringList, places);
+        CLMSettings::Instance()->m_VerseLinkPolicy = policy;
+        for (const int book : open)
+            m_program->open(lm::BookId(book));
+        emit FindDocView<CLMView>(GetActiveDocument())->linkClicked(link);
+
+        QStringList found{placeOf(GetActiveDocument())};
+        for (CLMDocBase* const document : m_program->documents().all())
+            if (document != GetActiveDocument())
+                found += placeOf(document);
+        QCOMPARE(found, places);
+    }
+
+    void aRestingPointerShowsWhatIsThere()
+    {
+        CLMBookDoc* const commentary = m_program->open(henry);
+        commentary->ShowLocation(CreateLocationFromUrl(section(henry, 1).toStdString()));
+        QTRY_VERIFY(pageText(*commentary).contains("On chapter 3"));
+        const QString enter = "document.querySelector('#BookView a[href]')"
+                              ".dispatchEvent(new MouseEvent('mouseover', {bubbles: true}))";
+        askPage(*commentary, enter);
+        QTRY_VERIFY(!m_program->shown.empty());
+        const auto place =
+            CreateLocationFromUrl(QString::fromStdString(m_program->shown).section(' ', 1).toStdString());
+        QCOMPARE(dynamic_cast<const CLMBookLocation&>(*place).GetReference()->GetRange().start, BCV(43, 4, 2, "ZID"));
+
+        m_program->shown.clear();
+        CLMSettings::Instance()->m_VerseLinkPolicy.m_bHoverInformationWindow = false;
+        emit FindDocView<CLMView>(commentary)->linkRested(verse(4, 2));
+        QCOMPARE(m_program->shown, "");
+    }
+
+    void pagesWithoutABookFollowOnlyWhatTheBrowserCan()
+    {
+        QVERIFY(OpenUrl("JavaScript:history.back()"));
+        CLMSettings::Instance()->m_useexternalbrowser = false;
+        QVERIFY(OpenUrl("https://example.org/"));
+        QVERIFY(!OpenUrl(verse(3, 16).toStdString()));
+        QCOMPARE(placeOf(GetActiveDocument()), "King James: John 3:16");
+    }
+
+private:
+    static QByteArray verse(std::uint32_t chapter, std::uint32_t verse)
+    {
+        const BCV place(43, chapter, verse, "KJV");
+        return QByteArray::fromStdString(MakeBcvUrl(lm::BookId(), {place, place}, {}));
+    }
+    static QByteArray section(lm::BookId book, int key)
+    {
+        return QByteArray::fromStdString(MakeBookUrl(book, key, "x"));
+    }
+    static QString placeOf(const CLMDocBase* document)
+    {
+        const CLMView& view = *FindDocView<CLMView>(document);
+        return QString::fromStdString(view.GetBook()->GetInformation()->GetTitle()) + ": " + view.GetSectionTitle();
+    }
+
+    std::unique_ptr<ReadingDesk> m_desk;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    LinksTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "LinksTest.moc"
