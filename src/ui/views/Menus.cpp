@@ -83,16 +83,18 @@ void addWordCommands(QMenu& menu, const CLMHtmlView& page, CommandList commands)
         if (action->text().isEmpty())
             continue;
         const QString text = wordCaption(page, command);
-        QAction* item = nullptr;
         if (command == webDefineCommand) {
             QMenu* const providers = menu.addMenu(action->icon(), text);
             addProviders(*providers, CLMSettings::Instance()->m_webdefine.m_dictionaries, page, word);
-            item = providers->menuAction();
-        } else {
-            item = menu.addAction(action->icon(), text);
-            QObject::connect(item, &QAction::triggered, action, &QAction::trigger);
+            providers->setEnabled(providers->isEnabled() && !page.GetHitInfo().m_word.isEmpty());
+            continue;
         }
-        item->setEnabled(item->isEnabled() && !page.GetHitInfo().m_word.isEmpty());
+        QAction* const item = menu.addAction(action->icon(), text);
+        QObject::connect(item, &QAction::triggered, action, &QAction::trigger);
+        // Its rule is asked again while the menu opens.
+        const auto update = [item, action] { item->setEnabled(action->isEnabled()); };
+        QObject::connect(action, &QAction::changed, item, update);
+        update();
     }
 }
 

@@ -84,7 +84,9 @@ void CLMView::GoToSection(std::int32_t key)
 {
     if (!m_book)
         return;
-    if (m_way.empty() || m_way[m_placeInWay] != key) {
+    if (m_isWanted && !m_way.empty()) {
+        m_way[m_placeInWay] = key; // nobody saw the section before
+    } else if (m_way.empty() || m_way[m_placeInWay] != key) {
         m_way.resize(m_way.empty() ? 0 : m_placeInWay + 1);
         m_way.push_back(key);
         m_placeInWay = m_way.size() - 1;

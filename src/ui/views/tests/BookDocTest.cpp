@@ -78,12 +78,14 @@ private slots:
     {
         CLMBookDoc* const other = m_program->open(webster);
         CLMBookDoc* const bible = m_program->open(kingJames);
-        QVERIFY(QuickFind("John 3:16"));
-        QVERIFY(QuickFind("John 4:2"));
+        for (const char* chapter : {"3", "4"}) {
+            QVERIFY(QuickFind(QString("John %1:2").arg(chapter)));
+            QTRY_VERIFY(pageText(*bible).contains(QString("Chapter ") + chapter));
+        }
         lm::Commands& commands = m_program->commands();
         commands.run(lm::backCommand);
-        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
-        QCOMPARE(other->GetTitle(), "WBS - Jn 3:16");
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:2");
+        QCOMPARE(other->GetTitle(), "WBS - Jn 3:2");
         commands.run(lm::forwardCommand);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
         commands.run(lm::forwardCommand);
