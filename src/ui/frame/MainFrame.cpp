@@ -18,7 +18,6 @@
 #include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
 #include "shell/OpenDocument.h"
-#include "shell/StudyView.h"
 #include "shell/UIEvents.h"
 #include "views/View.h"
 #include "views/Views.h"
@@ -67,7 +66,7 @@ LM::CLMGlobalObjects& services()
 CMainFrame::CMainFrame()
     : MainWindow(*services().m_syncObject)
 {
-    setWindowTitle(CLMVersion::GetTitle());
+    showTitle();
     setWindowIcon(icon(QStringLiteral("lanternist")));
     if (!CLMWindowPos(this).Restore(placeName))
         resize(firstSize.boundedTo(screen()->availableSize()));
@@ -76,15 +75,7 @@ CMainFrame::CMainFrame()
     // A page takes longest, so the first one is on its way before the window is built around it.
     restoreWorkspace();
     addRibbon();
-
-    m_saveTimer.setSingleShot(true);
-    m_saveTimer.setInterval(saveInterval);
-    connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
-    // They are asked again whenever a window, a pane or the passage changes.
-    connect(&commands(), &Commands::updated, this, [this] {
-        if (!m_saveTimer.isActive())
-            m_saveTimer.start();
-    });
+    followChanges();
 }
 
 CMainFrame::~CMainFrame()
@@ -120,9 +111,8 @@ void CMainFrame::addRooms()
 
 void CMainFrame::restoreWorkspace()
 {
-    CLMStudyView last;
-    if (last.Load()) {
-        last.Apply(*this);
+    if (m_workspace.Load()) {
+        m_workspace.Apply(*this);
     } else {
         if (CLMDocBase* const bible = OpenDefaultBook(ebcBibles))
             bible->OnSync(firstVerse(), true);
@@ -132,11 +122,27 @@ void CMainFrame::restoreWorkspace()
         view->Open(view->GetAddress());
 }
 
-void CMainFrame::saveWorkspace()
+void CMainFrame::followChanges()
 {
-    CLMStudyView view;
-    view.Capture(*this);
-    view.Save();
+    m_saveTimer.setSingleShot(true);
+    m_saveTimer.setInterval(saveInterval);
+    connect(&m_saveTimer, &QTimer::timeout, this, [this] {
+        m_workspace.Capture(*this);
+        m_workspace.Save();
+    });
+    // The rules of commands are asked again whenever a window, a pane or the passage changes.
+    connect(&commands(), &Commands::updated, this, [this] {
+        showTitle();
+        if (!m_saveTimer.isActive())
+            m_saveTimer.start();
+    });
+}
+
+void CMainFrame::showTitle()
+{
+    const CLMDocBase* const document = documents().active();
+    const QString program = CLMVersion::GetTitle();
+    setWindowTitle(document ? QStringLiteral("%1 – %2").arg(document->GetTitle(), program) : program);
 }
 
 void CMainFrame::addRibbon()
@@ -171,8 +177,12 @@ void CMainFrame::closeEvent(QCloseEvent* event)
 {
     if (!documents().canCloseAll())
         return event->ignore();
-    // The documents end with the window.
-    saveWorkspace();
+    // What shows up beside the pointer is none of the user's panes.
+    if (isInformationPopup())
+        showPane(informationPane, false);
+    m_workspace.Capture(*this);
+    m_workspace.CaptureThumbnail(*this);
+    m_workspace.Save();
     CLMWindowPos(this).Save(placeName);
     MainWindow::closeEvent(event);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/MainWindow.h"
+#include "shell/StudyView.h"
 
 #include <QTimer>
 
@@ -30,7 +31,8 @@ protected:
 private:
     void addRooms();
     void restoreWorkspace();
-    void saveWorkspace();
+    void followChanges();
+    void showTitle();
     void addRibbon();
     void saveCommandBars() const;
 
@@ -40,6 +42,7 @@ private:
     void hideLeftInformation();
 
     lm::Ribbon* m_ribbon = nullptr;
+    CLMStudyView m_workspace; ///< as it comes back at the next start
     QTimer m_saveTimer;
     QTimer m_leaveTimer;
 };

@@ -1,5 +1,6 @@
 #include "frame/QuickFindBox.h"
 
+#include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
@@ -12,13 +13,18 @@ namespace lm
 
 constexpr int boxWidth = 220;
 
-QuickFindBox::QuickFindBox(QWidget* parent)
-    : QComboBox(parent)
+QuickFindBox::QuickFindBox(Commands& commands)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
     setFixedWidth(boxWidth);
     lineEdit()->setPlaceholderText(tr("Go to: John 3:16"));
+    const QAction* const command = commands.add(quickFindCommand, tr("Find reference"), {[this] {
+                                                    lineEdit()->selectAll();
+                                                    setFocus();
+                                                }},
+                                                Qt::CTRL | Qt::Key_L);
+    setToolTip(command->toolTip());
     QAction* const go = lineEdit()->addAction(icon(QStringLiteral("search")), QLineEdit::TrailingPosition);
     go->setToolTip(tr("Find reference"));
     connect(go, &QAction::triggered, this, &QuickFindBox::find);

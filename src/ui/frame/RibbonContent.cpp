@@ -298,7 +298,7 @@ Ribbon* makeRibbon(MainWindow& window)
                                file));
     ribbon->setMenu(MainWindow::tr("File"), file);
     ribbon->setQuickAccess(actionsOf(window, {libraryCommand, backCommand, forwardCommand}, ribbon));
-    ribbon->addCorner(new QuickFindBox);
+    ribbon->addCorner(new QuickFindBox(window.commands()));
     QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
                                                 {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },
                                                  .isChecked = [ribbon] { return ribbon->isFolded(); }},

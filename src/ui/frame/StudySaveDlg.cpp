@@ -52,6 +52,7 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     SetMainIcon(QStringLiteral("studyview-save"));
     setHelpTopic(helpTopic);
     m_view.Capture(window);
+    m_view.CaptureThumbnail(window);
 
     auto* const contents = new ReportTable({tr("Document")});
     contents->setSelectionMode(QAbstractItemView::NoSelection);

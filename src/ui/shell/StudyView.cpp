@@ -141,7 +141,7 @@ try {
     return false;
 }
 
-void CLMStudyView::Capture(lm::MainWindow& window)
+void CLMStudyView::Capture(const lm::MainWindow& window)
 {
     m_documents.clear();
     for (const CLMDocBase* const document : window.documents().all())
@@ -150,7 +150,10 @@ void CLMStudyView::Capture(lm::MainWindow& window)
     m_horizsplit = window.tabs().IsHorizSplit();
     m_wspaceheights = window.tabs().GetWorkspaceSizes();
     m_layout = window.SaveDockingLayout();
+}
 
+void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)
+{
     QByteArray picture;
     QBuffer buffer(&picture);
     window.grab().scaled(thumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).save(&buffer, "JPG");

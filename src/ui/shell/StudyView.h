@@ -26,7 +26,9 @@ public:
     /// True when all of it was stored.
     bool Save() const;
 
-    void Capture(lm::MainWindow& window);
+    /// All but the picture, which takes a moment.
+    void Capture(const lm::MainWindow& window);
+    void CaptureThumbnail(lm::MainWindow& window);
     /// Closes all documents and opens those of the study view; what can't be opened any more is left out. False when
     /// the user keeps a document open, and then everything stays.
     bool Apply(lm::MainWindow& window) const;

@@ -1,7 +1,10 @@
 #include "shell/TabGroup.h"
 
+#include "kit/Theme.h"
+
 #include <QContextMenuEvent>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QStyle>
 
 using namespace lm;
@@ -64,4 +67,14 @@ void TabGroup::contextMenuEvent(QContextMenuEvent* event)
     const QPoint position = tabBar()->mapFromGlobal(event->globalPos());
     if (position.y() < tabBar()->height())
         emit menuRequested(widget(tabBar()->tabAt(position)), event->globalPos());
+}
+
+void TabGroup::paintEvent(QPaintEvent* event)
+{
+    QTabWidget::paintEvent(event);
+    if (count())
+        return;
+    QPainter painter(this);
+    painter.setPen(colors().dim);
+    painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, tr("Open a book from the library to read it here."));
 }

@@ -82,9 +82,12 @@ void addBookViews(MainWindow& window)
     addDisplayCommands(window.commands(), format.GetLayoutOptions(), &CLMSettings::m_bookbibleview);
 
     window.documents().add(
-        {.type = dtBook, .title = QObject::tr("Book"), .icon = icon("book"), .severalWindows = true, .create = [] {
-             return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache);
-         }});
+        {.type = dtBook,
+         .title = QObject::tr("Book"),
+         .icon = icon("book"),
+         .severalWindows = true,
+         .create = [] { return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); },
+         .fileFilter = QObject::tr("Books (*.zid *.udf)")});
 }
 
 } // namespace lm

@@ -276,6 +276,7 @@ private slots:
             picture(program, "before");
             CLMStudyView view;
             view.Capture(program);
+            view.CaptureThumbnail(program);
             QVERIFY(view.Save());
         }
         CLMSettings::Instance()->m_globalsyncmode = 2;
