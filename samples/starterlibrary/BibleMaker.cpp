@@ -4,6 +4,8 @@
 #include "starterlibrary/TagReader.h"
 #include "starterlibrary/VerseModule.h"
 
+#include <QRegularExpression>
+
 namespace lm
 {
 
@@ -29,6 +31,20 @@ QString withoutLeftovers(QString text)
     return text.remove(u'¶');
 }
 
+/// One source has lost the blanks around words that the translators added: "Abram[de allí]". But a pronoun belongs to
+/// the verb before it: "sáca[lo]".
+QByteArray withLostBlanks(QByteArrayView passage)
+{
+    static const QRegularExpression before("</w>(?=<transChange[^>]*>(?!(?:l[oae]s?|me|te|n?os)</transChange>[^<]))");
+    static const QRegularExpression behind("</transChange>(?=<w )");
+    return QString::fromUtf8(passage).replace(before, "</w> ").replace(behind, "</transChange> ").toUtf8();
+}
+
+bool isInWord(QChar letter)
+{
+    return letter.isLetter() || letter == u'\'' || letter == u'\u2019';
+}
+
 class BibleMaker
 {
 public:
@@ -51,6 +67,7 @@ public:
                     addPassage(addition);
             addPassage(passage);
         }
+        addStrongsNumbers();
         addNotes();
         return std::move(m_book);
     }
@@ -80,6 +97,7 @@ private:
     void addText(const QString& text);
     void addHeading(const QString& text, const ZidFont& font, const ZidParagraph& paragraph);
     void write(const QString& text, const ZidFont& font, const ZidParagraph& paragraph);
+    void readStrongsNumbers();
     void addStrongsNumbers();
     void addNote();
     void addNotes();
@@ -105,7 +123,8 @@ private:
     bool m_paragraphAwaited = false;
     bool m_added = false;
     bool m_jesus = false;
-    QByteArray m_numbers; ///< of the word that is being read
+    QByteArray m_numbers;         ///< of the word that is being read
+    QByteArrayList m_readNumbers; ///< those that follow when the word is whole
     bool m_wordWritten = false;
     QString m_note;
     bool m_afterNote = false;
@@ -153,7 +172,8 @@ void BibleMaker::addPassage(const VerseModule::Passage& passage)
     m_paragraphAwaited |= passage.verse == 1;
     m_added = m_jesus = false;
 
-    TagReader reader(passage.text);
+    const QByteArray text = withLostBlanks(passage.text);
+    TagReader reader(text);
     while (reader.next()) {
         if (reader.isText())
             addText(reader.text());
@@ -205,6 +225,7 @@ void BibleMaker::beginVerse()
 
 void BibleMaker::beginNode(ZidWriter::Node node)
 {
+    addStrongsNumbers();
     node.sync = m_place;
     m_book.beginNode(node);
 }
@@ -230,7 +251,7 @@ void BibleMaker::readMark(const TagReader& mark)
         m_numbers = mark.attribute("lemma").toByteArray();
         m_wordWritten = false;
     } else if (name == "/w") {
-        addStrongsNumbers();
+        readStrongsNumbers();
     } else if (name == "transChange" || name == "/transChange") {
         m_added = name == "transChange";
     } else if (name == "q" || name == "/q") {
@@ -294,9 +315,9 @@ void BibleMaker::addText(const QString& source)
     const bool blank = text.trimmed().isEmpty();
     if (m_part == Part::Note) {
         m_note += text;
-    } else if (m_part == Part::Title && !blank) {
+    } else if (m_part == Part::Title) {
         write(text, m_titleFont, m_titleParagraph);
-        m_wordWritten = true;
+        m_wordWritten |= !blank;
     } else if (m_part == Part::Text) {
         if (m_verseAwaited && !blank)
             beginVerse();
@@ -318,6 +339,15 @@ void BibleMaker::addHeading(const QString& text, const ZidFont& font, const ZidP
 
 void BibleMaker::write(const QString& text, const ZidFont& font, const ZidParagraph& paragraph)
 {
+    if (!m_readNumbers.isEmpty()) {
+        // The mark of a word may end within it: "afrai" and "d".
+        const auto end = m_paragraphAwaited ? text.begin() : std::find_if_not(text.begin(), text.end(), isInWord);
+        if (end != text.end()) {
+            m_book.text(text.first(end - text.begin()));
+            addStrongsNumbers();
+            return write(text.sliced(end - text.begin()), font, paragraph);
+        }
+    }
     if (!text.trimmed().isEmpty() && std::exchange(m_paragraphAwaited, false))
         m_book.newParagraph();
     m_book.setStyle(m_book.style(font, paragraph));
@@ -325,15 +355,21 @@ void BibleMaker::write(const QString& text, const ZidFont& font, const ZidParagr
 }
 
 /// "strong:H0430 strong:H0776" becomes H430 and H776.
-void BibleMaker::addStrongsNumbers()
+void BibleMaker::readStrongsNumbers()
 {
     if (!m_edition.strongsNumbers || !m_wordWritten || m_part == Part::Note)
         return;
     for (const QByteArray& lemma : m_numbers.split(' ')) {
         if (const int number = lemma.mid(8).toInt(); lemma.startsWith("strong:") && number > 0)
-            m_book.strongsNumber(lemma[7] + QByteArray::number(number));
+            m_readNumbers += lemma[7] + QByteArray::number(number);
     }
     m_numbers.clear();
+}
+
+void BibleMaker::addStrongsNumbers()
+{
+    for (const QByteArray& number : std::exchange(m_readNumbers, {}))
+        m_book.strongsNumber(number);
 }
 
 /// A footnote is an entry of the glossary, one a verse; an asterisk in the text leads there.
@@ -349,8 +385,9 @@ void BibleMaker::addNote()
     m_notes.back().texts += text;
     if (m_afterNote)
         return; // several notes at one place share the asterisk
+    addStrongsNumbers();
     m_book.beginLink(ZidWriter::Link::Glossary, '[' + placeName().toUtf8() + ']');
-    write("*", {}, m_paragraph);
+    write("*", {.raised = true}, m_paragraph);
     m_book.endLink();
     m_afterNote = true;
 }

@@ -439,7 +439,7 @@ void ZidWriter::Packer::packStyles()
         require(font.face.size() < 66, "the name of a font is too long");
         heap += font.face.leftJustified(66, '\0');
         append16(heap, font.halfPoints);
-        append32(heap, (font.bold ? 1u : 0u) | (font.italic ? 2u : 0u));
+        append32(heap, (font.bold ? 1u : 0u) | (font.italic ? 2u : 0u) | (font.raised ? 32u : 0u));
         append16(heap, colour);
         append16(heap, colour);
     }

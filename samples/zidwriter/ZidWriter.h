@@ -23,6 +23,7 @@ struct ZidFont {
     int halfPoints = 24;
     bool bold = false;
     bool italic = false;
+    bool raised = false;
     std::uint32_t colour = 0x000000; ///< red, green, blue
     bool operator==(const ZidFont&) const = default;
 };

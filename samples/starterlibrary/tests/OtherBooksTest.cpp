@@ -111,13 +111,22 @@ void OtherBooksTest::saysWhatItsSourceSays_data()
                            << "<1>Abaddon \n<2>The angel of the bottomless pit [[84,9,11]|Re 9:11 ]";
     QTest::newRow("poetry in lines") << "web"
                                      << "19:3:1"
-                                     << "have increased! \n<7>Many are those";
+                                     << "have increased! \n<8>Many are those";
     QTest::newRow("a word behind a footnote") << "web"
                                               << "1:1:1"
-                                              << "God[[Genesis 1:1]|* ] created";
+                                              << "God[[Genesis 1:1]|<6>* ] <2>created";
     QTest::newRow("a book hidden in another's heading") << "web"
                                                         << "48:1:0"
                                                         << "A man lived in Babylon, and his name was Joakim.";
+    QTest::newRow("the title of a psalm") << "kjv"
+                                          << "19:3:0"
+                                          << "when he fled{H1272} from{H6440} Absalom{H53} his son{H1121}.";
+    QTest::newRow("blanks that the source has lost") << "rv1909"
+                                                     << "Génesis 12:9"
+                                                     << "Abram{H87} <5>de allí <2>, caminando";
+    QTest::newRow("a pronoun at its verb") << "rv1909"
+                                           << "Génesis 19:12"
+                                           << "sáca <5>lo{H3318} <2>de{H4480}";
     QTest::newRow("Spanish") << "rv1909"
                              << "Génesis 1:1"
                              << "EN el principio{H7225} crió{H1254} Dios{H430}";

@@ -363,8 +363,15 @@ void PageWriter::open(Tag tag, const QByteArray& start, const char* end)
 
 void PageWriter::closeLast()
 {
-    m_out += m_open.back().end;
+    const auto [tag, end, node] = m_open.back();
     m_open.pop_back();
+    // The space behind a word is no part of its link, nor of a raised sign that a copy leaves out.
+    if (tag >= Case && m_space >= 0 && m_space == m_out.size() - 1) {
+        m_out.insert(m_space, end);
+        m_space = m_out.size() - 1;
+    } else {
+        m_out += end;
+    }
 }
 
 bool PageWriter::isOpen(Tag tag) const

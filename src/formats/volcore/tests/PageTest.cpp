@@ -133,8 +133,8 @@ void PageTest::writesTheBody_data()
     row("Strong's number", "<p>God^<linkToStrongs:data//H430;vhid//7;/>H430</a> said </p>",
         [](SmallBook& b) { b.words("God").mark(Kind::Join).words("H430", Kind::Strongs).words("said"); });
     row("Strong's number in a link",
-        "<p><linkToBook:data//x;vhid//7;/>God </a>^<linkToStrongs:data//H430;vhid//7;/>H430</a> "
-        "<linkToBook:data//x;vhid//7;/>said </a></p>",
+        "<p><linkToBook:data//x;vhid//7;/>God</a> ^<linkToStrongs:data//H430;vhid//7;/>H430</a> "
+        "<linkToBook:data//x;vhid//7;/>said</a> </p>",
         [](SmallBook& b) {
             b.link(2, "x").words("God").words("H430", Kind::Strongs).words("said").mark(Kind::LinkEnd);
         });
@@ -226,8 +226,8 @@ void PageTest::keepsStylesAfterSmallCapitals()
     QString html = page(book);
     html.replace(QRegularExpression("font-size[^>]*font-style:(\\w+)[^>']*"), "\\1");
     html.remove(QRegularExpression("^.*?</a>|<span class[^>]*>"));
-    QCOMPARE(html.left(html.indexOf("my")), "LORD </span></span><span style='italic'>is </span><span style='normal'>"
-                                            "<span style='font-variant: small-caps'>GOD </span>");
+    QCOMPARE(html.left(html.indexOf("my")), "LORD</span> </span><span style='italic'>is </span><span style='normal'>"
+                                            "<span style='font-variant: small-caps'>GOD</span> ");
 }
 
 void PageTest::separatesVersesOnWish()
