@@ -270,6 +270,8 @@ void UserBookTest::searchesHeedCaseAccentsAndLanguages_data()
     using Kind = CLMSearchTerm::Kind;
     QTest::newRow("any case") << "GRACE" << Kind::Word << false << false << 2;
     QTest::newRow("this case") << "Grace" << Kind::Word << true << false << 1;
+    QTest::newRow("pattern") << "*A?E" << Kind::Word << false << false << 3;
+    QTest::newRow("pattern in this case") << "Gr*" << Kind::Word << true << false << 1;
     QTest::newRow("any accents") << "cafe" << Kind::Word << false << false << 1;
     QTest::newRow("these accents") << "cafe" << Kind::Word << false << true << 0;
     QTest::newRow("Greek") << QStringLiteral("λογος") << Kind::GreekWord << false << false << 1;
@@ -292,7 +294,7 @@ void UserBookTest::searchesHeedCaseAccentsAndLanguages()
     params.caseSensitive = caseSensitive;
     params.diacritics = diacritics;
     finder->SetParams(params);
-    QCOMPARE(int(finder->FindWord(word, kind).words.size()), words);
+    QCOMPARE(int(finder->FindWordPattern(word, kind).words.size()), words);
 }
 
 void UserBookTest::passagesAreFoundByTheirLinks()

@@ -462,7 +462,15 @@ PositionTable CLMUserBookManager::FindWord(const QString& word) const
 
         PositionTable hits;
         sqlite3_statement statement(m_database, "select SECTIONID, POSITION from SEARCHTABLE where WORDID = ?");
-        for (const int id : m_words.values(lm::wordKey(word, {}))) {
+        const QString key = lm::wordKey(word, {});
+        QList<int> ids = m_words.values(key);
+        if (key.contains(u'*') || key.contains(u'?')) {
+            for (auto known = m_words.cbegin(); known != m_words.cend(); ++known) {
+                if (MatchWildcard(key, known.key(), true))
+                    ids.append(known.value());
+            }
+        }
+        for (const int id : ids) {
             for (sqlite3_cursor rows = statement.bind_all(id).execute_reader(); rows.read();)
                 hits.push_back({rows.get_int(0), rows.get_int(1)});
         }

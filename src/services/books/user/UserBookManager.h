@@ -79,7 +79,7 @@ public:
     /// The day in this year; invalid when there is none.
     QDate GetDateSync(std::int32_t key) const;
 
-    /// Where the book has the word, in any letter case and with any accents.
+    /// Where the book has the word, in any letter case and with any accents. It may be a pattern.
     PositionTable FindWord(const QString& word) const;
 
 private:

@@ -9,7 +9,7 @@ namespace LMUserBook
 class CLMUserBookManager;
 }
 
-/// Finds words in a user book. A pattern finds nothing there.
+/// Finds words in a user book.
 class CLMSearchWordFinderDatabase : public CLMSearchWordFinder
 {
 public:
@@ -18,7 +18,10 @@ public:
 
     std::int32_t GetSectionCount() const override;
     WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
-    WordHits FindWordPattern(const QString&, CLMSearchTerm::Kind) override { return {}; }
+    WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) override
+    {
+        return FindWord(pattern, kind);
+    }
     SectionList FindInTitles(const QString& word) override;
 
 private:
