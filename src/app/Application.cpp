@@ -5,6 +5,7 @@
 #include "app/FirstRun.h"
 #include "app/SingleInstance.h"
 #include "app/Stores.h"
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
@@ -115,8 +116,10 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
         LMVolinstall::CLMVolinstall installer(*objects.m_library, *objects.m_bookFactory,
                                               objects.m_paths.GetBooksFolder());
         const LMVolinstall::Installed installed = installer.InstallBook(argument);
-        for (const LMLibrary::_sBook& book : installed.books)
+        for (const LMLibrary::_sBook& book : installed.books) {
+            objects.m_bookCache->Forget(lm::BookId(book.BOOKID));
             emit objects.m_events->bookAdded(lm::BookId(book.BOOKID), book.PARENTID);
+        }
         m_notices.tell(installed.problems.join(u'\n'));
     }
     CreateMainWindow(address);

@@ -66,6 +66,15 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     return book;
 }
 
+void CLMBookCache::Forget(lm::BookId id)
+{
+    const std::lock_guard lock(m_mutex);
+    std::erase_if(m_books, [id](const Entry& entry) {
+        const _EBookCategory category = entry.book->GetInformation()->GetCategory();
+        return entry.id == id && category != ebcUserBooks && category != ebcParallelBooks;
+    });
+}
+
 CLMBookPtr CLMBookCache::OpenDefault(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
 {
     const LMLibrary::BookPtr book = m_library ? find(*m_library) : nullptr;

@@ -11,7 +11,7 @@ struct _sBook;
 } // namespace LMLibrary
 
 /// The opened books of the program. All windows, pages and searches share one object for a book; it stays open until
-/// the program ends. Any thread may ask.
+/// the program ends, or its file is replaced. Any thread may ask.
 class CLMBookCache
 {
 public:
@@ -26,6 +26,10 @@ public:
     /// for the user, unless the library simply has no such book.
     CLMBookPtr GetBook(lm::BookId id, std::string* reason = nullptr);
     CLMBookPtr OpenBook(const CLMLibraryLocation& location, std::string* reason = nullptr);
+
+    /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
+    /// replaced, and stay.
+    void Forget(lm::BookId id);
 
     // The books of DefaultBooks.h; null when the library has none. Window thread only.
     CLMBookPtr GetDefaultBible();

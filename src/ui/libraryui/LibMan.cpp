@@ -1,5 +1,6 @@
 #include "libraryui/LibMan.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
@@ -325,6 +326,8 @@ void CLMLibMan::rescan()
 
 void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
 {
+    for (const LMLibrary::_sBook& book : installed.books)
+        m_services.m_bookCache->Forget(BookId(book.BOOKID));
     if (!installed.books.empty())
         emit m_services.m_events->libraryChanged();
     if (!installed.problems.isEmpty())

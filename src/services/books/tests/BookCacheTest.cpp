@@ -116,6 +116,17 @@ private slots:
         QVERIFY(m_cache->GetBook(lm::BookId(3)));
     }
 
+    void aReplacedBookIsReadAnew()
+    {
+        const auto book = m_cache->GetBook(lm::BookId(1));
+        const auto other = m_cache->GetBook(lm::BookId(2));
+        m_cache->Forget(lm::BookId(1));
+        const auto again = m_cache->GetBook(lm::BookId(1));
+        QVERIFY(again && again != book);
+        QCOMPARE(m_cache->GetBook(lm::BookId(1)), again);
+        QCOMPARE(m_cache->GetBook(lm::BookId(2)), other);
+    }
+
     void aBookThatTheLibraryLacksIsNull()
     {
         QVERIFY(!m_cache->GetBook(lm::BookId(0)));
