@@ -351,6 +351,7 @@ void UserBookTest::theTreeIsRearranged()
     const std::int32_t grace = add(QStringLiteral("grace"));
     const std::int32_t glory = add(QStringLiteral("glory"));
     const std::int32_t section = tree->AddItem(grace, QStringLiteral("Text"));
+    QCOMPARE(tree->FindKey(Reference(QStringLiteral("Glory")), true), glory);
 
     QVERIFY(tree->MoveSection(section, glory));
     QCOMPARE(tree->GetChildKeys(grace).size(), 0u);

@@ -402,7 +402,8 @@ bool CLMUserBookManager::DeleteWordSync(std::int32_t key)
 
 std::int32_t CLMUserBookManager::FindWordSyncKey(const QString& word) const
 {
-    return ReadKey("select SECTIONID from WSYNC where WORD = ?", word);
+    // "Grace" stands for "grace", too, unless that has an item of its own.
+    return ReadKey("select SECTIONID from WSYNC where WORD = ?1 collate nocase order by WORD = ?1 desc", word);
 }
 
 QString CLMUserBookManager::GetWordSyncWord(std::int32_t key) const
