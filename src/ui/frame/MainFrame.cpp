@@ -7,10 +7,10 @@
 #include "core/UserArchive.h"
 #include "frame/FrameCommands.h"
 #include "frame/HistoryPane.h"
+#include "frame/Lookups.h"
 #include "frame/Panes.h"
 #include "frame/RibbonContent.h"
 #include "frame/TasksPane.h"
-#include "frame/WebLookups.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
 #include "kit/StatusBar.h"
@@ -94,11 +94,11 @@ void CMainFrame::addRooms()
     addPane({.id = tasksPane,
              .title = tr("Tasks"),
              .create = [this] { return new TasksPane(*this); },
-             .commands = {32835, 277}});
+             .commands = {32835, tasksBox}});
     addPane({.id = historyPane,
              .title = tr("History"),
              .create = [] { return new CLMHistoryPane(*services().m_history); },
-             .commands = {32938, 283},
+             .commands = {32938, historyBox},
              .area = Qt::BottomDockWidgetArea});
     addInformationPane(*this);
     // It comes while the user reads on.
@@ -106,7 +106,7 @@ void CMainFrame::addRooms()
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
     addLayouts(*this);
     addFrameCommands(*this);
-    addWebLookups(*this);
+    addLookups(*this);
 }
 
 void CMainFrame::restoreWorkspace()

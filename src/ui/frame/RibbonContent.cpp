@@ -3,12 +3,13 @@
 #include "core/Settings.h"
 #include "frame/DisplayGalleries.h"
 #include "frame/FrameCommands.h"
+#include "frame/Lookups.h"
 #include "frame/QuickFindBox.h"
-#include "frame/WebLookups.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "userdata/HighlightColors.h"
 #include "views/ViewCommands.h"
 
 #include <QMenu>
@@ -51,6 +52,14 @@ std::vector<Control> webLookups(int firstCommand, std::size_t count)
     return controls;
 }
 
+CommandIds highlightColorCommands()
+{
+    CommandIds commands;
+    for (const HighlightColor& color : highlightColors())
+        commands.push_back(color.command);
+    return commands;
+}
+
 std::vector<Tab> tabs()
 {
     using enum Control::Kind;
@@ -61,14 +70,14 @@ std::vector<Tab> tabs()
           {QT_TR_NOOP("Copy"),
            {{large,
              copyCommand,
-             {copyCommand, 0, enhancedCopyCommand, 32903, 0, copyPassageCommand, 0, selectAllCommand}},
+             {copyCommand, 0, enhancedCopyCommand, copyOptionsCommand, 0, copyPassageCommand, 0, selectAllCommand}},
             {large, copyPassageCommand}},
-           721},
+           defaultBooksCommand},
           {QT_TR_NOOP("Print"),
            {{large, printCommand, {printCommand, enhancedPrintCommand, 0, printSetupCommand, 0, printPreviewCommand}},
             {large, printPreviewCommand}}},
           {QT_TR_NOOP("E-Mail"), {{large, sendDocumentCommand}}},
-          {QT_TR_NOOP("Media"), {{large, 725}, {large, 32813}}},
+          {QT_TR_NOOP("Media"), {{large, pronounceSelectionCommand}, {large, illustrationCommand}}},
           {QT_TR_NOOP("View format"), {{gallery, fontSizeGallery}, {gallery, fontFaceGallery}}}}},
 
         {QT_TR_NOOP("Windows"),
@@ -83,16 +92,16 @@ std::vector<Tab> tabs()
             {large, openStudyViewCommand},
             {large, saveStudyViewCommand}}},
           {QT_TR_NOOP("Information Panes"),
-           {{check, 286},
-            {check, 290},
-            {check, 270},
-            {check, 273},
-            {check, 293},
-            {check, 275},
-            {check, 277},
-            {check, 279},
-            {check, 281},
-            {check, 283}},
+           {{check, libraryBox},
+            {check, searchesBox},
+            {check, informationBox},
+            {check, picturesBox},
+            {check, mapsBox},
+            {check, commentariesBox},
+            {check, tasksBox},
+            {check, indexBox},
+            {check, topicsBox},
+            {check, historyBox}},
            preferencesCommand},
           {QT_TR_NOOP("Windows"),
            {{large, closeAllCommand},
@@ -105,46 +114,46 @@ std::vector<Tab> tabs()
          {{QT_TR_NOOP("Library Manager"),
            {{large, libraryCommand, {libraryCommand, 0, findBookCommand}},
             {large, findBookCommand},
-            {large, 32853},
-            {large, 33047}}},
-          {QT_TR_NOOP("Import"), {{large, 179}, {large, 225}}},
-          {QT_TR_NOOP("Workbooks"), {{large, 709}}},
+            {large, newUserBookCommand},
+            {large, downloadBooksCommand}}},
+          {QT_TR_NOOP("Import"), {{large, importBooksCommand}, {large, importSummaryCommand}}},
+          {QT_TR_NOOP("Workbooks"), {{large, workbookCommand}}},
           {QT_TR_NOOP("Book Synchronization"), {{large, bookSyncCommand}}}}},
 
         {QT_TR_NOOP("Bibles"),
-         {{QT_TR_NOOP("Daily Reading"), {{large, 304}, {large, 305}}},
+         {{QT_TR_NOOP("Daily Reading"), {{large, readingPlanCommand}, {large, dailyReadingCommand}}},
           {QT_TR_NOOP("Bible View Styles"), {{gallery, bibleViewGallery}}}}},
 
         {QT_TR_NOOP("Dictionaries"),
-         {{QT_TR_NOOP("Quick Define"), {{large, quickDefineCommand}}},
+         {{QT_TR_NOOP("Quick Define"), {{large, defineSelectionCommand}}},
           {QT_TR_NOOP("Online"), webLookups(firstWebDefineCommand, web.m_dictionaries.size()), preferencesCommand}}},
 
         {QT_TR_NOOP("Search"),
          {{QT_TR_NOOP("Search"),
            {{large, searchBooksCommand},
-            {large, 424},
-            {large, 155},
+            {large, greekSearchCommand},
+            {large, searchNotesCommand},
             {large, findBookCommand},
-            {large, 113},
-            {large, 32918},
-            {large, 363},
-            {large, 364},
-            {large, 365},
-            {large, 1468}}},
+            {large, verseFinderCommand},
+            {large, savedSearchesCommand},
+            {large, saveResultsCommand},
+            {large, copyResultsCommand},
+            {large, printResultsCommand},
+            {large, subjectSearchCommand}}},
           {QT_TR_NOOP("Internet"), webLookups(firstWebSearchCommand, web.m_searchengines.size())}}},
 
         {QT_TR_NOOP("Annotations"),
          {{QT_TR_NOOP("Annotations"),
-           {{large, 398, {addNoteCommand, 398}},
+           {{large, noteBarCommand, {addNoteCommand, noteBarCommand}},
             {large, addNoteCommand},
-            {large, 32935},
-            {large, 155},
-            {large, 33037},
-            {large, 33038},
-            {large, 139}}},
+            {large, noteLibraryCommand},
+            {large, searchNotesCommand},
+            {large, backupNotesCommand},
+            {large, restoreNotesCommand},
+            {large, importNotesCommand}}},
           {QT_TR_NOOP("Bookmarks and Highlights"),
-           {{large, 106},
-            {large, highlightCommand, {459, 460, 461, 462, 463, 464, 465, 466, 467}},
+           {{large, bookmarksCommand},
+            {large, highlightCommand, highlightColorCommands()},
             {large, deleteHighlightCommand}}}}},
     };
 }
@@ -294,7 +303,7 @@ Ribbon* makeRibbon(MainWindow& window)
     file->addActions(actionsOf(window,
                                {libraryCommand, openFileCommand, 0, printCommand, printSetupCommand,
                                 printPreviewCommand, 0, closeAllCommand, closeCommand, 0, preferencesCommand, 0,
-                                importCommand, 0, aboutProgramCommand, 0, exitCommand},
+                                automaticImportCommand, 0, aboutProgramCommand, 0, exitCommand},
                                file));
     ribbon->setMenu(MainWindow::tr("File"), file);
     ribbon->setQuickAccess(actionsOf(window, {libraryCommand, backCommand, forwardCommand}, ribbon));

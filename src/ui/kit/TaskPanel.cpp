@@ -54,19 +54,25 @@ void CLMTaskPanel::LoadFromMenu(const QMenu& menu)
 
 void CLMTaskPanel::AddMenuItems(QVBoxLayout* group, const QMenu& menu)
 {
+    // As in menus, lines stand only between things.
+    bool isSeparated = false;
     for (QAction* const action : menu.actions()) {
-        if (action->menu()) {
-            AddMenuItems(group, *action->menu());
-        } else if (action->isSeparator()) {
+        if (action->isSeparator()) {
+            isSeparated = group->count() > 0;
+            continue;
+        }
+        if (std::exchange(isSeparated, false)) {
             auto* const line = new QFrame;
             line->setObjectName(QStringLiteral("separator"));
             line->setFixedHeight(1);
             group->addSpacing(look::tight);
             group->addWidget(line);
             group->addSpacing(look::tight);
-        } else {
-            group->addWidget(new RibbonButton(action, nullptr, RibbonButton::link, nullptr));
         }
+        if (action->menu())
+            AddMenuItems(group, *action->menu());
+        else
+            group->addWidget(new RibbonButton(action, nullptr, RibbonButton::link, nullptr));
     }
 }
 

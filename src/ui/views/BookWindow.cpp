@@ -14,20 +14,20 @@ BookWindow::BookWindow(CLMBookCache& books)
     : m_view(new CLMView(books))
     , m_contents(new CLMUserBookTOCView)
     , m_toolBar(new QToolBar)
+    , m_panes(new QSplitter)
 {
-    auto* const panes = new QSplitter;
-    panes->setHandleWidth(1);
-    panes->addWidget(m_contents);
-    panes->addWidget(m_view);
-    panes->setStretchFactor(1, 1);
-    panes->setSizes({220, 780});
+    m_panes->setHandleWidth(1);
+    m_panes->addWidget(m_contents);
+    m_panes->addWidget(m_view);
+    m_panes->setStretchFactor(1, 1);
+    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) { m_contentsWidth = position; });
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
 
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(m_toolBar);
-    layout->addWidget(panes, 1);
+    layout->addWidget(m_panes, 1);
     setFocusProxy(m_view);
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
@@ -50,8 +50,9 @@ void BookWindow::showEvent(QShowEvent* event)
 /// However narrow the window, most of it is for the page.
 void BookWindow::resizeEvent(QResizeEvent* event)
 {
-    m_contents->setMaximumWidth(width() / 3);
     QWidget::resizeEvent(event);
+    const int contents = std::min(m_contentsWidth, width() / 3);
+    m_panes->setSizes({contents, width() - contents});
 }
 
 void BookWindow::loadContents()

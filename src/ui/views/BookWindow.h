@@ -4,6 +4,7 @@
 #include "views/View.h"
 
 class CLMTOCTree;
+class QSplitter;
 class QToolBar;
 
 namespace lm
@@ -38,6 +39,8 @@ private:
     CLMView* m_view;
     CLMTOCTree* m_contents;
     QToolBar* m_toolBar;
+    QSplitter* m_panes;
+    int m_contentsWidth = 220; ///< as the user wants it, where there is room
     bool m_isTOCVisible = true;
 };
 
