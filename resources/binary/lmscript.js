@@ -201,13 +201,15 @@ function addRibbon(mark, index) {
     sideBar.append(ribbon);
 }
 
+/** Looks first and moves then: each look at a page that has changed lays it out anew. */
 function positionRibbons() {
-    for (const ribbon of sideBar.querySelectorAll(".bookmark")) {
-        const word = getWordRange(marks[ribbon.dataset.index].position);
-        ribbon.style.display = word ? "" : "none";
-        if (word)
-            ribbon.style.top = getTop(word) + "px";
-    }
+    const ribbons = [...sideBar.querySelectorAll(".bookmark")];
+    const words = ribbons.map(ribbon => getWordRange(marks[ribbon.dataset.index].position));
+    const tops = words.map(word => word && getTop(word) + "px");
+    ribbons.forEach((ribbon, i) => {
+        ribbon.style.display = tops[i] ? "" : "none";
+        ribbon.style.top = tops[i] ?? "";
+    });
 }
 
 /** 0x00BBGGRR, as the program keeps colours. */
@@ -215,38 +217,39 @@ function toCssColour(colour) {
     return `rgb(${colour & 0xff}, ${(colour >> 8) & 0xff}, ${(colour >> 16) & 0xff})`;
 }
 
-/** Colours the text of a range. Words before it stay where getPageWords() found them. */
-function paint(range, background) {
-    const { startContainer, startOffset, endContainer, endOffset } = range;
-    const texts = [startContainer];
+/**
+ * Colours the text from one word to another. Words before them stay where getPageWords() found them. There are no ranges
+ * here and as few changes as can be: the browser adjusts every range to each change of the page.
+ */
+function paint(first, last, background) {
+    const start = getPageWords()[first];
+    const end = getPageWords()[last];
+    if (!start || !end)
+        return;
+    const texts = [start.node];
     const walker = document.createTreeWalker(bookView, NodeFilter.SHOW_TEXT);
-    walker.currentNode = startContainer;
-    while (texts.at(-1) !== endContainer)
+    walker.currentNode = start.node;
+    while (texts.at(-1) !== end.node)
         texts.push(walker.nextNode());
-    for (let text of texts) {
-        if (text === endContainer)
-            text.splitText(endOffset);
-        if (text === startContainer)
-            text = text.splitText(startOffset);
+    for (const text of texts) {
+        const from = text === start.node ? start.start : 0;
+        const to = text === end.node ? end.end : text.length;
         const highlight = document.createElement("span");
         highlight.className = "highlight";
         highlight.style.backgroundColor = background;
-        text.replaceWith(highlight);
-        highlight.append(text);
+        highlight.textContent = text.data.slice(from, to);
+        text.after(highlight, text.data.slice(to));
+        text.data = text.data.slice(0, from);
     }
 }
 
 function HighlightRangeByWordNumbers(first, last, colour) {
-    const range = getWordRange(first, last);
-    if (range)
-        paint(range, toCssColour(colour));
+    paint(first, last, toCssColour(colour));
     pageWords = null;
 }
 
 function UnhighlightRangeByWordNumbers(first, last) {
-    const range = getWordRange(first, last);
-    if (range)
-        paint(range, getComputedStyle(document.body).backgroundColor);
+    paint(first, last, getComputedStyle(document.body).backgroundColor);
     pageWords = null;
 }
 
@@ -272,9 +275,7 @@ function LoadBookMarks(current = external.GetPageMarks()) {
     for (const mark of marks.filter(mark => mark.position < 0).sort((a, b) => b.start - a.start)) {
         if (mark.end >= painted)
             pageWords = null;
-        const range = getWordRange(mark.start, mark.end);
-        if (range)
-            paint(range, toCssColour(mark.colour));
+        paint(mark.start, mark.end, toCssColour(mark.colour));
         painted = mark.start;
     }
     pageWords = null;

@@ -9,7 +9,6 @@
 #include "views/ViewCommands.h"
 
 #include <QMenu>
-#include <QTemporaryDir>
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
@@ -76,7 +75,7 @@ void PageDocument::AddPageCommands()
                              .isEnabled = [this] { return m_page->HtmlHasTextSelection(); }});
     AddCommand(selectAllCommand, {.run = [this] { m_page->triggerPageAction(QWebEnginePage::SelectAll); }});
     AddCommand(printCommand, {.run = [this] { m_page->Print(); }});
-    AddCommand(printPreviewCommand, {.run = [this] { PreviewPrint(); }});
+    AddCommand(printPreviewCommand, {.run = [this] { m_page->PrintPreview(); }});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(m_page->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(m_page->GetHitInfo().m_link); }});
 }
@@ -105,20 +104,4 @@ void PageDocument::AddWordCommands()
                    MainWindow::get()->ShowMorphology(QCursor::pos(),
                                                      MakeMorphoUrl(hit.m_inflected, hit.m_morphology, hit.m_lemma));
                }});
-}
-
-/// In the program that the desktop has for PDF files.
-void PageDocument::PreviewPrint()
-{
-    static const QTemporaryDir folder;
-    static int number = 0;
-    const QString path = folder.filePath(QStringLiteral("page%1.pdf").arg(++number));
-    connect(
-        m_page, &QWebEngineView::pdfPrintingFinished, this,
-        [](const QString& written, bool isWritten) {
-            if (isWritten)
-                ShellOpen(written);
-        },
-        Qt::SingleShotConnection);
-    m_page->printToPdf(path);
 }

@@ -28,7 +28,6 @@ protected:
 private:
     void AddPageCommands();
     void AddWordCommands();
-    void PreviewPrint();
 
     CLMHtmlView* m_page;
 };

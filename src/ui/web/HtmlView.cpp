@@ -80,12 +80,12 @@ void CLMHtmlView::CopySelection()
 
 void CLMHtmlView::Print()
 {
-    lm::printPage(*this);
+    lm::printView(*this);
 }
 
 void CLMHtmlView::PrintPreview()
 {
-    lm::previewPage(*this);
+    lm::previewView(*this);
 }
 
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)

@@ -122,7 +122,7 @@ void CLMMSHtmlQueue::RunTask()
         break;
     case CLMMSHtmlTask::taskPrint:
         m_patience.stop();
-        lm::printPage(*m_document,
+        lm::printView(*m_document,
                       [this](bool isPrinted) { Finish(isPrinted ? CLMMSHtmlTask::done : CLMMSHtmlTask::failed); });
         break;
     case CLMMSHtmlTask::taskWordOffsets:

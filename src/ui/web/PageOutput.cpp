@@ -50,7 +50,7 @@ public:
         auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
         buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        connect(buttons, &QDialogButtonBox::accepted, &page, [&page] { printPage(page); });
+        connect(buttons, &QDialogButtonBox::accepted, &page, [&page] { printView(page); });
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
 
         auto* const layout = new QVBoxLayout(this);
@@ -70,7 +70,7 @@ void copyToClipboard(const QString& html, const QString& text)
     QGuiApplication::clipboard()->setMimeData(data);
 }
 
-void printPage(QWebEngineView& view, const std::function<void(bool)>& done)
+void printView(QWebEngineView& view, const std::function<void(bool)>& done)
 {
     const std::shared_ptr<QPrinter> printer = makePrinter();
     const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
@@ -93,7 +93,7 @@ void printPage(QWebEngineView& view, const std::function<void(bool)>& done)
     }
 }
 
-void previewPage(QWebEngineView& view)
+void previewView(QWebEngineView& view)
 {
     const auto showSheets = [page = QPointer(&view)](const QByteArray& pdf) {
         const auto folder = std::make_shared<QTemporaryDir>();

@@ -12,9 +12,9 @@ namespace lm
 void copyToClipboard(const QString& html, const QString& text);
 
 /// Asks the user for a printer or a PDF file. The view must live on until `done` hears whether the page was printed.
-void printPage(QWebEngineView& view, const std::function<void(bool)>& done = {});
+void printView(QWebEngineView& view, const std::function<void(bool)>& done = {});
 
 /// Opens a window with the pages as they will be on paper, to be printed from there.
-void previewPage(QWebEngineView& view);
+void previewView(QWebEngineView& view);
 
 } // namespace lm

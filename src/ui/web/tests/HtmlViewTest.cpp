@@ -13,6 +13,7 @@ class HtmlViewTest : public QObject
 
 private slots:
     void loadsPagesUnderTheirAddress();
+    void allKindsOfPagesShareOneProcess();
     void servesTheWebAlias();
     void keepsAPageWhileTheReaderCanGoBackToIt();
     void foreignScriptsDoNotRun();
@@ -40,6 +41,20 @@ void HtmlViewTest::loadsPagesUnderTheirAddress()
     QVERIFY(loadPage(view, "lm://book/default/5/7/Gen+1#T:1"));
     QCOMPARE(view.GetURL(), "lm://book/default/5/7/Gen+1#T:1");
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "In the beginning");
+}
+
+/// Starting one would take longer than all the rest.
+void HtmlViewTest::allKindsOfPagesShareOneProcess()
+{
+    CLMHtmlView view;
+    QSet<qint64> processes;
+    for (const char* url : {"lm://book/default/5/7/x", "lm://search/default/1/5/7/2",
+                            "lm://bcv/default/5/1/1/1/1/1/1//", "lm://drprange/default/1/1/1/1/1/2/5"}) {
+        m_pages.pages[url] = simplePage("page");
+        QVERIFY(loadPage(view, url));
+        processes += view.page()->renderProcessPid();
+    }
+    QCOMPARE(processes.size(), 1);
 }
 
 void HtmlViewTest::servesTheWebAlias()

@@ -1,0 +1,135 @@
+#include "PageTester.h"
+
+#include "markup/PageFrames.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTest>
+#include <QWebEngineProfile>
+
+namespace
+{
+
+/// A place on the web, which remembers what it was asked for.
+class WebServer : public QTcpServer
+{
+public:
+    WebServer()
+    {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            QTcpSocket* const socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
+                requests.append(socket->readAll().split('\r').first());
+                socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page);
+                socket->disconnectFromHost();
+            });
+        });
+    }
+
+    QByteArray address() const { return "http://127.0.0.1:" + QByteArray::number(serverPort()); }
+
+    QByteArray page;
+    QByteArrayList requests;
+};
+
+/// Has a note of the reader's, which foreign text would like to have or to change.
+class ReaderView : public CLMHtmlView
+{
+public:
+    std::vector<lm::PageNote> GetNotes() override
+    {
+        ++calls;
+        return {{.id = 1, .position = 1, .html = "secret"}};
+    }
+    bool DeleteNote(std::int32_t) override { return ++calls; }
+
+    int calls = 0;
+};
+
+} // namespace
+
+/// Feeds and notes bring HTML from anywhere. It is shown, and that is all it can do.
+class HostilePagesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void textDoesNothing_data();
+    void textDoesNothing();
+    void outsidePagesReachNothingOfTheReaders();
+
+private:
+    const QByteArray m_script = "document.title = 'script'; prompt('RemoveNote', '[0]')";
+    TestPages m_pages;
+    WebServer m_web;
+};
+
+void HostilePagesTest::initTestCase()
+{
+    m_web.page = m_script;
+    m_pages.pages["lm://file/default/evil.html"] = "<title>file</title><script>" + m_script + "</script>";
+    m_pages.pages["lm://file/default/evil.js"] = m_script;
+}
+
+void HostilePagesTest::textDoesNothing_data()
+{
+    QTest::addColumn<QByteArray>("html");
+    const auto row = [this](const char* name, QByteArray html) {
+        QTest::newRow(name) << html.replace("SCRIPT", m_script).replace("WEB", m_web.address());
+    };
+    row("script", "<script>SCRIPT</script>");
+    row("handlers", "<img src=x onerror=\"SCRIPT\"><svg onload=\"SCRIPT\"></svg><details open ontoggle=\"SCRIPT\">");
+    row("script of the web", "<script src='WEB/a.js'></script>");
+    row("script out of a file", "<script src='lm://page/file/default/evil.js'></script>");
+    row("script in an address", "<script src=\"data:text/javascript,SCRIPT\"></script>");
+    row("base for the program's scripts", "<base href='WEB/'><script src='html_lmpage.js'></script>");
+    row("frames", "<iframe srcdoc=\"<script>SCRIPT</script>\"></iframe><iframe src='WEB/frame'></iframe>"
+                  "<iframe src='lm://page/file/default/evil.html'></iframe><object data='WEB/object'></object>"
+                  "<embed src='WEB/embed'>");
+    row("what tells that the text is read",
+        "<img src='WEB/a.png'><div style=\"background: url('WEB/b.png')\">a</div><video src='WEB/a.mp4'></video>"
+        "<style>@import 'WEB/a.css'; @font-face { font-family: a; src: url('WEB/a.woff') } p { font-family: a }</style>"
+        "<link rel=stylesheet href='WEB/b.css'><link rel=prefetch href='WEB/c'><p>text</p>");
+    row("way out to the web", "<meta http-equiv=refresh content='0;url=WEB/refresh'>");
+    row("way out to a file", "<meta http-equiv=refresh content='0;url=lm://page/file/default/evil.html'>");
+    row("way out to a file by its other name",
+        "<meta http-equiv=refresh content='0;url=http://lanternist/file/default/evil.html'>");
+    row("form", "<form action='WEB/form'><input name=a></form>");
+}
+
+void HostilePagesTest::textDoesNothing()
+{
+    QFETCH(QByteArray, html);
+    ReaderView view;
+    view.resize(600, 400);
+    view.show();
+    m_web.requests.clear();
+    QVERIFY(showPage(view, LoadHtmlPageHead()->bytes() + "<b id=text>text</b>" + html + MakeHtmlPageTail()->bytes()));
+    evaluate(view, "document.forms[0]?.submit()");
+    QTest::qWait(400);
+    QVERIFY2(view.title() != "script", "a script has run");
+    QCOMPARE(view.calls, 0);
+    QCOMPARE(m_web.requests, QByteArrayList());
+}
+
+void HostilePagesTest::outsidePagesReachNothingOfTheReaders()
+{
+    m_pages.pages["lm://file/default/secret.txt"] = "secret";
+    m_web.page =
+        "<script>"
+        "const patience = new Promise(end => setTimeout(() => end('nothing'), 1000));"
+        "const read = address => Promise.race([patience, fetch(address).then(answer => answer.text())])"
+        "    .catch(() => 'nothing');"
+        "Promise.all([read('lm://page/file/default/secret.txt'), read('http://lanternist/file/default/secret.txt'),"
+        "             read('file:///etc/hostname')]).then(texts => document.title = 'read ' + texts);"
+        "</script>";
+    QWebEngineView view;
+    view.load(QUrl::fromEncoded(m_web.address()));
+    QTRY_VERIFY(view.title().startsWith("read"));
+    QCOMPARE(view.title(), "read nothing,nothing,nothing");
+}
+
+WEB_TEST_MAIN(HostilePagesTest)
+#include "HostilePagesTest.moc"
