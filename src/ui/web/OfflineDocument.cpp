@@ -19,7 +19,20 @@ namespace
 {
 
 /// A page that takes longer will never be there.
-constexpr auto patience = std::chrono::seconds(60);
+constexpr auto patience = std::chrono::seconds(30);
+
+/// Shows what it is told to. The text that it holds may come from anywhere, and leads nowhere.
+class OfflinePage : public QWebEnginePage
+{
+public:
+    using QWebEnginePage::QWebEnginePage;
+
+protected:
+    bool acceptNavigationRequest(const QUrl&, NavigationType type, bool isMainFrame) override
+    {
+        return isMainFrame && type == NavigationTypeTyped;
+    }
+};
 
 QString loadScript(const char* name)
 {
@@ -59,7 +72,12 @@ CLMMSHtmlQueue::CLMMSHtmlQueue()
 {
     m_patience.setSingleShot(true);
     m_patience.setInterval(patience);
-    connect(&m_patience, &QTimer::timeout, this, [this] { Finish(CLMMSHtmlTask::failed); });
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        // What it still reports would be taken for the next page's.
+        m_document->disconnect(this);
+        m_document.release()->deleteLater();
+        Finish(CLMMSHtmlTask::failed);
+    });
 }
 
 CLMMSHtmlQueue::~CLMMSHtmlQueue() = default;
@@ -85,15 +103,19 @@ void CLMMSHtmlQueue::StartNextTask()
     m_pending.pop_front();
     if (!m_document) {
         m_document = std::make_unique<QWebEngineView>();
+        m_document->setPage(new OfflinePage(m_document.get()));
         m_document->settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
         m_document->settings()->setAttribute(QWebEngineSettings::AutoLoadImages, false);
         connect(m_document.get(), &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
-            // A page that was given up may still report.
-            if (m_current && m_document->url() == lm::toWebAddress(MakeMemoryUrl(m_storedPage)))
-                isLoaded ? RunTask() : Finish(CLMMSHtmlTask::failed);
+            // A page that wanted to lead elsewhere reports once more, even when the next one is on its way.
+            if (!m_isLoading || m_document->url() != lm::toWebAddress(MakeMemoryUrl(m_storedPage)))
+                return;
+            m_isLoading = false;
+            isLoaded ? RunTask() : Finish(CLMMSHtmlTask::failed);
         });
     }
     m_storedPage = lm::pageStore().Store(m_current->m_page);
+    m_isLoading = true;
     m_patience.start();
     m_document->load(lm::toWebAddress(MakeMemoryUrl(m_storedPage)));
 }

@@ -61,6 +61,7 @@ private:
     std::deque<std::shared_ptr<CLMMSHtmlTask>> m_pending;
     std::shared_ptr<CLMMSHtmlTask> m_current;
     std::uint32_t m_storedPage = 0;
+    bool m_isLoading = false;
     std::unique_ptr<QWebEngineView> m_document;
     QTimer m_patience;
 };

@@ -41,7 +41,9 @@ QByteArray contentType(const std::string& url, const QByteArray& bytes)
     if (kind != u"file" && kind != u"media")
         return "text/html; charset=utf-8";
     const QString name = QString::fromStdString(UrlDecode(url));
-    return QMimeDatabase().mimeTypeForFileNameAndData(name, bytes).name().toLatin1();
+    const QByteArray type = QMimeDatabase().mimeTypeForFileNameAndData(name, bytes).name().toLatin1();
+    // Text that doesn't say what it is written in would be taken for Latin.
+    return type == "text/plain" && QUtf8StringView(bytes).isValidUtf8() ? type + "; charset=utf-8" : type;
 }
 
 /// Only pages of the program, and the program itself, may read files of the disk.

@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
+#include <QWebEngineScript>
 
 class HtmlViewTest : public QObject
 {
@@ -13,6 +14,8 @@ class HtmlViewTest : public QObject
 
 private slots:
     void loadsPagesUnderTheirAddress();
+    void everythingHasItsTrueType_data();
+    void everythingHasItsTrueType();
     void allKindsOfPagesShareOneProcess();
     void servesTheWebAlias();
     void keepsAPageWhileTheReaderCanGoBackToIt();
@@ -41,6 +44,42 @@ void HtmlViewTest::loadsPagesUnderTheirAddress()
     QVERIFY(loadPage(view, "lm://book/default/5/7/Gen+1#T:1"));
     QCOMPARE(view.GetURL(), "lm://book/default/5/7/Gen+1#T:1");
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "In the beginning");
+}
+
+void HtmlViewTest::everythingHasItsTrueType_data()
+{
+    QTest::addColumn<QByteArray>("content"); // of a file; empty for what is built in
+    QTest::addColumn<QString>("type");
+    const auto row = [](const char* url, const QByteArray& content, const char* type) {
+        QTest::newRow(url) << content << QString(type);
+    };
+    row("lm://internal/html_lmstyle.css", {}, "text/css");
+    row("lm://internal/html_lmscript.js", {}, "text/javascript");
+    row("lm://internal/html_editor.htm", {}, "text/html");
+    row("lm://internal/image_ribbonorm.png", {}, "image/png");
+    row("lm://internal/image_place.bmp", {}, "image/bmp");
+    row("lm://book/default/5/7/x.png", "a page", "text/html");
+    row("lm://file/default/a%20b.txt", "λόγος", "text/plain");
+    row("lm://file/default/a.html", "<p>λόγος", "text/html");
+    row("lm://file/default/a.svg", "<svg xmlns='http://www.w3.org/2000/svg'/>", "image/svg+xml");
+    row("lm://file/default/without-ending", "\x89PNG\r\n\x1a\n", "image/png");
+}
+
+void HtmlViewTest::everythingHasItsTrueType()
+{
+    QFETCH(QByteArray, content);
+    const QString url = QTest::currentDataTag();
+    if (!content.isEmpty())
+        m_pages.pages[url] = content;
+    CLMHtmlView view;
+    loadPage(view, url.toStdString());
+    QVariantList answer;
+    view.page()->runJavaScript("[document.contentType, document.characterSet]", QWebEngineScript::ApplicationWorld,
+                               [&](const QVariant& value) { answer = value.toList(); });
+    QTRY_COMPARE(answer.size(), 2);
+    QTEST(answer[0].toString(), "type");
+    if (url.endsWith(".txt"))
+        QCOMPARE(answer[1].toString(), "UTF-8");
 }
 
 /// Starting one would take longer than all the rest.
