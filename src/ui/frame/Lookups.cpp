@@ -10,6 +10,7 @@
 #include "shell/MainWindow.h"
 #include "web/HtmlView.h"
 
+#include <QFileInfo>
 #include <QUrl>
 
 namespace lm
@@ -50,9 +51,11 @@ void addWebServices(MainWindow& window, int firstCommand,
 
 void addLookups(MainWindow& window)
 {
-    window.commands().add(
-        pronounceSelectionCommand, MainWindow::tr("Pronounce Selection"),
-        {[&window] { PlayPronunciation(recording(window)); }, [&window] { return recording(window) != nullptr; }});
+    // Recordings come with some installations only.
+    if (QFileInfo::exists(LM::CLMGlobalObjects::Get()->m_paths.GetPronunciationFile()))
+        window.commands().add(
+            pronounceSelectionCommand, MainWindow::tr("Pronounce Selection"),
+            {[&window] { PlayPronunciation(recording(window)); }, [&window] { return recording(window) != nullptr; }});
     window.commands().add(
         defineSelectionCommand, MainWindow::tr("Quick Define"),
         {[&window] { window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(selection(window).toStdString())); },
