@@ -78,6 +78,23 @@ _sBook readBook(const sqlite3_cursor& row)
     return book;
 }
 
+/// Why the last call failed.
+CLibrary::State failure(const sqlite3_connection& connection)
+{
+    switch (connection.error_code()) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return CLibrary::State::locked;
+    case SQLITE_NOTADB:
+    case SQLITE_CORRUPT:
+        return CLibrary::State::notACatalogue;
+    case SQLITE_FULL:
+        return CLibrary::State::diskFull;
+    default:
+        return CLibrary::State::unavailable;
+    }
+}
+
 } // namespace
 
 // --- one operation
@@ -188,26 +205,20 @@ CLibrary::State CLibrary::connect(const QString& path)
         m_connection.execute("PRAGMA journal_mode = WAL");
         m_connection.execute("PRAGMA synchronous = NORMAL");
         sqlite3_txn transaction(m_connection);
-        if (isNew)
-            m_connection.run_script(createLibrary);
-        m_connection.run_script(createIndexes);
-        const bool filled = !isNew && version != unfilled;
-        setVersion(filled ? schemaVersion : unfilled);
-        transaction.commit();
-        return filled ? State::opened : State::created;
-    } catch (const database_error&) {
-        switch (m_connection.error_code()) {
-        case SQLITE_BUSY:
-        case SQLITE_LOCKED:
-            return State::locked;
-        case SQLITE_NOTADB:
-        case SQLITE_CORRUPT:
-            return State::notACatalogue;
-        case SQLITE_FULL:
-            return State::diskFull;
-        default:
-            return State::unavailable;
+        try {
+            if (isNew)
+                m_connection.run_script(createLibrary);
+            m_connection.run_script(createIndexes);
+            const bool filled = !isNew && version != unfilled;
+            setVersion(filled ? schemaVersion : unfilled);
+            transaction.commit();
+            return filled ? State::opened : State::created;
+        } catch (const database_error&) {
+            // Undoing the transaction succeeds, and nobody could tell the reason any more.
+            return failure(m_connection);
         }
+    } catch (const database_error&) {
+        return failure(m_connection);
     }
 }
 

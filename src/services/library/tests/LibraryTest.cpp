@@ -151,11 +151,19 @@ private slots:
         QCOMPARE(lm::readFile(m_path), damaged);
     }
 
+    void aLockedCatalogueIsToldFromAMissingFolder_data()
+    {
+        QTest::addColumn<std::string>("mode");
+        QTest::newRow("kept for itself") << std::string("exclusive");
+        QTest::newRow("only written") << std::string("normal");
+    }
+
     void aLockedCatalogueIsToldFromAMissingFolder()
     {
+        QFETCH(const std::string, mode);
         m_library->Close();
         sqlite3x::sqlite3_connection other(m_path);
-        other.execute("pragma locking_mode = exclusive");
+        other.execute("pragma locking_mode = " + mode);
         other.execute("begin exclusive");
         QCOMPARE(m_library->Open(m_path), State::locked);
         QCOMPARE(m_library->Open(m_folder->filePath(QStringLiteral("no/such/lib.db3"))), State::unavailable);
