@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QLoggingCategory>
 
 #include <cstdio>
 
@@ -30,8 +31,8 @@ void prepareEnvironment()
     // The engine refuses to run as root with its sandbox.
     if (geteuid() == 0)
         setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");
-    // The engine describes the graphics card at each start.
-    setDefault("QT_LOGGING_RULES", "qt.webenginecontext=false");
+    // The engine describes the graphics card at each start. (The rules of the environment were read before main.)
+    QLoggingCategory::setFilterRules(QStringLiteral("qt.webenginecontext=false"));
     // Wayland lets no program place its windows, and a study view is made of placed windows.
     if (qEnvironmentVariableIsSet("DISPLAY"))
         setDefault("QT_QPA_PLATFORM", "xcb");
