@@ -6,6 +6,8 @@
 #include "shell/TabGroup.h"
 
 #include <QApplication>
+#include <QTimer>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -60,6 +62,26 @@ MainWindow::~MainWindow()
 MainWindow* MainWindow::get()
 {
     return theWindow;
+}
+
+bool MainWindow::event(QEvent* event)
+{
+    if (event->type() == QEvent::WinIdChange)
+        QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
+    return QMainWindow::event(event);
+}
+
+/// With the first page in it this becomes another window for the system. What floats above the old one would lie below
+/// the new one, unseen.
+void MainWindow::reclaimFloatingDocks()
+{
+    for (QDockWidget* const dock : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (dock->isFloating() && dock->isVisible()) {
+            dock->hide();
+            dock->windowHandle()->setTransientParent(windowHandle());
+            dock->show();
+        }
+    }
 }
 
 void MainWindow::addPane(ToolPane pane)

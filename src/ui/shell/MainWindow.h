@@ -74,8 +74,12 @@ public:
     virtual void ShowImageUrl(const std::string& /*url*/) {}
     virtual void ShowMediaUrl(const std::string& /*url*/) {} ///< a map
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     void addCommands();
+    void reclaimFloatingDocks();
     void placeView(CLMDocBase* document);
     void removeView(CLMDocBase* document);
     void showActive(CLMDocBase* document);
