@@ -166,7 +166,9 @@ void CLMApp::End()
     m_isToldToEnd = true;
     // First of all: the system may not wait for windows that ask something.
     ::SaveSettings();
-    QApplication::closeAllWindows();
+    // It takes its floating windows along. Closed on their own, they would be missing at the next start.
+    if (m_frame)
+        m_frame->close();
     QCoreApplication::exit();
 }
 
