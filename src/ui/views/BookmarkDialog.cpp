@@ -27,6 +27,7 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
     form()->addRow(tr("&Category:"), m_category);
     form()->addRow(tr("N&otes:"), m_notes);
     addOkCancel();
+    m_name->setFocus();
     m_name->selectAll();
 }
 
