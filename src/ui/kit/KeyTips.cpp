@@ -143,6 +143,10 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     if (!receiver->isWidgetType())
         return false;
     switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        // All that is heard of a shortcut such as Alt+Left.
+        m_altAlone = false;
+        return false;
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt;

@@ -1,6 +1,7 @@
 #include "kit/Ribbon.h"
 
 #include <QAction>
+#include <QLabel>
 #include <QMainWindow>
 #include <QMenu>
 #include <QSignalSpy>
@@ -82,6 +83,19 @@ private slots:
         QTest::keyClick(m_window.get(), Qt::Key_H);
         QTest::keyClick(m_window.get(), Qt::Key_C);
         QCOMPARE(chosen.size(), 1);
+    }
+
+    void shortcutWithAltLeavesTheKeysToThePage()
+    {
+        QAction back;
+        back.setShortcut(Qt::ALT | Qt::Key_Left);
+        m_window->addAction(&back);
+        const QSignalSpy went(&back, &QAction::triggered);
+        QTest::keyPress(m_window.get(), Qt::Key_Alt, Qt::AltModifier);
+        QTest::keyClick(m_window.get(), Qt::Key_Left, Qt::AltModifier);
+        QTest::keyRelease(m_window.get(), Qt::Key_Alt);
+        QCOMPARE(went.size(), 1);
+        QVERIFY(!m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
     void everyCommandIsInReachAtAnyWidth_data()
