@@ -76,8 +76,10 @@ void CLMTOCTree::SyncToSection(std::int32_t key)
     QTreeWidgetItem* const item = FindItemForKey(key);
     if (!item || item == currentItem())
         return;
+    // Asked first: a tree brings its current item into view by itself, but only to the edge.
+    const bool isVisible = viewport()->rect().contains(visualItemRect(item));
     setCurrentItem(item);
-    if (!viewport()->rect().contains(visualItemRect(item)))
+    if (!isVisible)
         scrollToItem(item, PositionAtCenter);
 }
 
