@@ -57,6 +57,21 @@ qint64 waitForPage(QProcess& program, const QElapsedTimer& clock, QImage& pictur
     return -1;
 }
 
+/// Long pages are painted in parts: the picture to keep is the one that nothing changes any more.
+void waitForRest(QProcess& program, QImage& picture)
+{
+    constexpr int rest = 500;
+    QElapsedTimer clock;
+    clock.start();
+    for (int unchanged = 0; unchanged < rest && clock.elapsed() < patience; unchanged += 100) {
+        program.waitForFinished(100);
+        const QImage screen = QGuiApplication::primaryScreen()->grabWindow(0).toImage();
+        if (screen != picture)
+            unchanged = 0;
+        picture = screen;
+    }
+}
+
 } // namespace
 
 int main(int argc, char* argv[])
@@ -82,8 +97,11 @@ int main(int argc, char* argv[])
         QImage picture;
         const qint64 painted = waitForPage(program, clock, picture);
         const QString file = parser.value(QStringLiteral("save"));
-        if (!file.isEmpty() && !picture.save(file))
-            std::fprintf(stderr, "The picture could not be written: %s\n", qPrintable(file));
+        if (!file.isEmpty()) {
+            waitForRest(program, picture);
+            if (!picture.save(file))
+                std::fprintf(stderr, "The picture could not be written: %s\n", qPrintable(file));
+        }
         program.terminate();
         if (!program.waitForFinished(10'000))
             program.kill();
