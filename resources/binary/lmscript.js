@@ -350,6 +350,21 @@ function onWindowResize() {
     calcAnnotationYPositions();
 }
 
+// The first verse in sight, and how far below the window's upper edge it stands. Null at the top of the page.
+let readingPlace = null;
+
+function noteReadingPlace() {
+    const first = window.scrollY > 0 ? GetCurrentAnchor() : -1;
+    readingPlace = first < 0 ? null : { anchor: anchors[first], distance: getTop(anchors[first]) - window.scrollY };
+}
+
+/** Other lines, but the same verses in sight. */
+function keepReadingPlace() {
+    onWindowResize();
+    if (readingPlace)
+        window.scrollTo(0, getTop(readingPlace.anchor) - readingPlace.distance);
+}
+
 function beforeprint() {
     sideBar.style.display = "none";
 }
@@ -372,7 +387,8 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     new ResizeObserver(onWindowResize).observe(bookView);
 }
 
-window.addEventListener("resize", onWindowResize);
+window.addEventListener("resize", keepReadingPlace);
+window.addEventListener("scroll", noteReadingPlace, { passive: true });
 window.addEventListener("beforeprint", beforeprint);
 window.addEventListener("afterprint", afterprint);
 sideBar.addEventListener("click", sidebarclicked);

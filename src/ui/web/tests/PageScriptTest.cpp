@@ -66,6 +66,7 @@ private slots:
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
+    void anotherWindowSizeKeepsTheVersesInSight();
     void notesStandBesideTheirVerse();
     void editedNoteIsKeptOnlyWhenAccepted();
 
@@ -201,6 +202,18 @@ void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
     turn(120);
     turn(120);
     QTRY_COMPARE(m_view->told, QStringList({"T:4", "next page", "T:3", "previous page"}));
+}
+
+void PageScriptTest::anotherWindowSizeKeepsTheVersesInSight()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    const QString top = "document.getElementById('T:40').getBoundingClientRect().top";
+    evaluate(*m_view, "GoToAnchor('T:40')");
+    QTRY_VERIFY(evaluate(*m_view, "readingPlace !== null").toBool());
+    const int before = number(top);
+    m_view->resize(260, 500);
+    QTRY_COMPARE(number("window.innerWidth"), 260);
+    QTRY_VERIFY(qAbs(number(top) - before) <= 2);
 }
 
 void PageScriptTest::notesStandBesideTheirVerse()
