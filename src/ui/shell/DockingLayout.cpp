@@ -1,6 +1,7 @@
 // How the arrangement of the main window becomes text and comes back.
 
 #include "base/RecordArchive.h"
+#include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
 using namespace lm;
@@ -12,6 +13,7 @@ struct Layout {
     std::string panes; ///< of tool panes and docked documents, in Base64
     std::vector<int> frontTabs;
     int activeGroup = -1;
+    std::vector<QString> passing; ///< panes that floatPane() showed for the moment: they don't come back
 };
 
 template <class Archive>
@@ -20,14 +22,20 @@ void members(Archive& archive, Layout& layout)
     archive("DockPanes", layout.panes);
     archive("FrontTabs", layout.frontTabs);
     archive("ActiveGroup", layout.activeGroup);
+    archive("PassingPanes", layout.passing);
 }
 
 } // namespace
 
 QByteArray MainWindow::SaveDockingLayout() const
 {
-    const Layout layout{saveState().toBase64().toStdString(), m_tabs->GetFrontTabs(),
-                        m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex};
+    Layout layout{saveState().toBase64().toStdString(),
+                  m_tabs->GetFrontTabs(),
+                  m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex,
+                  {}};
+    for (const QDockWidget* const dock : findChildren<QDockWidget*>())
+        if (dynamic_cast<const PaneDock*>(dock) && dock->allowedAreas() == Qt::NoDockWidgetArea)
+            layout.passing.push_back(dock->objectName());
     return writeRecord("LayoutRoot", layout);
 }
 
@@ -37,6 +45,9 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     if (readRecord(text, "LayoutRoot", layout) != RecordState::complete ||
         !restoreState(QByteArray::fromBase64(QByteArray::fromStdString(layout.panes))))
         return false;
+    for (const QString& name : layout.passing)
+        if (auto* const dock = findChild<QDockWidget*>(name))
+            dock->hide();
     m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
     m_commands.refresh();
     return true;

@@ -304,10 +304,20 @@ private slots:
         };
         QCOMPARE(program.dockWidgetArea(dockOf(0)), Qt::BottomDockWidgetArea);
         QVERIFY(!dockOf(0)->isFloating());
-        QVERIFY(dockOf(1)->isFloating());
+        QVERIFY(dockOf(1)->isFloating() && dockOf(1)->isVisible());
         QVERIFY(program.pane(windowListPane)->isVisible());
         QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 1:1"));
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
+    }
+
+    void whatFloatedForTheMomentDoesNotComeBack()
+    {
+        Program program;
+        program.floatPane(windowListPane, {200, 200, 300, 200});
+        const QByteArray layout = program.SaveDockingLayout();
+        Program next;
+        QVERIFY(next.LoadDockingLayout(layout));
+        QVERIFY(!next.pane(windowListPane)->isVisible());
     }
 
     void historyGoesBackToAPlace()
