@@ -38,6 +38,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
 {
     AddMoveCommands();
     AddMarkCommands();
+    AddPassageCommands();
     fillToolBar(*window->toolBar(), *this,
                 {backCommand, forwardCommand, 0, previousChapterCommand, previousSectionCommand, nextSectionCommand,
                  nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand});

@@ -50,6 +50,7 @@ private:
 
     void AddMoveCommands();
     void AddMarkCommands();
+    void AddPassageCommands();
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
     void BuildWordMenu(QMenu& menu) const;

@@ -167,6 +167,26 @@ QString CLMView::GetSectionTitle() const
     return m_structure ? m_structure->GetTitle(m_section) : QString();
 }
 
+BCVRange CLMView::GetVerseRange(std::int32_t key) const
+{
+    if (!m_structure || key < 0)
+        return {};
+    const std::shared_ptr<CLMBookReference> reference = m_structure->GetReference(key);
+    return reference->GetKind() == CLMBookReference::Kind::Verses ? reference->GetRange() : BCVRange();
+}
+
+BCVRange CLMView::GetSelectedVerseRange() const
+{
+    const CLMHtmlHitInfo& hit = GetHitInfo();
+    if (!m_structure || !HtmlHasTextSelection())
+        return {};
+    const auto first = m_structure->ParseAnchor(hit.m_firstSelectedAnchor, m_section);
+    const auto last = m_structure->ParseAnchor(hit.m_lastSelectedAnchor, m_section);
+    const BCVRange start = GetVerseRange(first.value_or(-1));
+    const BCVRange end = GetVerseRange(last.value_or(-1));
+    return start.IsEmpty() || end.IsEmpty() ? BCVRange() : BCVRange{start.start, end.start};
+}
+
 std::string CLMView::GetAddress() const
 {
     return m_book ? MakeBookUrl(m_book->GetInformation()->GetBookId(), m_section, GetSectionTitle().toStdString())

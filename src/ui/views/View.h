@@ -32,6 +32,10 @@ public:
     std::shared_ptr<CLMBookLocation> GetPageLocation() const;
     /// Such as "Genesis 1"; empty without a book.
     QString GetSectionTitle() const;
+    /// The verses that a section is about; empty beside the text of the Bible.
+    BCVRange GetVerseRange(std::int32_t key) const;
+    /// From the verse in which the selection starts to the one in which it ends; empty unless both are verses.
+    BCVRange GetSelectedVerseRange() const;
     /// From which Open() comes back here; empty without a book.
     std::string GetAddress() const;
     /// The address that a link of the book leads to; links may take any of the forms that older books know.

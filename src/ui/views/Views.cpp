@@ -26,8 +26,14 @@ void addPageCommands(Commands& commands)
     add(backCommand, QObject::tr("Back"), QKeySequence::Back);
     add(forwardCommand, QObject::tr("Forward"), QKeySequence::Forward);
     add(copyCommand, QObject::tr("Copy"), QKeySequence::Copy);
+    add(enhancedCopyCommand, QObject::tr("Enhanced Copy"), Qt::CTRL | Qt::Key_E);
+    add(copyPassageCommand, QObject::tr("Copy Passage..."));
+    add(copyVersesCommand, QObject::tr("Copy Passage..."));
+    add(sendPassageCommand, QObject::tr("Send Passage..."));
+    add(sendVersesCommand, QObject::tr("Send Passage..."));
     add(selectAllCommand, QObject::tr("Select All"), QKeySequence::SelectAll);
     add(printCommand, QObject::tr("Print..."), QKeySequence::Print);
+    add(enhancedPrintCommand, QObject::tr("Enhanced Print..."));
     add(printPreviewCommand, QObject::tr("Print Preview"));
     add(openLinkCommand, QObject::tr("Open link in browser"));
     add(pronounceWordCommand, QObject::tr("Pronounce"));

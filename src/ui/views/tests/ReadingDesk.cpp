@@ -10,6 +10,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/Views.h"
+#include "web/OfflineDocument.h"
 #include "web/WebScheme.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
@@ -96,6 +97,7 @@ ReadingDesk::ReadingDesk()
     LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
     services.m_pageStore = std::make_shared<CLMMemBufMap>();
     services.m_syncObject = std::make_shared<CLMSyncObject>();
+    services.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
     services.m_history = std::make_shared<CLMHistoryManager>();
     services.m_library = std::make_shared<LMLibrary::CLibrary>();
     services.m_library->Open(m_folder.filePath("lib.db3"));

@@ -1,0 +1,76 @@
+// How text leaves the window of a book: copied, printed and mailed.
+
+#include "core/GlobalObjects.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/MainWindow.h"
+#include "views/BookDoc.h"
+#include "views/PassageDialog.h"
+#include "views/ViewCommands.h"
+
+using namespace lm;
+
+namespace
+{
+
+using Purpose = PassageDialog::Purpose;
+
+/// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse.
+void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
+{
+    const auto information = view.GetBook()->GetInformation();
+    const BookId book = information->GetBookId();
+    const BCVRange verses = view.GetSelectedVerseRange();
+    if (information->GetCategory() == ebcBibles && !verses.IsEmpty())
+        take(BuildPassageHtml(verses, book));
+    else
+        view.CallPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
+            take(BuildSelectionPassageHtml(html.toString().toStdString(), book));
+        });
+}
+
+/// The reader may change the proposed passage into any others.
+void takePassages(const CLMView& view, Purpose purpose, BCVRange proposed)
+{
+    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
+    const std::string translation = view.GetBook()->GetInformation()->GetAbbreviation();
+    if (proposed.IsEmpty())
+        proposed.start = BCV(1, 1, 1);
+    proposed.start.translation = proposed.end.translation = translation;
+    PassageDialog dialog(MainWindow::get(), purpose, CLMReferenceParser(map, translation),
+                         QString::fromStdString(FormatBCVRange(map, proposed)));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const auto take = purpose == Purpose::copy ? CopySelectedPassages : SendSelectedPassages;
+    take(dialog.passages(), dialog.action(), dialog.source());
+}
+
+/// Those that are selected, else the one that the reader is at.
+BCVRange currentVerses(const CLMView& view)
+{
+    const BCVRange selected = view.GetSelectedVerseRange();
+    return selected.IsEmpty() ? view.GetVerseRange(view.GetSection()) : selected;
+}
+
+} // namespace
+
+void CLMBookDoc::AddPassageCommands()
+{
+    const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
+    AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
+    AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});
+
+    const auto addChoice = [this](int command, Purpose purpose, std::function<bool()> isEnabled) {
+        AddCommand(command, {.run = [this, purpose] { takePassages(*m_view, purpose, currentVerses(*m_view)); },
+                             .isEnabled = std::move(isEnabled)});
+    };
+    addChoice(copyPassageCommand, Purpose::copy, [this] { return GetBook() && GetBookType() == ebcBibles; });
+    addChoice(sendPassageCommand, Purpose::send, [this] { return GetBook() != nullptr; });
+
+    const auto addVerseChoice = [this](int command, Purpose purpose) {
+        AddCommand(command,
+                   {.run = [this, purpose] { takePassages(*m_view, purpose, m_view->GetVerseRange(m_menuVerse)); },
+                    .isEnabled = [this] { return !m_view->GetVerseRange(m_menuVerse).IsEmpty(); }});
+    };
+    addVerseChoice(copyVersesCommand, Purpose::copy);
+    addVerseChoice(sendVersesCommand, Purpose::send);
+}

@@ -1,0 +1,114 @@
+#include "views/PassageDialog.h"
+
+#include "books/BookSelection.h"
+#include "core/GlobalObjects.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QListWidget>
+
+namespace lm
+{
+
+namespace
+{
+
+LMBookSelect::BookList& chosenBibles()
+{
+    return CLMSettings::Instance()->m_booksettings.m_passagebibles;
+}
+
+} // namespace
+
+PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMReferenceParser& parser,
+                             const QString& references)
+    : CLMVistaDialog(parent)
+    , m_parser(parser)
+    , m_references(new QLineEdit(references))
+    , m_source(new QComboBox)
+    , m_bibles(new QListWidget)
+    , m_action(new QComboBox)
+{
+    const bool isCopy = purpose == Purpose::copy;
+    SetMainInstruction(isCopy ? tr("Copy Passage") : tr("Send Passage"));
+    SetMainIcon(isCopy ? "copy-passage" : "mail");
+    // In the order of PassageSource and of CLMPassagePages::Action.
+    m_source->addItems({tr("Current Book"), tr("All Bibles"), tr("All Open Bibles"), tr("Bible List")});
+    if (isCopy)
+        m_action->addItems({tr("Standard Copy"), tr("Enhanced Copy"), tr("Print")});
+    else
+        m_action->addItems({tr("Standard Send"), tr("Enhanced Send")});
+    listBibles();
+
+    m_references->setMinimumWidth(320);
+    form()->addRow(tr("&References:"), m_references);
+    form()->addRow(tr("&From:"), m_source);
+    form()->addRow(QString(), m_bibles);
+    form()->addRow(tr("&Type:"), m_action);
+    addOkCancel();
+    m_references->selectAll();
+
+    m_bibles->hide();
+    connect(m_source, &QComboBox::currentIndexChanged, this, [this] {
+        m_bibles->setVisible(source() == PassageSource::bibleList);
+        adjustSize();
+    });
+}
+
+CLMPassagePages::Action PassageDialog::action() const
+{
+    return static_cast<CLMPassagePages::Action>(m_action->currentIndex());
+}
+
+PassageSource PassageDialog::source() const
+{
+    return static_cast<PassageSource>(m_source->currentIndex());
+}
+
+void PassageDialog::listBibles()
+{
+    LMLibrary::CLibrary& library = *LM::CLMGlobalObjects::Get()->m_library;
+    if (chosenBibles().empty())
+        LMBookSelect::InitSecondBibleSelection(CLMSettings::Instance()->m_booksettings, library);
+    for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {
+        auto* const item = new QListWidgetItem(QString::fromStdString(bible->TITLE), m_bibles);
+        item->setData(Qt::UserRole, bible->BOOKID);
+        const auto& chosen = chosenBibles();
+        const bool isChosen = std::find(chosen.begin(), chosen.end(), std::pair(bible->BOOKID, true)) != chosen.end();
+        item->setCheckState(isChosen ? Qt::Checked : Qt::Unchecked);
+    }
+    m_bibles->setFixedHeight(m_bibles->fontMetrics().lineSpacing() * 8);
+}
+
+LMBookSelect::BookList PassageDialog::tickedBibles() const
+{
+    LMBookSelect::BookList ticked;
+    for (int row = 0; row < m_bibles->count(); ++row)
+        if (const QListWidgetItem* const item = m_bibles->item(row); item->checkState() == Qt::Checked)
+            ticked.emplace_back(item->data(Qt::UserRole).toInt(), true);
+    return ticked;
+}
+
+void PassageDialog::refuse(const QString& reason, QWidget& field)
+{
+    SetFooterText(reason);
+    ShowDetails(true);
+    field.setFocus();
+}
+
+void PassageDialog::accept()
+{
+    m_passages.clear();
+    if (!m_parser.Parse(m_references->text().toStdString(), m_passages) || m_passages.empty()) {
+        refuse(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"), *m_references);
+    } else if (source() == PassageSource::bibleList && tickedBibles().empty()) {
+        refuse(tr("Tick the Bibles to take the passages from."), *m_bibles);
+    } else {
+        if (source() == PassageSource::bibleList)
+            chosenBibles() = tickedBibles();
+        CLMVistaDialog::accept();
+    }
+}
+
+} // namespace lm

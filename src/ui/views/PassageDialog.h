@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/Settings.h"
+#include "kit/VistaDialog.h"
+#include "locations/ReferenceGrammar.h"
+#include "views/Passages.h"
+
+class QComboBox;
+class QLineEdit;
+class QListWidget;
+
+namespace lm
+{
+
+/// Asks which passages to copy or to send, from which Bibles and in which format. It stays open until the references
+/// can be read. The Bibles that the user ticks stay in the settings.
+class PassageDialog : public CLMVistaDialog
+{
+    Q_OBJECT
+
+public:
+    enum class Purpose { copy, send };
+
+    PassageDialog(QWidget* parent, Purpose purpose, const CLMReferenceParser& parser, const QString& references);
+
+    /// What the references name, after OK.
+    const std::vector<BCVRange>& passages() const { return m_passages; }
+    CLMPassagePages::Action action() const;
+    PassageSource source() const;
+
+    void accept() override;
+
+private:
+    void listBibles();
+    LMBookSelect::BookList tickedBibles() const;
+    void refuse(const QString& reason, QWidget& field);
+
+    CLMReferenceParser m_parser;
+    std::vector<BCVRange> m_passages;
+    QLineEdit* m_references;
+    QComboBox* m_source;
+    QListWidget* m_bibles;
+    QComboBox* m_action;
+};
+
+} // namespace lm
