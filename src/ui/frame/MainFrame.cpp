@@ -25,6 +25,7 @@
 
 #include <QCloseEvent>
 #include <QScreen>
+#include <QShortcut>
 
 using namespace lm;
 
@@ -104,6 +105,10 @@ void CMainFrame::addRooms()
     // It comes while the user reads on.
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
+    auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] { pane(informationPane)->hide(); });
+    escape->setEnabled(false);
+    connect(pane(informationPane), &QDockWidget::visibilityChanged, escape,
+            [this, escape](bool isVisible) { escape->setEnabled(isVisible && isInformationPopup()); });
     addLayouts(*this);
     addFrameCommands(*this);
     addLookups(*this);

@@ -47,6 +47,8 @@ QFormLayout* lm::makeForm()
 CLMVistaDialog::CLMVistaDialog(QWidget* parent)
     : QDialog(parent)
 {
+    // Room for the window's title, which no layout knows of.
+    setMinimumWidth(350);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);

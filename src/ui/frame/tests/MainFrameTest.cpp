@@ -194,6 +194,8 @@ private slots:
             QVERIFY(place.adjusted(-20, -20, 20, 20).contains(point));
             QVERIFY(!place.contains(point));
         }
+        QTest::keyClick(m_frame.get(), Qt::Key_Escape);
+        QVERIFY(m_frame->pane(informationPane)->isHidden());
         // Where the user docks it, it stays.
         m_frame->dockPane(informationPane, Qt::RightDockWidgetArea);
         m_frame->ShowHoverInfo(room.center(), verse);
