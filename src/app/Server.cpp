@@ -3,8 +3,9 @@
 #include "app/Lanternist12.h"
 #include "base/SafeFile.h"
 #include "base/Version.h"
+#include "frame/AboutDlg.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDBusConnectionInterface>
 #include <QDBusMessage>
 
@@ -39,6 +40,14 @@ QDBusObjectPath CLMServer::Application()
         connection().registerObject(path, m_root, QDBusConnection::ExportScriptableProperties);
     }
     return QDBusObjectPath(path);
+}
+
+void CLMServer::About()
+{
+    holdCaller();
+    auto* const box = new CLMAboutDlg(QApplication::activeWindow());
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
 }
 
 void CLMServer::RunApplication()

@@ -24,6 +24,8 @@ public:
     bool HasClients() const { return !m_clients.watchedServices().isEmpty(); }
 
 public slots:
+    /// Shows the about box. The answer doesn't wait for its end.
+    Q_SCRIPTABLE void About();
     Q_SCRIPTABLE QString Version();
     /// The automation root, a "lanternist.ILanternist12"; always the same one.
     Q_SCRIPTABLE QDBusObjectPath Application();

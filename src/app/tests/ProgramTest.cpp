@@ -160,6 +160,8 @@ void ProgramTest::itLivesWhileAClientHoldsIt()
         const QDBusReply<QDBusObjectPath> root = server.call("Application");
         QVERIFY2(root.isValid(), qPrintable(root.error().message()));
         QCOMPARE(QDBusReply<QDBusObjectPath>(server.call("Application")).value(), root.value());
+        // The box is open while the program goes on answering.
+        QVERIFY(QDBusReply<void>(server.call("About")).isValid());
         const QDBusReply<QString> version = server.call("Version");
         QDBusInterface automation(CLMServer::serviceName, root.value().path(), "lanternist.ILanternist12", client());
         QCOMPARE(automation.property("Version").toString(), version.value());
