@@ -18,8 +18,8 @@ void writeFile(const QString& path, QByteArrayView bytes)
     QDir().mkpath(QFileInfo(path).absolutePath());
     QSaveFile file(path);
     // Without the flush, a small file that the disk has no room for would be committed empty.
-    const bool written = file.open(QIODevice::WriteOnly) && file.write(bytes.data(), bytes.size()) == bytes.size() &&
-                         file.flush();
+    const bool written =
+        file.open(QIODevice::WriteOnly) && file.write(bytes.data(), bytes.size()) == bytes.size() && file.flush();
     if (!written || !file.commit())
         throw FileError(path, file.errorString());
 }
