@@ -1,11 +1,9 @@
 #include "shell/OpenDocument.h"
 
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "shell/MainWindow.h"
-
-#include <algorithm>
 
 using lm::MainWindow;
 
@@ -29,17 +27,11 @@ bool isWebAddress(const std::string& path)
            path.find("://") != std::string::npos;
 }
 
-/// The book that the user chose for the category, else the first one there is.
 LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
 {
-    const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
-    const std::int32_t chosen =
-        category == ebcBibles ? settings->m_masterBible.m_value : settings->m_masterDictionary.m_value;
-    if (LMLibrary::BookPtr record = findRecord(lm::BookId(chosen)))
-        return record;
-    const std::vector<LMLibrary::BookPtr> all =
-        library() ? library()->FindBooksByCategory(category) : std::vector<LMLibrary::BookPtr>();
-    return all.empty() ? nullptr : all.front();
+    if (!library())
+        return nullptr;
+    return category == ebcBibles ? FindDefaultBible(*library()) : FindDefaultDictionary(*library());
 }
 
 } // namespace
