@@ -36,9 +36,9 @@ public:
     /// The verses alone, without head and tail, for copies and comparisons. Empty when the book lacks them.
     virtual CLMMemBufPtr GetRangeContent(const BCVRange& range) const = 0;
 
-    /// Never null in an opened book.
+    // Never null in an opened book.
     virtual std::shared_ptr<const CLMBookInformation> GetInformation() const = 0;
-    virtual std::shared_ptr<CLMBookStructure> GetStructure() const = 0;
+    virtual std::shared_ptr<CLMBookStructure> GetStructure() const { return CLMBookStructure::None(); }
     /// The choices of display with the user's current ones selected.
     virtual std::shared_ptr<const CLMContentFormat> GetContentFormat() const { return nullptr; }
     virtual std::shared_ptr<const CLMImageLoader> GetImageLoader() const { return nullptr; }

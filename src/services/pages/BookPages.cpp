@@ -16,10 +16,9 @@ CLMMemBufPtr findContent(const CLMBook& book, const CLMBookLocation& place)
 {
     if (const CLMMemBufPtr page = book.GetContent(place, wholePage))
         return page;
-    const auto structure = book.GetStructure();
-    if (place.GetSection() != -1 || !structure)
+    if (place.GetSection() != -1)
         return nullptr;
-    const auto section = structure->FindKey(*place.GetReference(), true);
+    const auto section = book.GetStructure()->FindKey(*place.GetReference(), true);
     return section ? book.GetContent(CLMBookLocation(place.GetBookId(), *section), wholePage) : nullptr;
 }
 

@@ -153,8 +153,7 @@ private:
 
     std::string findNote(const BCV& verse) const
     {
-        const auto structure = m_book.GetStructure();
-        const auto section = structure ? structure->FindKey(CLMBookReference(verse), true) : std::nullopt;
+        const auto section = m_book.GetStructure()->FindKey(CLMBookReference(verse), true);
         if (!section)
             return {};
         const auto note = m_notes.GetSectionNotesAt({m_book.GetInformation()->GetBookId(), *section});

@@ -69,8 +69,8 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
 std::int32_t CLMBookDoc::FindStart() const
 {
     const bool isByDate = GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
-    const auto structure = GetBook()->GetStructure();
-    return isByDate && structure ? structure->FindKey(CLMBookReference(QDate::currentDate()), true).value_or(0) : 0;
+    const CLMBookReference today(QDate::currentDate());
+    return isByDate ? GetBook()->GetStructure()->FindKey(today, true).value_or(0) : 0;
 }
 
 std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
@@ -82,13 +82,13 @@ std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location)
 {
     const auto structure = GetBook()->GetStructure();
     if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(&location))
-        return structure ? structure->FindKey(CLMBookReference(verse->GetBCV()), false) : std::nullopt;
+        return structure->FindKey(CLMBookReference(verse->GetBCV()), false);
     const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
     if (!place)
         return {};
     if (place->GetBookId() == GetBookId() && place->GetSection() >= 0)
         return place->GetSection();
-    return structure ? structure->FindKey(*place->GetReference(), false) : std::nullopt;
+    return structure->FindKey(*place->GetReference(), false);
 }
 
 void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)

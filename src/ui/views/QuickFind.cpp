@@ -43,8 +43,7 @@ bool QuickFindBCV(const QString& text)
 bool QuickFindWord(const QString& text, const CLMBook& book)
 {
     const auto word = std::make_shared<CLMBookReference>(text);
-    const auto structure = book.GetStructure();
-    return structure && structure->FindKey(*word, true) ? send(word) : refuse("QuickFindErrorWord");
+    return book.GetStructure()->FindKey(*word, true) ? send(word) : refuse("QuickFindErrorWord");
 }
 
 /// Such as "Jan. 7" or "1/7 2010"; an invalid day for anything else. The year doesn't matter to books of days, but

@@ -57,7 +57,7 @@ void CLMView::OpenBook(const CLMBookLocation& location)
         return;
     }
     std::optional<std::int32_t> key = location.GetSection();
-    if (*key < 0 && m_structure)
+    if (*key < 0)
         key = m_structure->FindKey(*location.GetReference(), false);
     if (key) {
         GoToSection(*key);
@@ -73,7 +73,7 @@ void CLMView::SetBook(CLMBookPtr book)
     if (book == m_book)
         return;
     m_book = std::move(book);
-    m_structure = m_book ? m_book->GetStructure() : nullptr;
+    m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
     m_way.clear();
     m_placeInWay = 0;
     m_shownPage = -1;
@@ -122,7 +122,7 @@ void CLMView::LoadPage()
     m_isLoading = true;
     m_shownPage = GetPageLocation()->GetSection();
     std::string url = GetAddress();
-    if (m_structure && !isAtTop(*m_structure, m_section))
+    if (!isAtTop(*m_structure, m_section))
         url += '#' + m_structure->GetAnchor(m_section);
     if (url != GetURL()) {
         Navigate(url);
@@ -159,17 +159,17 @@ std::shared_ptr<CLMBookLocation> CLMView::GetPageLocation() const
     if (!m_book)
         return nullptr;
     return std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(),
-                                             m_structure ? m_structure->GetPageRange(m_section).first : m_section);
+                                             m_structure->GetPageRange(m_section).first);
 }
 
 QString CLMView::GetSectionTitle() const
 {
-    return m_structure ? m_structure->GetTitle(m_section) : QString();
+    return m_structure->GetTitle(m_section);
 }
 
 BCVRange CLMView::GetVerseRange(std::int32_t key) const
 {
-    if (!m_structure || key < 0)
+    if (key < 0)
         return {};
     const std::shared_ptr<CLMBookReference> reference = m_structure->GetReference(key);
     return reference->GetKind() == CLMBookReference::Kind::Verses ? reference->GetRange() : BCVRange();
@@ -178,7 +178,7 @@ BCVRange CLMView::GetVerseRange(std::int32_t key) const
 BCVRange CLMView::GetSelectedVerseRange() const
 {
     const CLMHtmlHitInfo& hit = GetHitInfo();
-    if (!m_structure || !HtmlHasTextSelection())
+    if (!HtmlHasTextSelection())
         return {};
     const auto first = m_structure->ParseAnchor(hit.m_firstSelectedAnchor, m_section);
     const auto last = m_structure->ParseAnchor(hit.m_lastSelectedAnchor, m_section);
@@ -203,21 +203,18 @@ void CLMView::MoveTo(std::int32_t key)
 
 void CLMView::GoPreviousSection()
 {
-    if (m_structure)
-        MoveTo(m_structure->GetPreviousKey(m_section));
+    MoveTo(m_structure->GetPreviousKey(m_section));
 }
 
 /// From a book's cover there is no next section, but there is a next page.
 void CLMView::GoNextSection()
 {
-    if (m_structure)
-        MoveTo(m_section > 0 ? m_structure->GetNextKey(m_section) : m_structure->FindNextPageKey(m_section));
+    MoveTo(m_section > 0 ? m_structure->GetNextKey(m_section) : m_structure->FindNextPageKey(m_section));
 }
 
 void CLMView::GoPreviousChapter()
 {
-    if (m_structure)
-        MoveTo(m_structure->GetPreviousPage(m_section));
+    MoveTo(m_structure->GetPreviousPage(m_section));
 }
 
 void CLMView::GoNextChapter()
@@ -227,12 +224,12 @@ void CLMView::GoNextChapter()
 
 bool CLMView::HasNextPage() const
 {
-    return m_structure && m_structure->FindNextPageKey(m_section) > 0;
+    return m_structure->FindNextPageKey(m_section) > 0;
 }
 
 bool CLMView::HasPreviousPage() const
 {
-    return m_structure && m_structure->FindPreviousPageKey(m_section) > 0;
+    return m_structure->FindPreviousPageKey(m_section) > 0;
 }
 
 void CLMView::GoNextPage()
@@ -258,7 +255,7 @@ void CLMView::Retrace(int step)
 
 void CLMView::AnchorChanged(const std::string& anchor)
 {
-    const std::optional<std::int32_t> key = m_structure ? m_structure->ParseAnchor(anchor, m_section) : std::nullopt;
+    const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
     if (!key)
         return;
     if (!m_way.empty())
@@ -268,11 +265,10 @@ void CLMView::AnchorChanged(const std::string& anchor)
 
 std::string CLMView::GetDefaultAnchor()
 {
-    return m_structure ? m_structure->GetAnchor(m_section) : std::string();
+    return m_structure->GetAnchor(m_section);
 }
 
 void CLMView::VerseContextMenu(const std::string& anchor)
 {
-    if (m_structure)
-        emit verseMenuRequested(m_structure->ParseAnchor(anchor, m_section).value_or(m_section));
+    emit verseMenuRequested(m_structure->ParseAnchor(anchor, m_section).value_or(m_section));
 }

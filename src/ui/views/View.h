@@ -96,7 +96,7 @@ private:
 
     CLMBookCache& m_books;
     CLMBookPtr m_book;
-    std::shared_ptr<CLMBookStructure> m_structure;
+    std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
     std::int32_t m_section = 0;
 
     std::vector<std::int32_t> m_way; ///< sections, oldest first

@@ -22,7 +22,6 @@ public:
     bool CanDisplay(const CLMLocation& location) const override;
     CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
     std::shared_ptr<const CLMBookInformation> GetInformation() const override;
-    std::shared_ptr<CLMBookStructure> GetStructure() const override { return nullptr; }
 
     /// The arrangement, whose changes show on the next page and last once they are saved.
     const std::shared_ptr<CLMParallelBookFile>& GetParallelBookFile() const { return m_file; }

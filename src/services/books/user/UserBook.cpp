@@ -56,7 +56,7 @@ std::shared_ptr<CLMUserBookStructure> makeStructure(Organisation organisation,
     case Organisation::Dates:
         return std::make_shared<CLMDateUserBookStructure>(book);
     default:
-        return nullptr;
+        return std::make_shared<CLMUserBookStructure>(book);
     }
 }
 
@@ -114,7 +114,7 @@ std::optional<std::int32_t> CLMUserBook::FindKey(const CLMBookLocation& location
         const bool isGone = KindOf(key) < ItemKind::Root && !m_book->HasItem(key);
         return isGone ? std::nullopt : std::optional(key);
     }
-    return m_structure ? m_structure->FindKey(*location.GetReference(), true) : std::nullopt;
+    return m_structure->FindKey(*location.GetReference(), true);
 }
 
 CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest request) const
@@ -161,9 +161,6 @@ std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
 
     const std::string heading = KindOf(key) == ItemKind::Topic ? "h3>" : "h4>";
     std::string page = "<" + heading + toHtml(m_book->GetCaption(key)) + "</" + heading;
-    if (!m_structure)
-        return page;
-
     auto children = m_structure->GetChildKeys(key);
     if (GetInformation()->GetSyncType() == SyncType::Word) {
         std::sort(children.begin(), children.end(), [](const auto& a, const auto& b) { return a.title < b.title; });

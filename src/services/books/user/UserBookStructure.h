@@ -22,17 +22,6 @@ public:
     bool IsValidKey(std::int32_t key) const override;
     QString GetTitle(std::int32_t key) const override;
 
-    std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
-    std::int32_t FindPreviousPageKey(std::int32_t) const override { return -1; }
-    std::int32_t GetNextKey(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousKey(std::int32_t key) const override { return key; }
-    std::int32_t GetNextPage(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousPage(std::int32_t key) const override { return key; }
-    KeyRange GetPageRange(std::int32_t key) const override { return {key, key}; }
-    std::int32_t GetPageKey(std::int32_t) const override { return 0; }
-    std::string GetAnchor(std::int32_t) const override { return {}; }
-    std::optional<std::int32_t> ParseAnchor(const std::string&, std::int32_t) const override { return {}; }
-
     /// Adds a subtopic to a topic, or a section to a subtopic. Its key, or 0 when it could not be added.
     std::int32_t AddItem(std::int32_t parent, const QString& caption, const CLMBookReference& reference = {});
     /// The parent may be the book or a topic as well.
