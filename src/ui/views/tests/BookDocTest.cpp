@@ -1,9 +1,15 @@
 #include "ReadingDesk.h"
 
+#include "books/parallel/GospelList.h"
+#include "books/parallel/ParallelBook.h"
+#include "books/parallel/ParallelBookFile.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
@@ -11,6 +17,7 @@
 #include "views/QuickFind.h"
 #include "views/ViewCommands.h"
 #include "web/WebScheme.h"
+#include "words/SearchRuns.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -24,6 +31,13 @@ namespace
 {
 
 constexpr int green = 463, hugeSize = 168; // commands
+
+class NoRuns : public lm::SearchRuns
+{
+public:
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
+} const noRuns;
 
 /// Shows the main states to whoever sets LM_PICTURES to a folder.
 void picture(QWidget& window, const char* name)
@@ -74,6 +88,33 @@ private slots:
         QVERIFY(QuickFind("love"));
         QTRY_VERIFY(pageText(*dictionary).contains("What Love means"));
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+    }
+
+    void aBookWithoutSectionsOpens()
+    {
+        QTemporaryDir folder;
+        const LMUserBook::CSummaryInfo header(folder.path());
+        auto book = header;
+        book.SetBookName("Thoughts");
+        book.SetUserBookType(LMUserBook::Organisation::None);
+        book.SetBookId(lm::BookId(0xFF0001));
+        LMUserBook::CreateUserBook(header);
+        static const CLMBookMap map;
+        auto& services = LM::CLMGlobalObjects::Instance();
+        static const CLMGospelList gospels(*services.m_bookCache, map);
+        services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
+        services.m_bookFactory->AddKind(
+            ".lmp", [&] { return std::make_shared<CLMParallelBook>(*services.m_bookCache, gospels); });
+        CLMParallelBookFile parallel(folder.filePath("both.lmp"));
+        parallel.SetDescriptor({"Both", ParallelBibles, 77});
+        QVERIFY(parallel.Save());
+        for (const QString& path : {header.GetDatabasePath(), parallel.GetFileName()}) {
+            auto* const document = dynamic_cast<CLMBookDoc*>(OpenDocumentFile(path));
+            QVERIFY(document);
+            for (const int command : {lm::nextChapterCommand, lm::previousSectionCommand, lm::backCommand})
+                m_program->commands().run(command);
+            QVERIFY(!document->GetTitle().isEmpty());
+        }
     }
 
     void backAndForwardRetraceTheWay()
