@@ -4,6 +4,7 @@
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
 #include "kit/SettingGallery.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"

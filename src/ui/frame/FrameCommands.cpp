@@ -1,4 +1,6 @@
 #include "frame/FrameCommands.h"
+#include "kit/Icons.h"
+#include "shell/CommandIds.h"
 
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
@@ -78,18 +80,23 @@ void addFrameCommands(MainWindow& window)
 
     commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
     commands.add(exitCommand, tr("Exit"), {[&window] { window.close(); }}, QKeySequence::Quit);
-    commands.add(helpCommand, tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
+    commands.add(helpCommand, icon("help"), tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
                  QKeySequence::HelpContents);
     commands.add(helpIndexCommand, tr("Help Index"), {[&window] { ShowHelpIndex(&window); }});
     commands.add(aboutCommand, tr("About..."), dialogCommand<CLMAboutDlg>(window));
     commands.add(aboutProgramCommand, tr("About Lanternist..."), dialogCommand<CLMAboutDlg>(window));
 
-    commands.add(openStudyViewCommand, tr("Open StudyView"), {[&window] { openStudyView(window); }});
-    commands.add(saveStudyViewCommand, tr("Save StudyView"), {[&window] { saveStudyView(window); }});
-    commands.add(windowListCommand, tr("Window List"), {[] {}, hasWindows});
-    commands.add(tileVerticallyCommand, tr("Tile Vertically"), {[&window] { tile(window, false); }, hasTabs});
-    commands.add(tileHorizontallyCommand, tr("Tile Horizontally"), {[&window] { tile(window, true); }, hasTabs});
-    commands.add(bookSyncCommand, tr("Global Synchronization Settings"), dialogCommand<CLMBookSyncDialog>(window));
+    commands.add(openStudyViewCommand, icon("studyview-open"), tr("Open StudyView"),
+                 {[&window] { openStudyView(window); }});
+    commands.add(saveStudyViewCommand, icon("studyview-save"), tr("Save StudyView"),
+                 {[&window] { saveStudyView(window); }});
+    commands.add(windowListCommand, icon("window-list"), tr("Window List"), {[] {}, hasWindows});
+    commands.add(tileVerticallyCommand, icon("tile-vertical"), tr("Tile Vertically"),
+                 {[&window] { tile(window, false); }, hasTabs});
+    commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),
+                 {[&window] { tile(window, true); }, hasTabs});
+    commands.add(bookSyncCommand, icon("sync"), tr("Global Synchronization Settings"),
+                 dialogCommand<CLMBookSyncDialog>(window));
     commands.add(refreshBooksCommand, tr("Refresh all book views"), {RefreshAllDocumentViews}, QKeySequence::Refresh);
 }
 

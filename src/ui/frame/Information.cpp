@@ -6,6 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/MediaLocation.h"
+#include "shell/CommandIds.h"
 #include "views/information/InfoPane.h"
 #include "web/HtmlView.h"
 

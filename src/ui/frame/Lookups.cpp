@@ -7,6 +7,7 @@
 #include "kit/Icons.h"
 #include "kit/ShellOpen.h"
 #include "locations/InternalUrl.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "web/HtmlView.h"
 
@@ -54,10 +55,10 @@ void addLookups(MainWindow& window)
     // Recordings come with some installations only.
     if (QFileInfo::exists(LM::CLMGlobalObjects::Get()->m_paths.GetPronunciationFile()))
         window.commands().add(
-            pronounceSelectionCommand, MainWindow::tr("Pronounce Selection"),
+            pronounceSelectionCommand, icon("pronounce"), MainWindow::tr("Pronounce Selection"),
             {[&window] { PlayPronunciation(recording(window)); }, [&window] { return recording(window) != nullptr; }});
     window.commands().add(
-        defineSelectionCommand, MainWindow::tr("Quick Define"),
+        defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
         {[&window] { window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(selection(window).toStdString())); },
          [&window] { return !selection(window).isEmpty(); }});
     const CLMInternetSettings& chosen = CLMSettings::Instance()->m_webdefine;

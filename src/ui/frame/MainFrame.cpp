@@ -17,6 +17,7 @@
 #include "kit/WindowPos.h"
 #include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "views/View.h"
@@ -95,11 +96,11 @@ void CMainFrame::addRooms()
     addPane({.id = tasksPane,
              .title = tr("Tasks"),
              .create = [this] { return new TasksPane(*this); },
-             .commands = {32835, tasksBox}});
+             .commands = {tasksCommand, tasksBox}});
     addPane({.id = historyPane,
              .title = tr("History"),
              .create = [] { return new CLMHistoryPane(*services().m_history); },
-             .commands = {32938, historyBox},
+             .commands = {historyCommand, historyBox},
              .area = Qt::BottomDockWidgetArea});
     addInformationPane(*this);
     // It comes while the user reads on.

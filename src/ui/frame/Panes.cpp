@@ -1,6 +1,7 @@
 #include "frame/Panes.h"
+#include "shell/CommandIds.h"
 
-#include "frame/FrameCommands.h"
+#include "kit/Icons.h"
 #include "shell/MainWindow.h"
 
 #include <algorithm>
@@ -22,6 +23,7 @@ struct Stack {
 
 struct Layout {
     int command;
+    const char* icon;
     const char* name;
     std::vector<Stack> stacks; ///< those of one side stand below each other
 };
@@ -31,27 +33,31 @@ const std::vector<Layout>& layouts()
     constexpr auto left = Qt::LeftDockWidgetArea;
     constexpr auto right = Qt::RightDockWidgetArea;
     static const std::vector<Layout> all = {
-        {defaultLayoutCommand, QT_TR_NOOP("Default Layout"), {{left, {libraryPane, indexPane, topicsPane}}}},
+        {defaultLayoutCommand,
+         "layout-default",
+         QT_TR_NOOP("Default Layout"),
+         {{left, {libraryPane, indexPane, topicsPane}}}},
         {bibleLayoutCommand,
+         "layout-bible",
          QT_TR_NOOP("Bible Reading"),
          {{left, {indexPane, tasksPane}}, {right, {picturePane, commentaryPane}}}},
         {commentaryLayoutCommand,
+         "layout-commentary",
          QT_TR_NOOP("Commentary Reading"),
          {{right, {informationPane}}, {right, {picturePane}}}},
-        {topicalLayoutCommand, QT_TR_NOOP("Topical Reading"), {{left, {topicsPane}}, {left, {libraryPane, tasksPane}}}},
-        {genericLayoutCommand, QT_TR_NOOP("Generic Reading"), {{left, {libraryPane, tasksPane}}}},
-        {hidePanesCommand, QT_TR_NOOP("Hide All Panes"), {}},
+        {topicalLayoutCommand,
+         "layout-topical",
+         QT_TR_NOOP("Topical Reading"),
+         {{left, {topicsPane}}, {left, {libraryPane, tasksPane}}}},
+        {genericLayoutCommand, "layout-generic", QT_TR_NOOP("Generic Reading"), {{left, {libraryPane, tasksPane}}}},
+        {hidePanesCommand, "layout-none", QT_TR_NOOP("Hide All Panes"), {}},
     };
     return all;
 }
 
-constexpr int allPanes[] = {indexPane,  tasksPane,  commentaryPane, picturePane, informationPane,
-                            topicsPane, searchPane, libraryPane,    historyPane, mapPane};
-
 void apply(MainWindow& window, const Layout& layout)
 {
-    for (const int id : allPanes)
-        window.showPane(id, false);
+    window.hidePanes();
     for (const Stack& stack : layout.stacks) {
         QDockWidget* front = nullptr;
         for (const int id : stack.panes) {
@@ -83,7 +89,7 @@ void addLayouts(MainWindow& window)
 {
     for (const Layout& layout : layouts())
         if (isPossible(window, layout))
-            window.commands().add(layout.command, MainWindow::tr(layout.name),
+            window.commands().add(layout.command, icon(layout.icon), MainWindow::tr(layout.name),
                                   {[&window, &layout] { apply(window, layout); }});
 }
 

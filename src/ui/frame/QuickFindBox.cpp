@@ -2,6 +2,7 @@
 
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "shell/CommandIds.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
 #include "views/QuickFind.h"

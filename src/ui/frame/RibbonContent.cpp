@@ -10,7 +10,6 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
-#include "views/ViewCommands.h"
 
 #include <QMenu>
 

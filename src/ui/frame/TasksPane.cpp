@@ -2,6 +2,7 @@
 
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
 #include <QMenu>

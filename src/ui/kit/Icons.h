@@ -10,9 +10,6 @@ namespace lm
 /// shows while a tree item is open or a button is on. Null when there is no such drawing.
 QIcon icon(const QString& name, const QString& nameWhenOpen = {});
 
-/// The icon that a command has in ribbon, menus and tool bars, by the command's number; null for one without.
-QIcon commandIcon(int command);
-
 /// A square of one colour, for commands that choose one.
 QIcon colorIcon(const QColor& color);
 

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/Icons.h"
 #include "kit/ProgressWnd.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
@@ -73,30 +74,30 @@ void CLMLibMan::addCommands()
     const auto isBook = [this] { return GetSelectedItem() != nullptr; };
     const auto isUserFolder = [this] { return isUserFolderChosen(); };
 
-    addCommand(openCommand, tr("Open Attached"), {[this] { openBook(false); }, isBook});
-    addCommand(openDetachedCommand, tr("Open Detached"), {[this] { openBook(true); }, isBook});
-    addCommand(cutCommand, tr("Cut"),
+    addCommand(openCommand, {}, tr("Open Attached"), {[this] { openBook(false); }, isBook});
+    addCommand(openDetachedCommand, {}, tr("Open Detached"), {[this] { openBook(true); }, isBook});
+    addCommand(cutCommand, {}, tr("Cut"),
                {[this] { m_tree->cut(m_tree->chosen()); }, [this] { return m_tree->canMove(m_tree->chosen()); }},
                QKeySequence::Cut);
-    addCommand(pasteCommand, tr("Paste"),
+    addCommand(pasteCommand, {}, tr("Paste"),
                {[this] { m_tree->move(m_tree->chosen(), m_tree->cutItem()); },
                 [this] { return m_tree->canDropOn(m_tree->chosen(), m_tree->cutItem()); }},
                QKeySequence::Paste);
-    addCommand(removeBookCommand, tr("Remove"), {[this] { removeBook(); }, isBook}, QKeySequence::Delete);
-    addCommand(addFolderCommand, tr("Add Folder..."),
+    addCommand(removeBookCommand, {}, tr("Remove"), {[this] { removeBook(); }, isBook}, QKeySequence::Delete);
+    addCommand(addFolderCommand, icon("folder-add"), tr("Add Folder..."),
                {[this] { addFolder(); }, [this] { return !m_tree->chosen() || (chosen() && chosen()->folder()); }});
-    addCommand(renameFolderCommand, tr("Rename Folder..."), {[this] { renameFolder(); }, isUserFolder},
+    addCommand(renameFolderCommand, {}, tr("Rename Folder..."), {[this] { renameFolder(); }, isUserFolder},
                QKeySequence(Qt::Key_F2));
-    addCommand(removeFolderCommand, tr("Remove Folder"), {[this] { removeFolder(); }, isUserFolder},
-               QKeySequence::Delete);
-    addCommand(rescanCommand, tr("Re-scan library folder"), {[this] { rescan(); }});
-    addCommand(propertiesCommand, tr("Properties"), {[this] { showProperties(); }, isBook},
+    addCommand(removeFolderCommand, icon("folder-remove"), tr("Remove Folder"),
+               {[this] { removeFolder(); }, isUserFolder}, QKeySequence::Delete);
+    addCommand(rescanCommand, {}, tr("Re-scan library folder"), {[this] { rescan(); }});
+    addCommand(propertiesCommand, {}, tr("Properties"), {[this] { showProperties(); }, isBook},
                QKeySequence(Qt::ALT | Qt::Key_Return));
 }
 
-void CLMLibMan::addCommand(int id, const QString& text, Command command, const QKeySequence& key)
+void CLMLibMan::addCommand(int id, const QIcon& icon, const QString& text, Command command, const QKeySequence& key)
 {
-    auto* const action = new QAction(commandIcon(id), text, this);
+    auto* const action = new QAction(icon, text, this);
     action->setShortcut(key);
     // The keys work in the tree alone, see eventFilter(). Elsewhere they belong to the documents.
     action->setShortcutContext(Qt::WidgetShortcut);

@@ -69,7 +69,7 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    void addCommand(int id, const QString& text, lm::Command command, const QKeySequence& key = {});
+    void addCommand(int id, const QIcon& icon, const QString& text, lm::Command command, const QKeySequence& key = {});
     void addCommands();
     QToolBar* makeToolBar();
     void updateCommands();

@@ -1,11 +1,13 @@
 #include "libraryui/LibraryUi.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/Icons.h"
 #include "libraryui/BCVFinder.h"
 #include "libraryui/BCVTree.h"
 #include "libraryui/LibMan.h"
 #include "libraryui/TopicTree.h"
 #include "locations/BookLookup.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
 namespace lm
@@ -13,19 +15,22 @@ namespace lm
 
 void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
 {
-    window.addPane({.id = 4000,
+    window.addPane({.id = libraryPane,
                     .title = MainWindow::tr("Library"),
+                    .icon = icon("library"),
                     .create = [&services] { return new CLMLibMan(services); },
-                    .commands = {107, 286}});
-    window.addPane({.id = 4001,
+                    .commands = {libraryCommand, libraryBox}});
+    window.addPane({.id = indexPane,
                     .title = MainWindow::tr("BCV"),
+                    .icon = icon("index"),
                     .create = [&services] { return new CLMBCVTree(services); },
-                    .commands = {32832, 279}});
-    window.addPane({.id = 4002,
+                    .commands = {indexCommand, indexBox}});
+    window.addPane({.id = topicsPane,
                     .title = MainWindow::tr("Topics"),
+                    .icon = icon("topics"),
                     .create = [&services] { return new CLMTopicTree(services); },
-                    .commands = {32833, 281}});
-    window.commands().add(113, MainWindow::tr("BCV Finder"), {[&window, &services] {
+                    .commands = {topicsCommand, topicsBox}});
+    window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"), {[&window, &services] {
                               const std::string translation = BookLookup::current().defaultTranslation();
                               CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
                           }});

@@ -1,7 +1,5 @@
 #include "shell/Commands.h"
 
-#include "kit/Icons.h"
-
 #include <QTimer>
 
 using namespace lm;
@@ -17,11 +15,18 @@ QAction* Commands::add(int id, const QString& text, Command command, const QKeyS
     return action;
 }
 
+QAction* Commands::add(int id, const QIcon& icon, const QString& text, Command command, const QKeySequence& key)
+{
+    QAction* const action = add(id, text, std::move(command), key);
+    action->setIcon(icon);
+    return action;
+}
+
 QAction* Commands::action(int id)
 {
     QAction*& action = m_actions[id];
     if (!action) {
-        action = new QAction(commandIcon(id), {}, this);
+        action = new QAction(this);
         action->setObjectName(QString::number(id));
         // Floating windows have the same keys.
         action->setShortcutContext(Qt::ApplicationShortcut);

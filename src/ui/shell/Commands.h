@@ -22,8 +22,9 @@ using CommandMap = std::map<int, Command>;
 /// The table of all commands. Menus, ribbon, tool bars and keys share one action a command. Choosing it asks the active
 /// document first, then the program; where neither answers, the action is disabled.
 ///
-///     commands.add(161, tr("Help"), {[this] { ShowHelpContents(this); }}, QKeySequence::HelpContents);
-///     commands.add(57634, tr("Copy"), {}, QKeySequence::Copy); // answered by documents only
+///     commands.add(helpCommand, icon("help"), tr("Help"), {[this] { ShowHelpContents(this); }},
+///     QKeySequence::HelpContents); commands.add(copyCommand, icon("copy"), tr("Copy"), {}, QKeySequence::Copy); //
+///     answered by documents only
 class Commands : public QObject
 {
     Q_OBJECT
@@ -33,6 +34,7 @@ public:
 
     /// The action takes more, such as a status tip.
     QAction* add(int id, const QString& text, Command command = {}, const QKeySequence& key = {});
+    QAction* add(int id, const QIcon& icon, const QString& text, Command command = {}, const QKeySequence& key = {});
     /// Never null: what isn't in the table yet gets its text and keys when it is added.
     QAction* action(int id);
     /// Does nothing when the command can't be chosen now.

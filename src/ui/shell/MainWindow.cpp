@@ -92,7 +92,7 @@ void MainWindow::addPane(ToolPane pane)
     dock->hide();
     connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
     for (const int command : pane.commands)
-        m_commands.add(command, pane.title,
+        m_commands.add(command, pane.icon, pane.title,
                        {.run = [this, dock, id = pane.id] { showPane(id, dock->isHidden()); },
                         .isChecked = [dock] { return !dock->isHidden(); }});
 }
@@ -101,6 +101,12 @@ QDockWidget* MainWindow::pane(int id) const
 {
     const auto found = m_panes.find(id);
     return found == m_panes.end() ? nullptr : found->second;
+}
+
+void MainWindow::hidePanes()
+{
+    for (const auto& [id, dock] : m_panes)
+        dock->hide();
 }
 
 void MainWindow::showPane(int id, bool visible)

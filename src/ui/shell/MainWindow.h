@@ -17,6 +17,7 @@ class ViewDock;
 struct ToolPane {
     int id = 0;
     QString title = {};
+    QIcon icon = {};                       ///< of its commands
     std::function<QWidget*()> create = {}; ///< called when the pane is first seen
     std::vector<int> commands = {};        ///< show and hide it
     Qt::DockWidgetArea area = Qt::LeftDockWidgetArea;
@@ -50,6 +51,7 @@ public:
     /// Where the pane is, its caption, and whether it floats; null when there is no such pane. Arrangements move and
     /// tab the docks by Qt's own means.
     QDockWidget* pane(int id) const;
+    void hidePanes();
     void showPane(int id, bool visible = true);
     void dockPane(int id, Qt::DockWidgetArea area);
     /// Stays on its own until dockPane() brings it back.

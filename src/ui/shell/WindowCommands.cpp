@@ -1,5 +1,6 @@
 // The main window's commands that place documents, and the menus they are in.
 
+#include "kit/Icons.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
@@ -25,10 +26,10 @@ void MainWindow::addCommands()
     m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
     m_commands.add(
-        closeAllCommand, tr("Close All"),
+        closeAllCommand, icon("close-all"), tr("Close All"),
         {.run = [this] { m_documents.closeAll(); }, .isEnabled = [this] { return !m_documents.all().empty(); }});
 
-    m_commands.add(dockCommand, tr("Dock"), toggle);
+    m_commands.add(dockCommand, icon("dock"), tr("Dock"), toggle);
     m_commands.add(dockFocusedCommand, tr("Dock"), {toggle.run, toggle.isEnabled, isDocked});
     m_commands.add(attachCommand, tr("Attach to Main"),
                    {.run = [this] { undockView(m_documents.active()); }, .isEnabled = isDocked});

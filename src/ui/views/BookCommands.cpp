@@ -8,7 +8,6 @@
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
 #include "views/Menus.h"
-#include "views/ViewCommands.h"
 
 #include <QMenu>
 

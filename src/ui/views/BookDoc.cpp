@@ -10,7 +10,6 @@
 #include "views/BookWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
-#include "views/ViewCommands.h"
 
 #include <QToolBar>
 

@@ -3,9 +3,9 @@
 #include "books/ContentFormat.h"
 #include "core/Settings.h"
 #include "kit/ShellOpen.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
-#include "views/ViewCommands.h"
 #include "web/HtmlView.h"
 
 #include <QMenu>

@@ -4,9 +4,9 @@
 #include "core/GlobalObjects.h"
 #include "kit/ShellOpen.h"
 #include "locations/InternalUrl.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/Menus.h"
-#include "views/ViewCommands.h"
 
 #include <QMenu>
 #include <QWebEngineHistory>

@@ -2,10 +2,10 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/ReferenceFormatter.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/BookDoc.h"
 #include "views/PassageDialog.h"
-#include "views/ViewCommands.h"
 
 using namespace lm;
 

@@ -9,7 +9,6 @@
 #include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
-#include "views/ViewCommands.h"
 
 namespace lm
 {
@@ -20,41 +19,41 @@ namespace
 /// Commands that only documents answer.
 void addPageCommands(Commands& commands)
 {
-    const auto add = [&commands](int command, const QString& text, const QKeySequence& key = {}) {
-        commands.add(command, text, {}, key);
+    const auto add = [&commands](int command, const QIcon& icon, const QString& text, const QKeySequence& key = {}) {
+        commands.add(command, icon, text, {}, key);
     };
-    add(backCommand, QObject::tr("Back"), QKeySequence::Back);
-    add(forwardCommand, QObject::tr("Forward"), QKeySequence::Forward);
-    add(copyCommand, QObject::tr("Copy"), QKeySequence::Copy);
-    add(enhancedCopyCommand, QObject::tr("Enhanced Copy"), Qt::CTRL | Qt::Key_E);
-    add(copyPassageCommand, QObject::tr("Copy Passage..."));
-    add(copyVersesCommand, QObject::tr("Copy Passage..."));
-    add(sendPassageCommand, QObject::tr("Send Passage..."));
-    add(sendVersesCommand, QObject::tr("Send Passage..."));
-    add(selectAllCommand, QObject::tr("Select All"), QKeySequence::SelectAll);
-    add(printCommand, QObject::tr("Print..."), QKeySequence::Print);
-    add(enhancedPrintCommand, QObject::tr("Enhanced Print..."));
-    add(printPreviewCommand, QObject::tr("Print Preview"));
-    add(openLinkCommand, QObject::tr("Open link in browser"));
-    add(pronounceWordCommand, QObject::tr("Pronounce"));
-    add(quickDefineWordCommand, QObject::tr("Quick Define"));
-    add(quickDefineCommand, QObject::tr("Quick Define"));
-    add(webDefineCommand, QObject::tr("Web Define"));
-    add(morphologyCommand, QObject::tr("Morphological Information"));
+    add(backCommand, icon("back"), QObject::tr("Back"), QKeySequence::Back);
+    add(forwardCommand, icon("forward"), QObject::tr("Forward"), QKeySequence::Forward);
+    add(copyCommand, icon("copy"), QObject::tr("Copy"), QKeySequence::Copy);
+    add(enhancedCopyCommand, {}, QObject::tr("Enhanced Copy"), Qt::CTRL | Qt::Key_E);
+    add(copyPassageCommand, icon("copy-passage"), QObject::tr("Copy Passage..."));
+    add(copyVersesCommand, icon("copy-passage"), QObject::tr("Copy Passage..."));
+    add(sendPassageCommand, {}, QObject::tr("Send Passage..."));
+    add(sendVersesCommand, {}, QObject::tr("Send Passage..."));
+    add(selectAllCommand, {}, QObject::tr("Select All"), QKeySequence::SelectAll);
+    add(printCommand, icon("print"), QObject::tr("Print..."), QKeySequence::Print);
+    add(enhancedPrintCommand, {}, QObject::tr("Enhanced Print..."));
+    add(printPreviewCommand, icon("print-preview"), QObject::tr("Print Preview"));
+    add(openLinkCommand, {}, QObject::tr("Open link in browser"));
+    add(pronounceWordCommand, icon("pronounce"), QObject::tr("Pronounce"));
+    add(quickDefineWordCommand, {}, QObject::tr("Quick Define"));
+    add(quickDefineCommand, icon("define"), QObject::tr("Quick Define"));
+    add(webDefineCommand, {}, QObject::tr("Web Define"));
+    add(morphologyCommand, {}, QObject::tr("Morphological Information"));
 
-    add(previousChapterCommand, QObject::tr("Previous Chapter"), Qt::CTRL | Qt::Key_PageUp);
-    add(nextChapterCommand, QObject::tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown);
-    add(previousSectionCommand, QObject::tr("Previous Section"), Qt::CTRL | Qt::Key_Up);
-    add(nextSectionCommand, QObject::tr("Next Section"), Qt::CTRL | Qt::Key_Down);
-    add(toggleContentsCommand, QObject::tr("Table Of Contents"));
-    add(toggleSyncCommand, QObject::tr("Follow Other Windows"));
-    add(syncVerseCommand, QObject::tr("Sync"));
+    add(previousChapterCommand, icon("chapter-previous"), QObject::tr("Previous Chapter"), Qt::CTRL | Qt::Key_PageUp);
+    add(nextChapterCommand, icon("chapter-next"), QObject::tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown);
+    add(previousSectionCommand, icon("section-previous"), QObject::tr("Previous Section"), Qt::CTRL | Qt::Key_Up);
+    add(nextSectionCommand, icon("section-next"), QObject::tr("Next Section"), Qt::CTRL | Qt::Key_Down);
+    add(toggleContentsCommand, icon("toc"), QObject::tr("Table Of Contents"));
+    add(toggleSyncCommand, icon("sync"), QObject::tr("Follow Other Windows"));
+    add(syncVerseCommand, {}, QObject::tr("Sync"));
 
-    add(addBookmarkCommand, QObject::tr("Add Bookmark"));
-    add(editBookmarkCommand, QObject::tr("Edit Bookmark"));
-    add(removeBookmarkCommand, QObject::tr("Remove Bookmark"));
-    add(highlightCommand, QObject::tr("Highlight Selection"));
-    add(deleteHighlightCommand, QObject::tr("Delete Highlight"));
+    add(addBookmarkCommand, icon("bookmark"), QObject::tr("Add Bookmark"));
+    add(editBookmarkCommand, {}, QObject::tr("Edit Bookmark"));
+    add(removeBookmarkCommand, {}, QObject::tr("Remove Bookmark"));
+    add(highlightCommand, icon("highlight"), QObject::tr("Highlight Selection"));
+    add(deleteHighlightCommand, icon("highlight-delete"), QObject::tr("Delete Highlight"));
     for (const HighlightColor& color : highlightColors())
         commands.add(color.command, QObject::tr(color.name))
             ->setIcon(

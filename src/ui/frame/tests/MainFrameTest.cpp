@@ -12,6 +12,7 @@
 #include "kit/Ribbon.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "web/WebScheme.h"
 

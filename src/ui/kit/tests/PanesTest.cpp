@@ -1,4 +1,5 @@
 #include "kit/CheckListBox.h"
+#include "base/Resources.h"
 #include "kit/Icons.h"
 #include "kit/ReportTable.h"
 #include "kit/RibbonButton.h"
@@ -155,12 +156,10 @@ private slots:
             };
             for (int i = 0; i <= static_cast<int>(TreeIcon::readingRead); ++i)
                 QVERIFY2(isDrawn(treeIcon(static_cast<TreeIcon>(i))), qPrintable(QString::number(i)));
-            int count = 0;
-            for (int command = 100; command < 60000; ++command) {
-                if (const QIcon icon = commandIcon(command); !icon.isNull())
-                    count += isDrawn(icon);
-            }
-            QCOMPARE_GT(count, 110);
+            const QStringList drawings = QDir(GetResourceFile("icons")).entryList({"*.svg"});
+            QVERIFY(!drawings.isEmpty());
+            for (const QString& drawing : drawings)
+                QVERIFY2(isDrawn(icon(drawing.chopped(4))), qPrintable(drawing));
         }
     }
 };

@@ -11,6 +11,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "web/HtmlCtrl.h"
 
@@ -25,8 +26,6 @@
 
 namespace
 {
-
-enum Command { refreshCommand = 32983, dockCommand = 32984 };
 
 /// What is kept until the next start.
 struct LastPlace {
@@ -96,18 +95,18 @@ CLMInfoPane::~CLMInfoPane()
 
 void CLMInfoPane::addButtons(QHBoxLayout& row)
 {
-    const auto add = [&](int command, const QString& text) {
+    const auto add = [&](const char* icon, const QString& text) {
         auto* const button = new QToolButton;
-        button->setIcon(lm::commandIcon(command));
+        button->setIcon(lm::icon(icon));
         button->setToolTip(text);
         button->setAccessibleName(text);
         button->setAutoRaise(true);
         row.addWidget(button);
         return button;
     };
-    connect(add(refreshCommand, tr("Refresh")), &QToolButton::clicked, m_page, &QWebEngineView::reload);
+    connect(add("refresh", tr("Refresh")), &QToolButton::clicked, m_page, &QWebEngineView::reload);
 
-    QToolButton* const dock = add(dockCommand, tr("Dock/Undock window"));
+    QToolButton* const dock = add("undock", tr("Dock/Undock window"));
     dock->setObjectName(QStringLiteral("dockButton"));
     dock->setCheckable(true);
     dock->setChecked(isDocked());
@@ -221,6 +220,6 @@ void lm::addInformationPane(MainWindow& window)
     window.addPane({.id = CLMInfoPane::paneId,
                     .title = CLMInfoPane::tr("Quick Information"),
                     .create = [&window] { return new CLMInfoPane(window); },
-                    .commands = {32834, 270},
+                    .commands = {lm::informationCommand, lm::informationBox},
                     .area = Qt::RightDockWidgetArea});
 }

@@ -10,12 +10,12 @@
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/Versification.h"
+#include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
-#include "views/ViewCommands.h"
 #include "web/WebScheme.h"
 #include "words/SearchRuns.h"
 
