@@ -97,71 +97,62 @@ CLMMemBufPtr makeNoInformationPage()
 
 CLMProtocolHandler::CLMProtocolHandler(CLMBookCache& books, const CLMMemBufMap& pages)
     : m_books(books)
-    , m_pages(pages)
 {
+    const auto inBook = [this](const auto& place) { return GetBookPage(place.GetBookId(), place); };
+    const auto orPicture = [](CLMMemBufPtr page) { return page ? page : makePicturePage(); };
+    serve<CLMMemLocation>([&pages](const auto& memory) { return pages.Get(memory.GetPage()); });
+    serve<CLMInternalLocation>(loadResource);
+    serve<CLMBookLocation>(inBook);
+    serve<CLMGlossaryLocation>(inBook);
+    serve<CLMSearchLocation>(inBook);
+    serve<CLMMapLocation>(buildMapPage);
+    serve<CLMQuickDefineLocation>([](const auto& word) { return buildQuickDefinePage(word.GetWord()); });
+    serve<CLMParallelLocation>([=, this](const auto& place) {
+        return orPicture(place.GetBookId() > 0 ? inBook(place) : BuildParallelContent(m_books, place));
+    });
+    serve<CLMPDFLocation>([=](const auto& pdf) { return orPicture(buildPdfPage(pdf.GetURL())); });
+    serve<CLMFileLocation>([=](const auto& file) { return orPicture(loadFile(file)); });
+    serve<CLMMediaLocation>([=](const auto& file) { return orPicture(loadFile(file)); });
+}
+
+void CLMProtocolHandler::SetSources(const lm::PageSources& sources)
+{
+    const auto orApology = [](CLMMemBufPtr page) { return page ? page : makeNoInformationPage(); };
+    serve<CLMInfoLocation>([=, this](const auto& information) {
+        const CLMLocationPtr target = CreateLocationFromUrl(information.GetTarget());
+        if (!target)
+            return makePicturePage();
+        target->SetContent(std::make_shared<CLMSimpleContent>());
+        return BuildBookInfoPage(*target, sources.library, m_books);
+    });
+    serve<CLMRssLocation>(
+        [=](const auto& item) { return BuildRssItemPage(item.GetItem(), CLMRssFeedStore(sources.userData)); });
+    serve<CLMSearchLocation>([=, this](const auto& hit) {
+        return hit.GetBookId() ? GetBookPage(hit.GetBookId(), hit)
+                               : BuildAnnotationPage(hit, sources.notes, sources.runs);
+    });
+    serve<CLMAnnotLibLocation>([=](const auto& note) {
+        return BuildAnnotationPage({note.GetRun(), {}, note.GetNoteId()}, sources.notes, sources.runs);
+    });
+    serve<CLMDrpRangeLocation>(
+        [=, this](const auto& reading) { return BuildReadingRangePage(reading, m_books, sources.bookMap); });
+    serve<CLMMorphoLocation>(
+        [=, this](const auto& word) { return BuildMorphologyPage(word, sources.library, m_books); });
+    serve<CLMGospelLocation>([=, this](const auto& event) {
+        return orApology(event.GetBookId() > 0 ? GetBookPage(event.GetBookId(), event)
+                                               : sources.gospels.BuildSectionHtml(event.GetPair()));
+    });
+    serve<CLMBookPropertiesLocation>([=, this](const auto& properties) {
+        return orApology(BuildBookPropertiesPage(properties.GetBookId(), sources.library, m_books));
+    });
 }
 
 CLMMemBufPtr CLMProtocolHandler::GetPage(std::string_view url)
 {
     const CLMLocationPtr location = CreateLocationFromUrl(url);
-    const CLMLocation* place = location.get();
-    CLMMemBufPtr page;
-    if (const auto* memory = dynamic_cast<const CLMMemLocation*>(place))
-        return m_pages.Get(memory->GetPage());
-    if (const auto* internal = dynamic_cast<const CLMInternalLocation*>(place))
-        return loadResource(*internal);
-    if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(place))
-        return GetBookPage(entry->GetBookId(), *entry);
-    if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(place); hit && hit->GetBookId())
-        return GetBookPage(hit->GetBookId(), *hit);
-    if (const auto* book = dynamic_cast<const CLMBookLocation*>(place))
-        return GetBookPage(book->GetBookId(), *book);
-    if (const auto* map = dynamic_cast<const CLMMapLocation*>(place))
-        return buildMapPage(*map);
-    if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(place))
-        return buildQuickDefinePage(word->GetWord());
-    if (const auto* parallel = dynamic_cast<const CLMParallelLocation*>(place))
-        page = parallel->GetBookId() > 0 ? GetBookPage(parallel->GetBookId(), *parallel)
-                                         : BuildParallelContent(m_books, *parallel);
-    else if (const auto* pdf = dynamic_cast<const CLMPDFLocation*>(place))
-        page = buildPdfPage(pdf->GetURL());
-    else if (const auto* file = dynamic_cast<const CLMFileLocation*>(place))
-        page = loadFile(*file);
-    else if (place && m_sources)
-        return GetSourcePage(*place);
-    return page ? page : makePicturePage();
-}
-
-CLMMemBufPtr CLMProtocolHandler::GetSourcePage(const CLMLocation& location) const
-{
-    const auto& [library, bookMap, gospels, notes, runs, userData] = *m_sources;
-    const CLMLocation* place = &location;
-    if (const auto* information = dynamic_cast<const CLMInfoLocation*>(place)) {
-        const CLMLocationPtr target = CreateLocationFromUrl(information->GetTarget());
-        if (!target)
-            return makePicturePage();
-        target->SetContent(std::make_shared<CLMSimpleContent>());
-        return BuildBookInfoPage(*target, library, m_books);
-    }
-    if (const auto* item = dynamic_cast<const CLMRssLocation*>(place))
-        return BuildRssItemPage(item->GetItem(), CLMRssFeedStore(userData));
-    if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(place))
-        return BuildAnnotationPage(*hit, notes, runs);
-    if (const auto* note = dynamic_cast<const CLMAnnotLibLocation*>(place))
-        return BuildAnnotationPage({note->GetRun(), {}, note->GetNoteId()}, notes, runs);
-    if (const auto* reading = dynamic_cast<const CLMDrpRangeLocation*>(place))
-        return BuildReadingRangePage(*reading, m_books, bookMap);
-    if (const auto* word = dynamic_cast<const CLMMorphoLocation*>(place))
-        return BuildMorphologyPage(*word, library, m_books);
-    CLMMemBufPtr page;
-    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(place))
-        page = event->GetBookId() > 0 ? GetBookPage(event->GetBookId(), *event)
-                                      : gospels.BuildSectionHtml(event->GetPair());
-    else if (const auto* properties = dynamic_cast<const CLMBookPropertiesLocation*>(place))
-        page = BuildBookPropertiesPage(properties->GetBookId(), library, m_books);
-    else
-        return makePicturePage();
-    return page ? page : makeNoInformationPage();
+    const CLMLocation* const place = location.get();
+    const auto maker = place ? m_makers.find(typeid(*place)) : m_makers.end();
+    return maker == m_makers.end() ? makePicturePage() : maker->second(*place);
 }
 
 CLMMemBufPtr CLMProtocolHandler::GetBookPage(lm::BookId id, const CLMLocation& location) const

@@ -3,8 +3,10 @@
 #include "base/MemBuf.h"
 #include "locations/Ids.h"
 
-#include <optional>
+#include <functional>
 #include <string_view>
+#include <typeindex>
+#include <unordered_map>
 
 class CLMAnnotationStore;
 class CLMBookCache;
@@ -42,24 +44,29 @@ struct PageSources {
 
 } // namespace lm
 
-/// The one place where an address becomes a page: it asks the book, the page store or the builder that the kind of
-/// location belongs to. Window thread only.
+/// The one place where an address becomes a page, made by whoever serves its kind of location. Window thread only.
 class CLMProtocolHandler : public ILMProtocolHandler
 {
 public:
     CLMProtocolHandler(CLMBookCache& books, const CLMMemBufMap& pages);
 
     /// The first page, that of a book, needs none of them, so they may be opened while it is on its way.
-    void SetSources(const lm::PageSources& sources) { m_sources.emplace(sources); }
+    void SetSources(const lm::PageSources& sources);
+
+    /// Makes the pages of one kind of location, in place of who did before. Null for no page.
+    template <class Location, class Maker>
+    void serve(Maker maker)
+    {
+        m_makers[typeid(Location)] = [maker](const CLMLocation& place) {
+            return maker(static_cast<const Location&>(place));
+        };
+    }
 
     CLMMemBufPtr GetPage(std::string_view url) override;
 
 private:
-    /// Null for places of other kinds, too.
-    CLMMemBufPtr GetSourcePage(const CLMLocation& location) const;
     CLMMemBufPtr GetBookPage(lm::BookId book, const CLMLocation& location) const;
 
     CLMBookCache& m_books;
-    const CLMMemBufMap& m_pages;
-    std::optional<lm::PageSources> m_sources;
+    std::unordered_map<std::type_index, std::function<CLMMemBufPtr(const CLMLocation&)>> m_makers;
 };
