@@ -161,11 +161,11 @@ CLMBookDoc* Program::open(lm::BookId book)
 
 QVariant askPage(const CLMBookDoc& document, const QString& script)
 {
-    // A page that isn't loaded answers late.
+    // A page that is being replaced never answers; whoever needs the answer asks again.
     const auto answer = std::make_shared<std::optional<QVariant>>();
     FindDocView<CLMView>(&document)->page()->runJavaScript(script,
                                                            [answer](const QVariant& value) { *answer = value; });
-    return QTest::qWaitFor([&answer] { return answer->has_value(); }) ? **answer : QVariant();
+    return QTest::qWaitFor([&answer] { return answer->has_value(); }, 300) ? **answer : QVariant();
 }
 
 QString pageText(const CLMBookDoc& document)
