@@ -74,7 +74,8 @@ std::optional<std::int32_t> CLMSearchWordFinder::FindSection(const BCV& verse) c
     return m_structure->FindKey(CLMBookReference(verse), true);
 }
 
-WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map)
+WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
+                                             const std::string& defaultTranslation)
 {
     std::set<std::uint32_t> books;
     for (const auto& [start, end] : passages) {
@@ -82,8 +83,7 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
             books.insert(book);
     }
     const bool isNamed = IsBible() && !m_information->GetAbbreviation().empty();
-    std::string translation =
-        isNamed ? m_information->GetAbbreviation() : lm::BookLookup::current().defaultTranslation();
+    std::string translation = isNamed ? m_information->GetAbbreviation() : defaultTranslation;
     if (map.GetBookList(translation).empty())
         translation = "KJV"; // whose names queries use
 

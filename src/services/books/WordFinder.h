@@ -39,8 +39,9 @@ public:
     virtual WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) = 0;
     virtual SectionList FindInTitles(const QString& word) = 0;
     /// The passages themselves, and whatever links to them. The links are looked for behind the names of their books,
-    /// which the map knows.
-    virtual WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map);
+    /// which the map knows; books without a translation of their own use those of the default Bible's.
+    virtual WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
+                                    const std::string& defaultTranslation);
     /// Nothing when the finder leaves phrases to the caller, who then looks for words that follow each other.
     virtual std::optional<WordHits> FindPhrase(const QString&) { return {}; }
 

@@ -307,8 +307,8 @@ void UserBookTest::passagesAreFoundByTheirLinks()
     const auto finder = book->GetWordFinder();
     CLMBookMap map;
     QVERIFY(map.Open(lm::programDataFile(QStringLiteral("bookmap.db3"))));
-    QCOMPARE(finder->FindReferences({{{43, 3, 1}, {43, 3, 21}}}, map).sections, SectionList({linked}));
-    QCOMPARE(finder->FindReferences({{{43, 4, 1}, {43, 4, 2}}}, map).sections, SectionList());
+    QCOMPARE(finder->FindReferences({{{43, 3, 1}, {43, 3, 21}}}, map, "KJV").sections, SectionList({linked}));
+    QCOMPARE(finder->FindReferences({{{43, 4, 1}, {43, 4, 2}}}, map, "KJV").sections, SectionList());
 }
 
 void UserBookTest::deletingLeavesNoTrace()

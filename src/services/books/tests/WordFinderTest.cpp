@@ -40,7 +40,7 @@ private slots:
         CLMBookMap map;
         QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
         Commentary finder;
-        const auto find = [&](BCV verse) { return finder.FindReferences({{verse, verse}}, map); };
+        const auto find = [&](BCV verse) { return finder.FindReferences({{verse, verse}}, map, "KJV"); };
         QCOMPARE(find({8, 1, 1}).sections, SectionList({2}));
         QCOMPARE(find({8, 1, 1}).words, PositionTable({{2, 20}}));
         // "1 John" is two words.

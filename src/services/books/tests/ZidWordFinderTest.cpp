@@ -68,7 +68,7 @@ void ZidWordFinderTest::passagesAreFoundWithWhatLinksToThem()
 {
     const auto finder = m_bible->GetWordFinder();
     finder->SetSearchRange({});
-    const auto sections = [&](BCV start, BCV end) { return finder->FindReferences({{start, end}}, m_map).sections; };
+    const auto sections = [&](BCV start, BCV end) { return finder->FindReferences({{start, end}}, m_map, {}).sections; };
     QCOMPARE(sections({1, 1, 2}, {1, 1, 2}), SectionList({4, 15}));
     QCOMPARE(sections({1, 1, 1}, {1, 1, 31}), SectionList({2, 3, 4, 5, 15}));
     QCOMPARE(sections({40, 1, 18}, {40, 1, 18}), SectionList({14}));

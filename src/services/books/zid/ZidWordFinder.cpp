@@ -25,7 +25,8 @@ SectionList CLMSearchWordFinderZID::FindInTitles(const QString& word)
     return RunFindTerm(word, FindFlag::Titles).sections;
 }
 
-WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&)
+WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&,
+                                                const std::string&)
 {
     WordHits hits;
     for (const auto& [start, end] : passages) {

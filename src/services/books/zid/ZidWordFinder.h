@@ -13,7 +13,8 @@ public:
     WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
     WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) override;
     SectionList FindInTitles(const QString& word) override;
-    WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map) override;
+    WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
+                            const std::string& defaultTranslation) override;
     std::optional<WordHits> FindPhrase(const QString& phrase) override;
 
 private:
