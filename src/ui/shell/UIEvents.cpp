@@ -19,7 +19,7 @@ LMLibrary::FolderPtr CUIQuery::GetSelectedFolder() const
     return m_library ? m_library->GetSelectedFolder() : nullptr;
 }
 
-CLMDocBase* CUIQuery::CreateSearchDocument(const std::string& title, std::int32_t search) const
+CLMDocBase* CUIQuery::RunSearch(const CLMSearchParams& request, lm::RunKey within) const
 {
-    return m_searchDocument ? m_searchDocument->CreateSearchDocument(title, search) : nullptr;
+    return m_searchDocument ? m_searchDocument->RunSearch(request, within) : nullptr;
 }

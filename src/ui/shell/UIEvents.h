@@ -6,6 +6,7 @@
 #include <QObject>
 
 class CLMDocBase;
+class CLMSearchParams;
 class ILMStatusBar;
 
 /// How windows that don't know each other tell and ask each other about the library.
@@ -46,7 +47,8 @@ class CUISearchDocumentProvider
 {
 public:
     virtual ~CUISearchDocumentProvider() = default;
-    virtual CLMDocBase* CreateSearchDocument(const std::string& title, std::int32_t search) = 0;
+    /// Opens a window that takes the hits as they come. `within`: keep only what that run found.
+    virtual CLMDocBase* RunSearch(const CLMSearchParams& request, lm::RunKey within = {}) = 0;
 };
 
 /// Asks whoever can answer; null when nobody does. A provider leaves before it ends.
@@ -59,7 +61,7 @@ public:
     void UnregisterProvider(const CUISearchDocumentProvider* provider);
 
     LMLibrary::FolderPtr GetSelectedFolder() const;
-    CLMDocBase* CreateSearchDocument(const std::string& title, std::int32_t search) const;
+    CLMDocBase* RunSearch(const CLMSearchParams& request, lm::RunKey within = {}) const;
 
 private:
     CUILibraryProvider* m_library = nullptr;

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// A section, or an entry of the glossary behind the sections. Keys that lead nowhere are -1.
+struct cSectionsData {
+    QString name;
+    int key = -1, parent = -1, child = -1, next = -1, previous = -1;
+    int level = 0, block = 0, firstOfBlock = 0, lastOfBlock = 0;
+    std::array<quint16, 3> verse{};
+};
+/// A DODI book as its files hold it. Copies share the files, any thread may ask; what the book lacks is empty.
+class cDodiBook
+{
+public:
+    explicit cDodiBook(const QString& folder); ///< throws an lm::FileError that tells the user why
+    QString GetHeaderControlWordData(const char* name) const;
+    int GetSectionCount() const;
+    std::optional<cSectionsData> GetEntry(int key) const;
+    QByteArray GetViewableArea(int block) const; ///< rich text: the book's header, the block, the closing brace
+    std::optional<int> GetVSyncKey(int book, int chapter, int verse) const;
+    std::vector<std::pair<QString, int>> GetSyncKeys() const; ///< words, Strong's numbers or days, with their sections
+    std::vector<quint16> ListLanguages() const;
+    int WordCount(quint16 language) const;
+    QString GetWord(quint16 language, int word) const;
+    std::vector<int> GetKeysForWord(quint16 language, int word) const;
+    std::vector<int> GetWordPositionList(quint16 language, int word, int section) const;
+
+private:
+    std::shared_ptr<const class DodiFiles> m_files;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "locations/Ids.h"
+#include "words/SortedLists.h"
+
+#include <memory>
+
+namespace lm
+{
+
+struct BookHits {
+    lm::BookId book; // 0: notes; their ids are the sections
+    SectionList sections;
+    PositionTable words;           // ZID books number theirs right through: all in section 0
+    std::int32_t sectionCount = 0; // of the finder; the second number of a stored RESDATA
+};
+using BookHitsPtr = std::shared_ptr<const BookHits>;
+
+} // namespace lm

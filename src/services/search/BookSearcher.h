@@ -1,0 +1,32 @@
+#pragma once
+
+#include "search/BookHits.h"
+#include "words/SearchParams.h"
+
+#include <functional>
+#include <string>
+
+class CLMAnnotationStore;
+class CLMBook;
+
+namespace lm
+{
+
+/// What a search needs beside its request.
+struct SearchHelp {
+    const CLMBookMap& map;
+    std::string translation; // of the default Bible, asked for on the window thread
+    QString thesaurus;       // path; a missing file gives no synonyms
+};
+
+} // namespace lm
+
+/// One run in one thread: no global and no setting is read in here.
+class CLMBookSearcher
+{
+public:
+    CLMBookSearcher(CLMSearchParams request, lm::SearchHelp help);
+    /// Asks `isStopped` before each term. A book that can't be searched has no hits.
+    lm::BookHits SearchBook(const CLMBook& book, const std::function<bool()>& isStopped = {});
+    lm::BookHits SearchAnnotations(const CLMAnnotationStore& notes);
+};
