@@ -25,6 +25,16 @@ get_target_property(definitions Qt6::Test INTERFACE_COMPILE_DEFINITIONS)
 list(FILTER definitions EXCLUDE REGEX QT_TESTCASE)
 set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS "${definitions}")
 
+# So would the names of the libraries that only some tests link.
+foreach(library Network DBus Qml QmlModels QmlIntegration Quick QuickWidgets OpenGL OpenGLWidgets WebChannel Positioning WebEngineCore WebEngineWidgets PrintSupport Multimedia)
+    if(TARGET Qt6::${library})
+        get_target_property(aliased Qt6::${library} ALIASED_TARGET)
+        if(NOT aliased)
+            set_target_properties(Qt6::${library} PROPERTIES INTERFACE_COMPILE_DEFINITIONS "")
+        endif()
+    endif()
+endforeach()
+
 lm_pch(pch HEADERS pch.h LIBS Qt6::Core)
 lm_pch(pch_test HEADERS pch.h pch_test.h LIBS Qt6::Test)
 lm_pch(pch_ui HEADERS pch_ui.h LIBS Qt6::Widgets)
@@ -63,6 +73,9 @@ function(lm_room_tests name)
         # A room that links more, or less, than the header was made with does without it.
         set_target_properties(${name}-${test} PROPERTIES PCH_WARN_INVALID OFF)
         set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+        # Nearly always empty.
+        set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}-${test}_autogen/mocs_compilation.cpp
+            PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.
         set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
