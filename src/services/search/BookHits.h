@@ -3,6 +3,8 @@
 #include "locations/Ids.h"
 #include "words/SortedLists.h"
 
+#include <QString>
+
 #include <memory>
 
 namespace lm
@@ -13,6 +15,7 @@ struct BookHits {
     SectionList sections;
     PositionTable words;           // ZID books number theirs right through: all in section 0
     std::int32_t sectionCount = 0; // of the finder; the second number of a stored RESDATA
+    QString problem = {};          // why the book couldn't be searched, for the user; not stored
 };
 using BookHitsPtr = std::shared_ptr<const BookHits>;
 

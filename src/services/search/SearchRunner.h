@@ -1,6 +1,6 @@
 #pragma once
 
-#include "locations/Ids.h"
+#include "search/BookHits.h"
 #include "words/SearchParams.h"
 
 #include <QObject>
@@ -28,5 +28,9 @@ signals:
     void bookDone(lm::RunKey run, lm::BookId book); // "1837", and "1840" with book 0
     void finished(lm::RunKey run);                  // "1838"
 };
+
+/// Why hits can't be shown (any longer), for the user: the book is missing, damaged, or was replaced since it was
+/// searched.
+QString findProblem(CLMBookCache& books, const BookHits& hits);
 
 } // namespace lm

@@ -19,8 +19,11 @@ public:
     lm::BookHitsPtr GetHits(lm::RunKey run, lm::BookId book) const;              // null: not searched (yet)
     int RemoveSectionHit(lm::RunKey run, lm::BookId book, std::int32_t section); // what is left; -1 for nothing done
     void RemoveBookHits(lm::RunKey run, lm::BookId book);
-    void RemoveResult(lm::RunKey run);
+    void RemoveResult(lm::RunKey run); // from memory; what is saved stays
+    lm::RunKey
+    ReRegisterRun(lm::RunKey run); // the same run under a new key, so that saving keeps the old one; 0: no such run
     bool HasSavedResult(lm::RunKey run) const;
+    bool DeleteResultRows(lm::RunKey run);                              // the saved ones
     bool SaveResult(lm::RunKey run);                                    // one transaction; false tells the user why
     bool LoadResult(lm::RunKey run, const CLMBookMap& map);             // prepares the request again
     std::vector<std::pair<lm::RunKey, QString>> LoadAllResults() const; // key and query, for the search pane
