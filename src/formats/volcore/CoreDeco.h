@@ -135,8 +135,8 @@ public:
                         const RMarkInfo& marks = {}) const;
 
     // Searching.
-    /// The nodes that hold what the user asks for. Letter case and the signs between words don't matter; "lov*" finds
-    /// "love" and "loving". `startNode` is where the scopes "this chapter" and "this section" lie.
+    /// The nodes that hold what the user asks for. Letter case, accents and the signs between words don't matter;
+    /// "lov*" finds "love" and "loving". `startNode` is where the scopes "this chapter" and "this section" lie.
     RFindInfo FindTerm(std::string_view query, FindFlags flags = {}, int startNode = 0) const;
     /// The nodes about the passages from one to another, both included, and those that link there.
     RFindInfo FindPassages(RSync first, RSync last) const;

@@ -21,7 +21,9 @@ enum class FindFlag : unsigned {
     Phrase = 0x800,
     Reference = 0x1000, ///< a passage, such as "John 3:16": its nodes, and the links that lead there
 
-    ParentNodes = 0x2000 ///< also the text of nodes that have children
+    ParentNodes = 0x2000, ///< also the text of nodes that have children
+
+    MatchAccents = 0x4000
 };
 Q_DECLARE_FLAGS(FindFlags, FindFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(FindFlags)

@@ -1,5 +1,6 @@
 #include "volcore/QueryTerms.h"
 
+#include "base/FoldDiacritics.h"
 #include "volcore/HebrewWord.h"
 
 namespace lm
@@ -65,10 +66,11 @@ bool matches(QStringView word, QStringView pattern)
     }
 }
 
-/// Letter case and the form of an apostrophe make no difference.
-QString folded(const QString& text)
+/// Equal for words that are the same word. The form of an apostrophe never makes a difference.
+QString wordKey(QString word, WordRules rules)
 {
-    return text.toCaseFolded().replace(u'\u2019', u'\'');
+    word = rules.matchAccents ? word.normalized(QString::NormalizationForm_C) : FoldDiacritics(std::move(word));
+    return (rules.matchCase ? word : word.toCaseFolded()).replace(u'\u2019', u'\'');
 }
 
 bool isTermLetter(QChar letter)
@@ -108,32 +110,34 @@ Dictionary::Dictionary(const BookFile& book)
             words += readableWord(book, word);
         words += '\0';
     }
-    m_letters = folded(QString::fromStdString(words));
+    m_letters = wordKey(QString::fromStdString(words), {});
     m_ends.reserve(book.wordCount());
     for (qsizetype end = m_letters.indexOf(QChar(0)); end >= 0; end = m_letters.indexOf(QChar(0), end + 1))
         m_ends.push_back(end);
 }
 
-std::vector<std::size_t> Dictionary::FindComp(const QString& term, bool matchCase) const
+std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules) const
 {
-    const QString anyCase = folded(term);
-    const bool isPlain = !term.contains(u'*') && !term.contains(u'?') && !term.contains(u'[');
-    std::vector<std::size_t> found;
+    const QString plain = wordKey(term, {});
+    const QString exact = wordKey(term, rules);
+    const bool isPattern = term.contains(u'*') || term.contains(u'?') || term.contains(u'[');
+    std::vector<WordIndex> found;
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
         start = m_ends[i] + 1;
-        if (word.isEmpty() || !(isPlain ? word == anyCase : matches(word, anyCase)))
+        if (word.isEmpty() || !(isPattern ? matches(word, plain) : word == plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
-        if (!matchCase || matches(QString::fromStdString(readableWord(m_book, index)), term))
-            found.push_back(i);
+        const bool isLoose = !rules.matchCase && !rules.matchAccents;
+        if (isLoose || matches(wordKey(QString::fromStdString(readableWord(m_book, index)), rules), exact))
+            found.push_back(index);
     }
     return found;
 }
 
-QueryTerms::QueryTerms(const Dictionary& dictionary, const QString& query, bool matchCase)
-    : m_matches(dictionary.size())
+QueryTerms::QueryTerms(const Dictionary& dictionary, const QString& query, WordRules rules)
+    : m_beginnings(dictionary.size())
 {
     // Signs end a term, but for those within a word: "king's", "Beth-el", "1.5".
     const auto isInner = [&](qsizetype i) {
@@ -142,28 +146,28 @@ QueryTerms::QueryTerms(const Dictionary& dictionary, const QString& query, bool 
         return query[i] == u'.' ? query[i - 1].isDigit() && query[i + 1].isDigit()
                                 : !query[i].isSpace() && query[i] != u'!' && query[i] != u',';
     };
-    for (const QString& term : cut(query, [&](qsizetype i) { return !isTermLetter(query[i]) && !isInner(i); })) {
+    for (const QString& text : cut(query, [&](qsizetype i) { return !isTermLetter(query[i]) && !isInner(i); })) {
         const QStringList parts =
-            cut(term, [&](qsizetype i) { return !isTermLetter(term[i]) && term[i] != u'\'' && term[i] != u'\u2019'; });
-        // "rose-garden" may be two words in this book.
-        if (parts.size() > 1 && dictionary.FindComp(term, matchCase).empty()) {
-            for (const QString& part : parts)
-                add(dictionary, part, matchCase);
-        } else {
-            add(dictionary, term, matchCase);
-        }
+            cut(text, [&](qsizetype i) { return !isTermLetter(text[i]) && text[i] != u'\'' && text[i] != u'\u2019'; });
+        Term term;
+        const auto add = [&](const QStringList& words) {
+            Row row;
+            for (const QString& word : words)
+                row.push_back(dictionary.FindComp(word, rules));
+            if (std::ranges::any_of(row, &Words::empty))
+                return;
+            for (const WordIndex word : row.front())
+                m_beginnings[static_cast<std::size_t>(word)] = 1;
+            term.push_back(std::move(row));
+        };
+        add({text});
+        if (parts.size() > 1)
+            add(parts);
+        if (term.empty())
+            m_hasUnknown = true;
+        else
+            m_terms.push_back(std::move(term));
     }
-}
-
-void QueryTerms::add(const Dictionary& dictionary, const QString& term, bool matchCase)
-{
-    const std::vector<std::size_t> words = dictionary.FindComp(term, matchCase);
-    m_hasUnknown |= words.empty();
-    if (words.empty() || m_count == mostTerms)
-        return;
-    for (const std::size_t word : words)
-        m_matches[word] |= Terms(1) << m_count;
-    ++m_count;
 }
 
 } // namespace lm

@@ -7,20 +7,26 @@
 namespace lm
 {
 
+/// What has to be the same for two words to be the same.
+struct WordRules {
+    bool matchCase = false;
+    bool matchAccents = false;
+};
+
 /// The words of a book's dictionary, ready to be compared with what a user types.
 class Dictionary
 {
 public:
     explicit Dictionary(const BookFile& book);
 
-    /// Numbers of the words that a term means. It may hold "*" for any letters, "?" for one, "[a-c]" for one of a set
+    /// The words that a term means, ascending. It may hold "*" for any letters, "?" for one, "[a-c]" for one of a set
     /// and "[!a-c]" for any other.
-    std::vector<std::size_t> FindComp(const QString& term, bool matchCase) const;
+    std::vector<WordIndex> FindComp(const QString& term, WordRules rules) const;
     std::size_t size() const { return m_ends.size(); }
 
 private:
     const BookFile& m_book;
-    QString m_letters; ///< of all words, in lower case, with a zero behind each
+    QString m_letters; ///< of all words, in lower case and without accents, with a zero behind each
     std::vector<qsizetype> m_ends;
 };
 
@@ -28,27 +34,29 @@ private:
 class QueryTerms
 {
 public:
-    using Terms = std::uint32_t; ///< a bit for each term; those beyond don't count
+    /// Any of these words, ascending.
+    using Words = std::vector<WordIndex>;
+    /// One after the other.
+    using Row = std::vector<Words>;
+    /// Whichever of these stands there: a book has "sixty-five" as one word or as two in a row.
+    using Term = std::vector<Row>;
 
-    QueryTerms(const Dictionary& dictionary, const QString& query, bool matchCase);
+    QueryTerms(const Dictionary& dictionary, const QString& query, WordRules rules);
 
-    int count() const { return m_count; }
-    /// A term that no word of the book matches.
+    /// Those that the book has words for.
+    const std::vector<Term>& terms() const { return m_terms; }
+    /// There was a term that it has no words for.
     bool hasUnknown() const { return m_hasUnknown; }
-    Terms all() const { return m_count == mostTerms ? ~Terms(0) : (Terms(1) << m_count) - 1; }
-    Terms matching(WordIndex word) const
+    /// Does a term begin with this word? Rules out nearly all words of a text at once.
+    bool isBeginning(WordIndex word) const
     {
         const auto index = static_cast<std::size_t>(word);
-        return index < m_matches.size() ? m_matches[index] : 0;
+        return index < m_beginnings.size() && m_beginnings[index] != 0;
     }
 
 private:
-    static constexpr int mostTerms = 32;
-
-    void add(const Dictionary& dictionary, const QString& term, bool matchCase);
-
-    std::vector<Terms> m_matches;
-    int m_count = 0;
+    std::vector<Term> m_terms;
+    std::vector<std::uint8_t> m_beginnings;
     bool m_hasUnknown = false;
 };
 

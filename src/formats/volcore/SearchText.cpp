@@ -3,6 +3,7 @@
 #include "volcore/TokenStream.h"
 
 #include <charconv>
+#include <utility>
 
 namespace lm
 {
@@ -38,6 +39,7 @@ SearchText::SearchText(const BookFile& book)
     m_nodes.reserve(treeSize + 1);
     m_words.reserve(book.tokenCount()); // costs nothing where it isn't used
     bool red = false;
+    bool inTitle = false; // more title ends follow the last node's text
     std::uint32_t last = 0;
     TokenStream tokens(book, TokenPosition{0});
     std::uint32_t left = book.tokenCount();
@@ -48,13 +50,14 @@ SearchText::SearchText(const BookFile& book)
             if (m_nodes.size() == treeSize)
                 break;
             m_nodes.push_back({words, words, token.position, token.position});
+            inTitle = true;
             last = position;
         } else if (m_nodes.empty()) {
             continue;
         } else if (token.isWord()) {
             append(token.word, red, position - last);
             last = position;
-        } else if (token.kind == TokenKind::TitleEnd) {
+        } else if (token.kind == TokenKind::TitleEnd && std::exchange(inTitle, false)) {
             m_nodes.back().body = words;
             m_nodes.back().titleEnd = token.position;
         } else if (token.kind == TokenKind::Style) {

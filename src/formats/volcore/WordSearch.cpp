@@ -33,50 +33,73 @@ public:
     }
 
 private:
-    QueryTerms::Terms termsAt(std::uint32_t word) const
-    {
-        const SearchText::Word entry = m_text.word(word);
-        return m_flags.testFlag(FindFlag::RedLetters) && !entry.isRed() ? 0 : m_terms.matching(entry.index());
-    }
-
     void findWords(std::uint32_t first, std::uint32_t end)
     {
-        QueryTerms::Terms seen = 0;
+        m_seen.assign(m_terms.terms().size(), false);
         for (std::uint32_t word = first; word < end; ++word) {
-            if (const QueryTerms::Terms terms = termsAt(word)) {
-                seen |= terms;
-                m_found.push_back(word);
-            }
+            if (!m_terms.isBeginning(m_text.word(word).index()))
+                continue;
+            for (std::size_t i = 0; i < m_seen.size(); ++i)
+                m_seen[i] = termAt(m_terms.terms()[i], word, end) || m_seen[i];
         }
-        if (seen != m_terms.all() && !m_flags.testFlag(FindFlag::AnyWord))
+        if (!m_flags.testFlag(FindFlag::AnyWord) && std::ranges::find(m_seen, false) != m_seen.end())
             m_found.clear();
+        // Terms may share words.
+        std::ranges::sort(m_found);
+        m_found.erase(std::unique(m_found.begin(), m_found.end()), m_found.end());
     }
 
     void findPhrases(std::uint32_t first, std::uint32_t end)
     {
         for (std::uint32_t start = first; start < end; ++start) {
-            if ((termsAt(start) & 1) == 0)
+            if (!m_terms.isBeginning(m_text.word(start).index()))
                 continue;
-            if (const std::uint32_t last = phraseAt(start, end))
-                start = last;
+            if (const std::uint32_t behind = phraseAt(start, end))
+                start = behind - 1;
         }
     }
 
-    /// The last word of the phrase that starts here, or 0.
-    std::uint32_t phraseAt(std::uint32_t start, std::uint32_t end)
+    // These give the place behind what they find at a place, or 0, and add its words to those found.
+
+    std::uint32_t phraseAt(std::uint32_t at, std::uint32_t end)
     {
-        const std::uint32_t before = m_found.size();
-        int term = 0;
-        for (std::uint32_t word = start; word < end; ++word) {
-            if (termsAt(word) >> term & 1) {
-                m_found.push_back(word);
-                if (++term == m_terms.count())
-                    return word;
-            } else if (partsWords(word)) {
-                break;
+        const std::size_t before = m_found.size();
+        for (const QueryTerms::Term& term : m_terms.terms()) {
+            at = termAt(term, at, end);
+            if (!at) {
+                m_found.resize(before);
+                return 0;
             }
         }
-        m_found.resize(before);
+        return at;
+    }
+
+    std::uint32_t termAt(const QueryTerms::Term& term, std::uint32_t start, std::uint32_t end)
+    {
+        const std::size_t before = m_found.size();
+        for (const QueryTerms::Row& row : term) {
+            std::uint32_t at = start;
+            for (auto words = row.begin(); at && words != row.end(); ++words)
+                at = wordAt(*words, at, end);
+            if (at)
+                return at;
+            m_found.resize(before);
+        }
+        return 0;
+    }
+
+    std::uint32_t wordAt(const QueryTerms::Words& words, std::uint32_t at, std::uint32_t end)
+    {
+        for (; at < end; ++at) {
+            const SearchText::Word word = m_text.word(at);
+            const bool counts = word.isRed() || !m_flags.testFlag(FindFlag::RedLetters);
+            if (counts && std::ranges::binary_search(words, word.index())) {
+                m_found.push_back(at);
+                return at + 1;
+            }
+            if (partsWords(at))
+                return 0;
+        }
         return 0;
     }
 
@@ -92,6 +115,7 @@ private:
     const QueryTerms& m_terms;
     const FindFlags m_flags;
     std::vector<std::uint32_t> m_found;
+    std::vector<bool> m_seen;
 };
 
 } // namespace
@@ -147,9 +171,10 @@ WordSearch::Scope WordSearch::FindSect(FindFlags flags, int startNode) const
 RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int startNode) const
 {
     const auto& [text, dictionary] = content();
-    const QueryTerms terms(dictionary, QString::fromUtf8(query.data(), query.size()),
-                           flags.testFlag(FindFlag::MatchCase));
-    if (terms.count() == 0 || (terms.hasUnknown() && !flags.testFlag(FindFlag::AnyWord)))
+    const QueryTerms terms(
+        dictionary, QString::fromUtf8(query.data(), query.size()),
+        {.matchCase = flags.testFlag(FindFlag::MatchCase), .matchAccents = flags.testFlag(FindFlag::MatchAccents)});
+    if (terms.terms().empty() || (terms.hasUnknown() && !flags.testFlag(FindFlag::AnyWord)))
         return {};
 
     RFindInfo result;

@@ -1,14 +1,12 @@
 #pragma once
 
+#include "base/FoldDiacritics.h"
+
 #include <QString>
 
 #include <string_view>
 
 /// How words are compared.
-
-/// Drops what a reader may leave out: the accents of Greek, the points of Hebrew, and the stress accents of other
-/// letters. Marks that make another letter stay: "é" becomes "e", but "ö" and "ñ" don't change.
-QString FoldDiacritics(QString text);
 
 /// Small letters; a capital sigma at the end of a word becomes a final one.
 QString ToLowerMultilingual(QString text);

@@ -42,6 +42,34 @@ SmallBook smallBible()
     return book;
 }
 
+QList<int> nodesOf(const RFindInfo& found)
+{
+    QList<int> nodes;
+    for (const RFindList& hit : found.nodes)
+        nodes += hit.node;
+    return nodes;
+}
+
+/// "w1 w2 … w40 last"
+QString manyWords(const QString& last)
+{
+    QString words;
+    for (int i = 1; i <= 40; ++i)
+        words += QString("w%1 ").arg(i);
+    return words + last;
+}
+
+/// Its last verse ends the file, and has more words than a search engine likes.
+SmallBook bookWithoutGlossary()
+{
+    SmallBook book;
+    book.node(1, {1, 0, 0}, SmallBook::Children, "Genesis");
+    book.node(2, {1, 1, 1}).words("Twenty-five years");
+    book.node(2, {1, 1, 2}).words("the twenty").words("-", SmallBook::Kind::Text).words("five years of Jes\u00FAs");
+    book.node(2, {1, 1, 3}).words(manyWords("end").toUtf8()); // 3
+    return book;
+}
+
 } // namespace
 
 class SearchTest : public QObject
@@ -52,6 +80,8 @@ private slots:
     void initTestCase();
     void findsNodes_data();
     void findsNodes();
+    void findsWhateverItsForm_data();
+    void findsWhateverItsForm();
     void readsPassages_data();
     void readsPassages();
     void showsWhereTheWordsAre();
@@ -134,11 +164,43 @@ void SearchTest::findsNodes()
     QFETCH(QString, words);
 
     const RFindInfo found = m_reader.FindTerm(query.toStdString(), flags);
-    QList<int> foundNodes;
-    for (const RFindList& hit : found.nodes)
-        foundNodes += hit.node;
-    QCOMPARE(foundNodes, nodes);
+    QCOMPARE(nodesOf(found), nodes);
     QCOMPARE(wordsAt(found.words), words);
+}
+
+void SearchTest::findsWhateverItsForm_data()
+{
+    QTest::addColumn<QString>("query");
+    QTest::addColumn<FindFlags>("flags");
+    QTest::addColumn<QList<int>>("nodes");
+
+    using Flag = FindFlag;
+    const auto row = [](const char* name, const QString& query, FindFlags flags, QList<int> nodes) {
+        QTest::newRow(name) << query << flags << nodes;
+    };
+    row("hyphenated, one word here and two there", "twenty-five", {}, {1, 2});
+    row("the same in a phrase", "twenty-five years", Flag::Phrase, {1, 2});
+    row("parts out of order", "five-twenty", {}, {});
+    row("no accent typed", "jesus", {}, {2});
+    row("accent typed", "Jes\u00FAs", {}, {2});
+    row("accents count", "jesus", Flag::MatchAccents, {});
+    row("accents count and are there", "jes\u00FAs", Flag::MatchAccents, {2});
+    row("accents and letter case count", "jes\u00FAs", Flag::MatchAccents | Flag::MatchCase, {});
+    row("last section", "end", {}, {3});
+    row("its text is no title", "end", Flag::Titles, {});
+    row("long phrase", manyWords("end"), Flag::Phrase, {3});
+    row("long phrase with another end", manyWords("w1"), Flag::Phrase, {});
+}
+
+void SearchTest::findsWhateverItsForm()
+{
+    QFETCH(QString, query);
+    QFETCH(FindFlags, flags);
+    QFETCH(QList<int>, nodes);
+    CCoreDeco reader;
+    reader.BookOpen(bookWithoutGlossary().save(m_folder.filePath("short.zid")));
+    reader.FileOpen();
+    QCOMPARE(nodesOf(reader.FindTerm(query.toStdString(), flags)), nodes);
 }
 
 void SearchTest::readsPassages_data()

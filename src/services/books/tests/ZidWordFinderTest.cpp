@@ -14,6 +14,7 @@ class ZidWordFinderTest : public QObject
 private slots:
     void wordsAreFoundWhereTheSearchLooks_data();
     void wordsAreFoundWhereTheSearchLooks();
+    void accentsCountWhenTheRequestSaysSo();
     void passagesAreFoundWithWhatLinksToThem();
     void theWordListHasTheWordsInOrder();
 
@@ -64,11 +65,27 @@ void ZidWordFinderTest::wordsAreFoundWhereTheSearchLooks()
     QCOMPARE(static_cast<int>(hits.words.size()), words);
 }
 
+void ZidWordFinderTest::accentsCountWhenTheRequestSaysSo()
+{
+    const auto finder = m_bible->GetWordFinder();
+    const auto sections = [&](const char* word, bool diacritics) {
+        CLMSearchParams params;
+        params.diacritics = diacritics;
+        finder->SetParams(params);
+        finder->SetSearchRange({});
+        return finder->FindWord(QString::fromUtf8(word), CLMSearchTerm::Kind::Word).sections;
+    };
+    QCOMPARE(sections("tob\u00EDt1", false), SectionList{11});
+    QCOMPARE(sections("tob\u00EDt1", true), SectionList());
+}
+
 void ZidWordFinderTest::passagesAreFoundWithWhatLinksToThem()
 {
     const auto finder = m_bible->GetWordFinder();
     finder->SetSearchRange({});
-    const auto sections = [&](BCV start, BCV end) { return finder->FindReferences({{start, end}}, m_map, {}).sections; };
+    const auto sections = [&](BCV start, BCV end) {
+        return finder->FindReferences({{start, end}}, m_map, {}).sections;
+    };
     QCOMPARE(sections({1, 1, 2}, {1, 1, 2}), SectionList({4, 15}));
     QCOMPARE(sections({1, 1, 1}, {1, 1, 31}), SectionList({2, 3, 4, 5, 15}));
     QCOMPARE(sections({40, 1, 18}, {40, 1, 18}), SectionList({14}));

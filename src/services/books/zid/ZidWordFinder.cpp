@@ -47,6 +47,7 @@ std::optional<WordHits> CLMSearchWordFinderZID::FindPhrase(const QString& phrase
 WordHits CLMSearchWordFinderZID::RunFindTerm(const QString& term, FindFlags flags) const
 {
     flags.setFlag(FindFlag::MatchCase, m_params.caseSensitive);
+    flags.setFlag(FindFlag::MatchAccents, m_params.diacritics);
     flags.setFlag(FindFlag::RedLetters, m_params.jesusWords && !flags.testFlag(FindFlag::Titles));
     return GetHits(m_reader.FindTerm(term.toStdString(), flags));
 }

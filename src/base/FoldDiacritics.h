@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+/// Drops what a reader may leave out: the accents of Greek, the points of Hebrew, and the stress accents of other
+/// letters. Marks that make another letter stay: "é" becomes "e", but "ö" and "ñ" don't change.
+QString FoldDiacritics(QString text);
