@@ -234,14 +234,6 @@ function OnBodySelect() {
     }, 100);
 }
 
-/** Once a reference such as "John 3:16-18" is finished by a blank or a full stop, the program may turn it into a link. */
-function watchTyping(event) {
-    const caret = document.getSelection();
-    if (event.inputType === "insertText" && caret.focusNode?.nodeType === Node.TEXT_NODE
-        && /:\d+(-\d+)?[^\p{L}\p{N}:-]$/u.test(caret.focusNode.data.slice(0, caret.focusOffset)))
-        external.LinkReferenceAtCaret();
-}
-
 // ---- The reader's colours
 
 /** The colour that the style sheet gives a class, or null. Its rules can't be read, only seen at work. */
@@ -278,6 +270,5 @@ document.addEventListener("contextmenu", event => {
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);
-document.addEventListener("input", watchTyping);
 if (document.body.className === "simple")
     AdjustDocumentColors();

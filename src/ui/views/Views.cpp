@@ -9,6 +9,7 @@
 #include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
+#include "views/HtmlEditor.h"
 
 namespace lm
 {
@@ -81,6 +82,7 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
 void addBookViews(MainWindow& window)
 {
     addPageCommands(window.commands());
+    addEditorCommands(window.commands());
     const CLMContentFormat format;
     addDisplayCommands(window.commands(), format.GetFontFaceOptions(), &CLMSettings::m_bookfontface);
     addDisplayCommands(window.commands(), format.GetFontSizeOptions(), &CLMSettings::m_bookfontsize);

@@ -120,11 +120,6 @@ void CLMExternal::FireSelectionChange()
     m_view.OnSelectionChange();
 }
 
-void CLMExternal::LinkReferenceAtCaret()
-{
-    m_view.LinkReferenceAtCaret();
-}
-
 void CLMExternal::FireMoveEnd(double latitude, double longitude)
 {
     if (m_view.m_mapListener)
@@ -370,8 +365,16 @@ bool CLMExternal::SetEditorState(const QJsonObject& state)
     return true;
 }
 
-bool CLMExternal::SetEditorText(const QString& html)
+bool CLMExternal::SetEditorText(const QString& html, int text)
 {
-    emit editorTextChanged(html);
+    emit editorTextChanged(html, text);
     return true;
+}
+
+QJsonValue CLMExternal::LinkReferenceAtCaret(const QString& textBeforeCaret)
+{
+    const auto found = m_view.m_findReference ? m_view.m_findReference(textBeforeCaret) : std::nullopt;
+    if (!found)
+        return {};
+    return QJsonObject{{"start", found->start}, {"end", found->end}, {"url", QString::fromStdString(found->url)}};
 }

@@ -4,6 +4,9 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
+#include <functional>
+#include <optional>
+
 namespace lm
 {
 
@@ -28,6 +31,13 @@ struct PageNote {
     QString name{};
     QString html{};
     QDateTime created{};
+};
+
+/// Where a Bible reference stands in a text, and the address that it leads to.
+struct TypedReference {
+    int start = 0;
+    int end = 0;
+    std::string url{};
 };
 
 } // namespace lm
@@ -57,8 +67,6 @@ public:
     /// The section that the view is at; empty when there is none.
     virtual std::string GetDefaultAnchor() { return {}; }
     virtual void OnSelectionChange() {}
-    /// The reader has finished typing what looks like a Bible reference.
-    virtual void LinkReferenceAtCaret() {}
 
     /// Bookmarks and highlights of the page. The page draws them anew after each change.
     virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }
@@ -84,6 +92,8 @@ public:
     virtual std::string GetPronounceUrl(const std::string& /*word*/) { return {}; }
 
     CLMMapListener* m_mapListener = nullptr;
+    /// Finds the reference at the end of what the reader is writing, which then becomes a link.
+    std::function<std::optional<lm::TypedReference>(const QString& text)> m_findReference;
 };
 
 /// The object that page scripts know as `external`. An index counts within the list that the page got last, and one
@@ -106,7 +116,6 @@ public:
     Q_INVOKABLE void AnchorChanged(const QString& anchor);
     Q_INVOKABLE void VerseContextMenu(const QString& anchor);
     Q_INVOKABLE void FireSelectionChange();
-    Q_INVOKABLE void LinkReferenceAtCaret();
     Q_INVOKABLE void FireMoveEnd(double latitude, double longitude);
     Q_INVOKABLE void FireZoomEnd(double zoom);
     Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);
@@ -160,14 +169,17 @@ public:
 
     // What a page tells whose text can be changed
     Q_INVOKABLE bool SetEditorState(const QJsonObject& state);
-    Q_INVOKABLE bool SetEditorText(const QString& html);
+    /// Texts are numbered as the program shows them.
+    Q_INVOKABLE bool SetEditorText(const QString& html, int text);
+    /// "start", "end" and "url" of the reference that has just been typed; null when there is none.
+    Q_INVOKABLE QJsonValue LinkReferenceAtCaret(const QString& textBeforeCaret);
 
 signals:
     void hitChanged(const QJsonObject& hit);
     void linkHovered(const QString& address);
     void linkClicked(const QString& address);
     void editorStateChanged(const QJsonObject& state);
-    void editorTextChanged(const QString& html);
+    void editorTextChanged(const QString& html, int text);
 
 private:
     const lm::PageMark* GetMark(int index) const;

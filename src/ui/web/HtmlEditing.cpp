@@ -7,16 +7,23 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
 {
+    connect(&view, &QWebEngineView::loadStarted, this, [this] { m_isLoaded = false; });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
+        m_isLoaded = isLoaded;
         if (m_isOn && isLoaded)
             startInPage();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStateChanged, this, [this](const QJsonObject& state) {
-        m_state = state;
-        emit stateChanged();
+        if (std::exchange(m_state, state) != state)
+            emit stateChanged();
     });
-    connect(&view.GetExternal(), &CLMExternal::editorTextChanged, this, [this](const QString& html) {
+    connect(&view.GetExternal(), &CLMExternal::editorTextChanged, this, [this](const QString& html, int text) {
+        // The last letters of a text may arrive when another has taken its place.
+        if (text != m_text)
+            return;
         m_html = html;
+        if (!m_wanted.isNull())
+            m_wanted = html;
         m_isModified = true;
         emit textChanged();
     });
@@ -27,14 +34,27 @@ void HtmlEditing::SetDesignMode(bool isOn)
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
-    if (isOn)
+    if (isOn) {
         startInPage();
-    else
+    } else {
+        startText();
         m_view.CallPageScript("setEditable", {false});
+    }
+    emit stateChanged();
+}
+
+void HtmlEditing::ShowText(const QString& html)
+{
+    startText();
+    m_wanted = html;
+    if (m_isLoaded)
+        m_view.CallPageScript("showEditorText", {html, m_text});
 }
 
 void HtmlEditing::Execute(const QString& command, const QString& value)
 {
+    // The reader goes on writing.
+    m_view.setFocus();
     // Pages may not read the clipboard.
     if (command == u"paste")
         m_view.triggerPageAction(QWebEnginePage::Paste);
@@ -42,11 +62,21 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
         m_view.CallPageScript("runEditorCommand", {command, value});
 }
 
-void HtmlEditing::startInPage()
+void HtmlEditing::startText()
 {
+    ++m_text;
     m_isModified = false;
     m_html.clear();
+    m_wanted.clear();
+}
+
+void HtmlEditing::startInPage()
+{
+    const QString wanted = m_wanted;
+    startText();
     const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
     m_view.page()->runJavaScript("if (!window.runEditorCommand) {" + QString::fromUtf8(script) + "}");
-    m_view.CallPageScript("setEditable", {true});
+    m_view.CallPageScript("setEditable", {true, m_text});
+    if (!wanted.isNull())
+        ShowText(wanted);
 }

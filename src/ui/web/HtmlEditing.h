@@ -16,6 +16,9 @@ public:
 
     /// Holds for the pages that are loaded later too.
     void SetDesignMode(bool isOn);
+    bool IsDesignMode() const { return m_isOn; }
+    /// Puts another text in the place of the one shown, without loading a page. It counts as unchanged.
+    void ShowText(const QString& html);
     void Execute(const QString& command, const QString& value = {});
 
     /// What holds at the caret: whether it is bold, can be undone, or lies in a "link"; its "fontName", "foreColor" …
@@ -34,10 +37,14 @@ signals:
 
 private:
     void startInPage();
+    void startText();
 
     CLMHtmlView& m_view;
     QJsonObject m_state;
     QString m_html;
+    QString m_wanted; ///< what the page is to show whenever it is loaded; null where it brings its own text
+    int m_text = 0;   ///< the number of the text shown
     bool m_isOn = false;
+    bool m_isLoaded = false;
     bool m_isModified = false;
 };

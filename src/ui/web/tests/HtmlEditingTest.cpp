@@ -3,6 +3,8 @@
 #include "markup/PageFrames.h"
 #include "web/HtmlEditing.h"
 
+#include <QClipboard>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -15,17 +17,13 @@ private slots:
     void knowsWhetherTheTextWasChanged();
     void keepsTheTextWithoutItsPage();
     void buttonsFollowTheCaret();
-    void noticesATypedReference_data();
-    void noticesATypedReference();
+    void linksATypedReference_data();
+    void linksATypedReference();
+    void anotherTextTakesThePlaceOfThisOne();
+    void whatIsPastedKeepsItsLooksOnly_data();
+    void whatIsPastedKeepsItsLooksOnly();
 
 private:
-    class View : public CLMHtmlView
-    {
-    public:
-        void LinkReferenceAtCaret() override { ++references; }
-        int references = 0;
-    };
-
     void type(const QString& text)
     {
         for (const QChar letter : text)
@@ -33,13 +31,13 @@ private:
     }
 
     TestPages m_pages;
-    std::unique_ptr<View> m_view;
+    std::unique_ptr<CLMHtmlView> m_view;
     HtmlEditing* m_editing = nullptr;
 };
 
 void HtmlEditingTest::init()
 {
-    m_view = std::make_unique<View>();
+    m_view = std::make_unique<CLMHtmlView>();
     m_view->show();
     m_editing = new HtmlEditing(*m_view);
     m_editing->SetDesignMode(true);
@@ -75,22 +73,81 @@ void HtmlEditingTest::buttonsFollowTheCaret()
     QCOMPARE(m_editing->GetValue("fontSize"), "5");
 }
 
-void HtmlEditingTest::noticesATypedReference_data()
+void HtmlEditingTest::linksATypedReference_data()
 {
     QTest::addColumn<QString>("text");
-    QTest::addColumn<int>("references");
-    QTest::newRow("verse") << "John 3:16 " << 1;
-    QTest::newRow("verses") << "John 3:16-18." << 1;
-    QTest::newRow("not finished") << "John 3:16-18" << 0;
-    QTest::newRow("no reference") << "at 3:pm " << 0;
+    QTest::addColumn<QString>("html");
+    const QString link = "<a href=\"lm://x\">%1</a>";
+    QTest::newRow("verse") << "See John 3:16 and"
+                           << "See " + link.arg("John 3:16") + "&nbsp;and";
+    QTest::newRow("verses") << "See John 3:16-18."
+                            << "See " + link.arg("John 3:16-18") + ".";
+    QTest::newRow("not finished") << "See John 3:16-18"
+                                  << "See John 3:16-18";
+    QTest::newRow("no reference") << "See at 3:pm "
+                                  << "See at 3:pm&nbsp;";
 }
 
-void HtmlEditingTest::noticesATypedReference()
+void HtmlEditingTest::linksATypedReference()
 {
     QFETCH(QString, text);
+    QFETCH(QString, html);
+    m_view->m_findReference = [](const QString& typed) {
+        return lm::TypedReference{.start = 4, .end = int(typed.size()) - 1, .url = "lm://x"};
+    };
     type(text);
-    QCoreApplication::processEvents();
-    QTEST(m_view->references, "references");
+    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\">" + html + "</p>");
+}
+
+void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
+{
+    type("Mark");
+    m_editing->ShowText("<p>Luke</p>");
+    QVERIFY(!m_editing->IsModified());
+    // What was typed last may be told when the program is at the next text already.
+    evaluate(*m_view, "external.SetEditorText('Mark', 1)");
+    QVERIFY(!m_editing->IsModified());
+
+    m_editing->Execute("undo");
+    QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "Luke");
+
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.body)");
+    type("J");
+    m_view->reload();
+    QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
+}
+
+void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
+{
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("kept");
+    const auto row = [](const char* name, const char* pasted, const char* kept) {
+        QTest::newRow(name) << QString(pasted) << QString(kept);
+    };
+    row("looks", "<h2 align='center'><font face='Arial' color='#ff0000'>A</font></h2>",
+        "<h2 align=\"center\"><font face=\"Arial\" color=\"#ff0000\">A</font></h2>");
+    row("rules of a word processor",
+        "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
+        "<p style=\"color: red; margin: 0px;\">A<o:p></o:p></p>");
+    row("scripts", "<p onclick='alert(1)'>A</p><script>alert(1)</script><p><a href='javascript:alert(1)'>B</a></p>",
+        "<p>A</p><p><a>B</a></p>");
+    row("things from outside",
+        "<p><img src='http://x/y.png' alt='C'></p><p style=\"color: red; background: url('http://x')\">A</p>"
+        "<iframe src='http://x'></iframe><link href='http://x'>",
+        "<p>C</p><p style=\"color: red;\">A</p>");
+    row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
+        "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
+}
+
+void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly()
+{
+    QFETCH(QString, pasted);
+    auto* const data = new QMimeData;
+    data->setHtml(pasted);
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY(m_editing->IsModified());
+    QTEST(m_editing->GetHtml().trimmed(), "kept");
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)

@@ -1,0 +1,94 @@
+#include "views/FontControls.h"
+
+#include "kit/Gallery.h"
+#include "kit/Icons.h"
+#include "kit/Theme.h"
+#include "web/HtmlEditing.h"
+
+#include <QFontComboBox>
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QMenu>
+
+namespace lm
+{
+
+namespace
+{
+
+/// What the seven sizes of the web are in points.
+constexpr int points[] = {8, 10, 12, 14, 18, 24, 36};
+
+constexpr const char* colorNames[] = {
+    "#000000", "#5f5f5f", "#9a9a9a", "#ffffff", "#a3241c", "#c0561a", "#9c7a00", "#2f7d32", "#1f6f78", "#1370ab",
+    "#3b3f9c", "#7b2d8b", "#fbd5d1", "#ffe3c2", "#fff3a8", "#d3efcf", "#cdeff0", "#cfe4f7", "#dcdcf7", "#efd6f3",
+};
+
+/// The first of a list such as "\"Gentium Book Plus\", Georgia, serif".
+QString firstFace(const QString& faces)
+{
+    return faces.section(u',', 0, 0).remove(u'"').trimmed();
+}
+
+} // namespace
+
+FontControls::FontControls(QWidget* parent)
+    : QWidget(parent)
+    , m_face(new QFontComboBox)
+    , m_size(new QComboBox)
+{
+    m_face->setToolTip(tr("Font"));
+    m_face->setMinimumContentsLength(12);
+    m_face->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_size->setToolTip(tr("Font Size"));
+    for (const int size : points)
+        m_size->addItem(QString::number(size));
+    auto* const layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(look::tight);
+    layout->addWidget(m_face);
+    layout->addWidget(m_size);
+
+    connect(m_face, &QComboBox::textActivated, this, [this](const QString& face) {
+        if (m_editing)
+            m_editing->Execute("fontName", face);
+    });
+    connect(m_size, &QComboBox::activated, this, [this](int index) {
+        if (m_editing)
+            m_editing->Execute("fontSize", QString::number(index + 1));
+    });
+    Follow(nullptr);
+}
+
+void FontControls::Follow(HtmlEditing* editing)
+{
+    if (m_editing)
+        m_editing->disconnect(this);
+    m_editing = editing;
+    if (editing)
+        connect(editing, &HtmlEditing::stateChanged, this, &FontControls::showState);
+    showState();
+}
+
+void FontControls::showState()
+{
+    setEnabled(m_editing && m_editing->IsDesignMode());
+    // The face may be one that this computer lacks.
+    m_face->setEditText(m_editing ? firstFace(m_editing->GetValue("fontName")) : QString());
+    m_size->setCurrentIndex(m_editing ? m_editing->GetValue("fontSize").toInt() - 1 : -1);
+}
+
+QMenu* makeColorMenu(QWidget* parent, std::function<void(const QColor&)> choose)
+{
+    constexpr QSize square(24, 24);
+    constexpr int columns = 10;
+    std::vector<GalleryItem> items;
+    for (const char* const name : colorNames)
+        items.push_back({.id = int(items.size()), .text = QLatin1String(name), .icon = colorIcon(QColor(name))});
+    auto* const colors = new Gallery(std::move(items), square, columns);
+    QObject::connect(colors, &Gallery::chosen, parent,
+                     [choose = std::move(choose)](int id) { choose(QColor(colorNames[id])); });
+    return colors->makeMenu(parent);
+}
+
+} // namespace lm

@@ -1,0 +1,284 @@
+#include "views/HtmlEditor.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "kit/Icons.h"
+#include "kit/Theme.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "views/FontControls.h"
+#include "views/TypedReference.h"
+#include "web/HtmlView.h"
+
+#include <QToolButton>
+#include <QToolTip>
+
+#include <algorithm>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int keepInterval = 2000;
+/// Of the seven sizes that text can have.
+constexpr int middleSize = 4;
+constexpr int largestSize = 7;
+
+/// As menus, ribbon and bar show them.
+struct Name {
+    int command;
+    const char* icon;
+    const char* text;
+    QKeySequence key = {};
+};
+
+const std::vector<Name>& names()
+{
+    static const std::vector<Name> all{
+        {saveCommand, "save", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Save"), QKeySequence::Save},
+        {undoCommand, "undo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Undo")},
+        {redoCommand, "redo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Redo")},
+        {pasteCommand, "paste", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Paste")},
+        {cutCommand, "cut", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Cut")},
+        {copyTextCommand, "copy", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Copy")},
+        {deleteTextCommand, "delete", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Delete")},
+        {largerFontCommand, "font-larger", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Grow Font")},
+        {smallerFontCommand, "font-smaller", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Shrink Font")},
+        {boldCommand, "bold", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Bold")},
+        {italicCommand, "italic", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Italic")},
+        {underlineCommand, "underline", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Underline")},
+        {strikethroughCommand, "strikethrough", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Strikethrough")},
+        {textColorCommand, "text-color", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Font color")},
+        {backColorCommand, "back-color", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Background color")},
+        {alignLeftCommand, "align-left", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Align Left")},
+        {alignCenterCommand, "align-center", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Align Center")},
+        {alignRightCommand, "align-right", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Align Right")},
+        {bulletsCommand, "list-bullets", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Bullets")},
+        {numberingCommand, "list-numbers", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Numbering")},
+        {unlinkCommand, "unlink", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Unlink")},
+    };
+    return all;
+}
+
+/// What the page does by itself, and what must hold at the caret for it; null: nothing.
+struct PageCommand {
+    int command;
+    const char* name;
+    const char* condition;
+};
+
+constexpr PageCommand pageCommands[] = {
+    {undoCommand, "undo", "undo"},          {redoCommand, "redo", "redo"},
+    {pasteCommand, "paste", nullptr},       {cutCommand, "cut", "selection"},
+    {copyTextCommand, "copy", "selection"}, {deleteTextCommand, "delete", "selection"},
+    {unlinkCommand, "unlink", "link"},
+};
+
+/// Those that are on or off at the caret.
+constexpr std::pair<int, const char*> toggles[] = {
+    {boldCommand, "bold"},
+    {italicCommand, "italic"},
+    {underlineCommand, "underline"},
+    {strikethroughCommand, "strikeThrough"},
+    {alignLeftCommand, "justifyLeft"},
+    {alignCenterCommand, "justifyCenter"},
+    {alignRightCommand, "justifyRight"},
+    {bulletsCommand, "insertUnorderedList"},
+    {numberingCommand, "insertOrderedList"},
+};
+
+constexpr int fonts = -1;
+constexpr int separator = 0;
+constexpr int bar[] = {undoCommand,
+                       redoCommand,
+                       separator,
+                       fonts,
+                       largerFontCommand,
+                       smallerFontCommand,
+                       separator,
+                       boldCommand,
+                       italicCommand,
+                       underlineCommand,
+                       strikethroughCommand,
+                       textColorCommand,
+                       backColorCommand,
+                       separator,
+                       alignLeftCommand,
+                       alignCenterCommand,
+                       alignRightCommand,
+                       bulletsCommand,
+                       numberingCommand,
+                       separator,
+                       unlinkCommand};
+
+struct ColorCommand {
+    int command;
+    const char* name;
+    const char* first; ///< for a reader who hasn't chosen one yet
+};
+constexpr ColorCommand colorCommands[] = {{textColorCommand, "foreColor", "#a3241c"},
+                                          {backColorCommand, "backColor", "#fff3a8"}};
+
+std::optional<TypedReference> findReference(const QString& text)
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    const CLMBookPtr bible = services && services->m_bookMap ? services->m_bookCache->GetDefaultBible() : nullptr;
+    if (!bible)
+        return {};
+    const CLMBookInformation& information = *bible->GetInformation();
+    return findTypedReference(text, *services->m_bookMap, information.GetAbbreviation(), information.GetBookId());
+}
+
+/// A link to verses is called by them, any other by its address.
+QString nameOfLink(const QString& address)
+{
+    const CLMLocationPtr location = CreateLocationFromUrl(address.toStdString());
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
+    const BCVRange verses = place && place->GetReference() ? place->GetReference()->GetRange() : BCVRange();
+    return verses.IsEmpty() ? address
+                            : QString::fromStdString(FormatBCVRange(*LM::CLMGlobalObjects::Get()->m_bookMap, verses));
+}
+
+} // namespace
+
+HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
+    : m_view(view)
+    , m_editing(new HtmlEditing(view))
+    , m_keep(std::move(keep))
+{
+    setIconSize({look::smallIcon, look::smallIcon});
+    addPageCommands();
+    addFontCommands();
+    addButtons();
+
+    m_keepTimer.setSingleShot(true);
+    m_keepTimer.setInterval(keepInterval);
+    connect(&m_keepTimer, &QTimer::timeout, this, [this] {
+        if (m_editing->IsModified())
+            m_keep(m_editing->GetHtml(), true);
+    });
+    connect(m_editing, &HtmlEditing::textChanged, this, [this] {
+        if (!m_keepTimer.isActive())
+            m_keepTimer.start();
+    });
+    connect(m_editing, &HtmlEditing::stateChanged, this, [] {
+        if (MainWindow* const window = MainWindow::get())
+            window->commands().refresh();
+    });
+    view.m_findReference = findReference;
+    connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
+}
+
+void HtmlEditor::SetEditable(bool isEditable)
+{
+    m_editing->SetDesignMode(isEditable);
+}
+
+bool HtmlEditor::Save()
+{
+    m_keepTimer.stop();
+    if (!m_editing->IsModified())
+        return true;
+    const bool isKept = m_keep(m_editing->GetHtml(), false);
+    m_editing->SetModified(!isKept);
+    return isKept;
+}
+
+void HtmlEditor::addPageCommands()
+{
+    const auto isEditable = [this] { return IsEditable(); };
+    m_commands[saveCommand] = {.run = [this] { Save(); }, .isEnabled = isEditable};
+    for (const PageCommand& command : pageCommands)
+        m_commands[command.command] = {.run = [this, &command] { m_editing->Execute(command.name); },
+                                       .isEnabled =
+                                           [this, &command] {
+                                               return IsEditable() &&
+                                                      (!command.condition || m_editing->IsOn(command.condition));
+                                           }};
+    for (const auto& [command, name] : toggles)
+        m_commands[command] = {.run = [this, name] { m_editing->Execute(name); },
+                               .isEnabled = isEditable,
+                               .isChecked = [this, name] { return m_editing->IsOn(name); }};
+    for (const ColorCommand& color : colorCommands) {
+        m_colors[color.command] = QColor(color.first);
+        m_commands[color.command] = {.run = [this, &color] { SetColor(color.command, m_colors[color.command]); },
+                                     .isEnabled = isEditable};
+    }
+}
+
+void HtmlEditor::SetColor(int command, const QColor& color)
+{
+    m_colors[command] = color;
+    m_editing->Execute(std::ranges::find(colorCommands, command, &ColorCommand::command)->name, color.name());
+}
+
+/// Text without a size is taken for one in the middle.
+void HtmlEditor::addFontCommands()
+{
+    const auto resize = [this](int step, int last) {
+        const auto size = [this] { return m_editing->GetValue("fontSize").toInt(); };
+        return Command{.run =
+                           [this, size, step] {
+                               const int next = size() ? size() + step : middleSize;
+                               m_editing->Execute("fontSize", QString::number(next));
+                           },
+                       .isEnabled = [this, size, last] { return IsEditable() && size() != last; }};
+    };
+    m_commands[largerFontCommand] = resize(1, largestSize);
+    m_commands[smallerFontCommand] = resize(-1, 1);
+}
+
+void HtmlEditor::addButtons()
+{
+    for (const int command : bar) {
+        if (command == separator) {
+            addSeparator();
+        } else if (command == fonts) {
+            auto* const controls = new FontControls;
+            controls->Follow(m_editing);
+            addWidget(controls);
+        } else {
+            addButton(command);
+        }
+    }
+}
+
+void HtmlEditor::addButton(int id)
+{
+    const Name& name = *std::ranges::find(names(), id, &Name::command);
+    QAction* const action = addAction(icon(name.icon), tr(name.text));
+    const Command& command = m_commands.at(id);
+    connect(action, &QAction::triggered, this, [&command] { command.run(); });
+    action->setCheckable(bool(command.isChecked));
+    if (m_colors.contains(id)) {
+        action->setMenu(makeColorMenu(this, [this, id](const QColor& color) { SetColor(id, color); }));
+        static_cast<QToolButton*>(widgetForAction(action))->setPopupMode(QToolButton::MenuButtonPopup);
+    }
+    const auto update = [action, &command] {
+        action->setEnabled(!command.isEnabled || command.isEnabled());
+        action->setChecked(command.isChecked && command.isChecked());
+    };
+    connect(m_editing, &HtmlEditing::stateChanged, action, update);
+    update();
+}
+
+void HtmlEditor::showLink(const QString& address)
+{
+    if (!IsEditable())
+        return;
+    const QString text = address.isEmpty() ? QString() : nameOfLink(address) + tr("\nCTRL + click to follow link");
+    QToolTip::showText(QCursor::pos(), text, &m_view);
+}
+
+void addEditorCommands(Commands& commands)
+{
+    for (const Name& name : names())
+        commands.add(name.command, icon(name.icon), HtmlEditor::tr(name.text), {}, name.key);
+}
+
+} // namespace lm

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "books/Book.h"
+#include "shell/Commands.h"
+#include "web/HtmlEditing.h"
+
+#include <QColor>
+#include <QTimer>
+#include <QToolBar>
+
+class CLMHtmlView;
+
+namespace lm
+{
+
+/// The bar above a text that the reader writes: a note, or an entry of a book of his own. Its buttons show what holds
+/// at the caret, Bible references turn into links while he types, and nothing that he writes is lost:
+///
+///     m_editor = new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return store(html, isWriting);
+///     }); layout->addWidget(m_editor); // above the page for (const auto& [id, command] : m_editor->GetCommands())
+///         AddCommand(id, command); // the same from ribbon, menus and keys
+class HtmlEditor : public QToolBar
+{
+    Q_OBJECT
+
+public:
+    /// Stores the text as it is now, without the page around it. `isWriting` comes every two seconds while the reader
+    /// goes on with it: he must not wait for a disk then, and his page stays as it is. False when the text could not be
+    /// stored; it is handed over again with the next Save().
+    using Keep = std::function<bool(const QString& html, bool isWriting)>;
+
+    HtmlEditor(CLMHtmlView& view, Keep keep);
+
+    /// Whether the reader can write in the pages of the view, and in those that it loads later.
+    void SetEditable(bool isEditable);
+    bool IsEditable() const { return m_editing->IsDesignMode(); }
+
+    /// Stores what has changed. To be called before another text or page takes the place of this one, when the reader
+    /// leaves the window, and when it closes. False when that failed.
+    bool Save();
+    /// Another text in the same page; a view that loads a page for each text doesn't need it.
+    void ShowText(const QString& html) { m_editing->ShowText(html); }
+
+    /// The book whose verses and topics links lead to; without one they lead to the default Bible.
+    void SetBook(CLMBookPtr book) { m_book = std::move(book); }
+
+    /// Answers to the commands of the bar, for the document whose window has it.
+    const CommandMap& GetCommands() const { return m_commands; }
+    /// Of the text or of its ground, as the command says. The command alone takes the colour that was chosen last.
+    void SetColor(int command, const QColor& color);
+    /// What the bar works on.
+    HtmlEditing& GetEditing() const { return *m_editing; }
+
+private:
+    void addPageCommands();
+    void addFontCommands();
+    void addButtons();
+    void addButton(int command);
+    void showLink(const QString& address);
+
+    CLMHtmlView& m_view;
+    HtmlEditing* m_editing;
+    Keep m_keep;
+    QTimer m_keepTimer;
+    CLMBookPtr m_book;
+    CommandMap m_commands;
+    std::map<int, QColor> m_colors;
+};
+
+/// Names and keys of all that an editor answers.
+void addEditorCommands(Commands& commands);
+
+} // namespace lm

@@ -1,0 +1,48 @@
+#include "views/TypedReference.h"
+
+#include "locations/InternalUrl.h"
+#include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
+
+#include <QRegularExpression>
+
+namespace lm
+{
+
+namespace
+{
+
+/// "1 Thessalonians 5:16-18" and "Song of Solomon 2:1" are the longest kinds.
+constexpr int longestReference = 5;
+
+/// The reference that the whole text is; empty when it is none.
+BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& translation)
+{
+    std::vector<BCVRange> ranges;
+    const bool isReference =
+        CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges) && ranges.size() == 1;
+    return isReference && ranges.front().start.b && map.ResolveRange(ranges.front()) ? ranges.front() : BCVRange();
+}
+
+} // namespace
+
+std::optional<TypedReference> findTypedReference(const QString& text, const CLMBookMap& map,
+                                                 const std::string& translation, BookId bible)
+{
+    static const QRegularExpression word("[\\p{L}\\p{N}]\\S*");
+    static const QRegularExpression lastLetter("[\\p{L}\\p{N}](?=[^\\p{L}\\p{N}]*$)");
+    const int end = int(text.indexOf(lastLetter)) + 1;
+
+    std::vector<int> starts;
+    for (auto words = word.globalMatch(text.left(end)); words.hasNext();)
+        starts.push_back(int(words.next().capturedStart()));
+    // "1 John 4:8" ends with "John 4:8" too.
+    for (auto i = starts.size() - std::min<std::size_t>(starts.size(), longestReference); i < starts.size(); ++i) {
+        const BCVRange range = parse(text.mid(starts[i], end - starts[i]), map, translation);
+        if (!range.IsEmpty())
+            return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook")};
+    }
+    return {};
+}
+
+} // namespace lm
