@@ -33,6 +33,16 @@ private:
     qsizetype m_at = 0;
 };
 
+template <class Number>
+Number numberAt(QByteArrayView bytes, qint64 offset)
+{
+    Number number = 0;
+    ByteReader reader(bytes);
+    reader.skip(offset);
+    reader(number);
+    return number;
+}
+
 class ByteWriter
 {
 public:
@@ -42,6 +52,11 @@ public:
     void operator()(const Numbers&... numbers)
     {
         (write(numbers), ...);
+    }
+    template <class Record>
+    void record(Record record)
+    {
+        io(*this, record);
     }
 
 private:

@@ -23,7 +23,8 @@ public:
     QString GetHeaderControlWordData(const char* name) const;
     int GetSectionCount() const;
     std::optional<cSectionsData> GetEntry(int key) const;
-    QByteArray GetViewableArea(int block) const; ///< rich text: the book's header, the block, the closing brace
+    /// Rich text: the book's header, the block, the closing brace. Throws an lm::FileError when it can't be read.
+    QByteArray GetViewableArea(int block) const;
     std::optional<int> GetVSyncKey(int book, int chapter, int verse) const;
     std::vector<std::pair<QString, int>> GetSyncKeys() const; ///< words, Strong's numbers or days, with their sections
     std::vector<quint16> ListLanguages() const;
@@ -31,6 +32,8 @@ public:
     QString GetWord(quint16 language, int word) const;
     std::vector<int> GetKeysForWord(quint16 language, int word) const;
     std::vector<int> GetWordPositionList(quint16 language, int word, int section) const;
+    /// All sections with the word, and where it stands in each: far faster than asking for one after the other.
+    std::vector<std::pair<int, std::vector<int>>> GetWordPlaces(quint16 language, int word) const;
 
 private:
     std::shared_ptr<const class DodiFiles> m_files;

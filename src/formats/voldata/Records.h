@@ -2,8 +2,9 @@
 
 #include <QtGlobal>
 
-// What the files of a DODI book are made of, for readers and writers alike: `b` is a ByteReader or a ByteWriter. Readers
-// give each record a view of its stored size, since some books have shorter records; what is missing there is 0.
+// What the files of a DODI book are made of, for readers and writers alike: `b` is a ByteReader or a ByteWriter.
+// Readers give each record a view of its stored size, since some books have shorter records; what is missing there is
+// 0.
 namespace lm::dodi
 {
 struct Version {

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "dodiwriter/DodiWriter.h"
+
+/// Books with a little of everything.
+lm::DodiWriter smallBible();
+lm::DodiWriter smallLexicon();
