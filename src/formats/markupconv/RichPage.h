@@ -1,23 +1,30 @@
 #pragma once
 
 #include <QByteArray>
-#include <QSize>
 #include <QString>
 
+#include <array>
 #include <variant>
 #include <vector>
 
 namespace lm
 {
 
+/// Rich text as data: paragraphs and tables in the order of the page. Lengths are in twips, 1440 to the inch;
+/// colours are 0xRRGGBB.
+
+constexpr quint32 noColour = 0xFF000000;
+
+/// Letters that look alike.
 struct Run {
     enum Kind { Normal, Morphology, Lemma } kind = Normal;
     QString text, face;
     int halfPoints = 24;
-    quint32 colour = 0, back = 0xFF000000;
+    quint32 colour = 0, back = noColour;
     bool bold = false, italic = false, raised = false, lowered = false, struck = false, smallCapitals = false,
          hidden = false;
 };
+/// A section of the book starts here.
 struct Anchor {
     int index = 0;
 };
@@ -28,30 +35,37 @@ struct Link {
 };
 struct LineBreak {
 };
+/// A file that browsers show, and what kind it is, such as "image/png".
+struct Picture {
+    QByteArray file, type;
+};
+
+struct Placement {
+    enum Alignment { Left, Centre, Right, Justified } alignment = Left;
+    int left = 0, right = 0, first = 0, before = 0, after = 0, tab = 288;
+    quint32 back = noColour;
+    bool isRightToLeft = false;
+    friend bool operator==(const Placement&, const Placement&) = default;
+};
 struct Paragraph {
-    int alignment = 0, left = 0, right = 0, first = 0, before = 0, after = 0, tab = 288;
-    std::vector<std::variant<Run, Anchor, Link, LineBreak>> parts;
+    Placement place;
+    std::vector<std::variant<Run, Anchor, Link, LineBreak, Picture>> parts;
+};
+
+struct Border {
+    enum Style { None, Solid, Thick, Double, Dotted, Dashed, Groove, Ridge, Inset, Outset } style = None;
+    int width = 0, space = 0;
+    quint32 colour = 0;
 };
 struct Cell {
-    int percent = 0, columns = 1;
-    quint32 back = 0xFFFFFF;
     std::vector<Paragraph> text;
+    int percent = 0, columns = 1;
+    quint32 back = noColour;
+    std::array<Border, 4> borders; ///< top, bottom, left, right
 };
 struct Table {
     std::vector<std::vector<Cell>> rows;
 };
-struct Picture {
-    QByteArray file, type;
-    QSize size;
-};
-using RichPage = std::vector<std::variant<Paragraph, Table, Picture>>;
-
-struct PageWish {
-    int viewMode = 1;
-    QString fontNameOverride = "empty";
-    int fontSizeOverride = 0, startVerse = -1, endVerse = -1;
-};
-RichPage ConvertData(QByteArrayView rtf);                           ///< what can't be read is left out
-QString ApplyTransform(const RichPage& page, const PageWish& wish); ///< what stands in the page's body
+using RichPage = std::vector<std::variant<Paragraph, Table>>;
 
 } // namespace lm

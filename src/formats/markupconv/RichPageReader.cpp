@@ -1,0 +1,469 @@
+#include "markupconv/RichPageReader.h"
+
+#include "markupconv/PictureFile.h"
+
+#include <QSet>
+
+#include <unordered_map>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr std::size_t deepestGroup = 1000;
+
+/// Faces of older books whose letters are Greek or Hebrew.
+const QSet<QString>& ancientFaces()
+{
+    static const QSet<QString> faces = {"ZIVedez",
+                                        "DEDivirozo",
+                                        "VOZirizeda",
+                                        "ZURirer2",
+                                        "VUDozuzezo2",
+                                        "REZadudode2",
+                                        "LM GreekTimes Ancient",
+                                        "LM GreekTimes Bold",
+                                        "LM GreekTimes BoldItalic",
+                                        "LM HebrewKestrin",
+                                        "LM LatinAlIn1Cour"};
+    return faces;
+}
+
+QString displayFace(const QString& face)
+{
+    return ancientFaces().contains(face) ? QStringLiteral("LMGreekHebrew") : face;
+}
+
+} // namespace
+
+/// What each word does. The parameter is -1 when the text gives none, which switches things on.
+struct RichWords {
+    using Action = void (*)(RichPageReader& reader, int parameter);
+
+    template <bool Run::*Member>
+    static void setStyle(RichPageReader& reader, int parameter)
+    {
+        reader.m_state.style.*Member = parameter != 0;
+    }
+    template <int Placement::*Member>
+    static void setPlace(RichPageReader& reader, int parameter)
+    {
+        reader.m_state.place.*Member = parameter;
+    }
+    template <Placement::Alignment alignment>
+    static void align(RichPageReader& reader, int)
+    {
+        reader.m_state.place.alignment = alignment;
+    }
+    template <Border::Style style>
+    static void setBorder(RichPageReader& reader, int)
+    {
+        reader.m_table.border().style = style;
+    }
+    template <int side>
+    static void selectBorder(RichPageReader& reader, int)
+    {
+        reader.m_table.selectBorder(side);
+    }
+    static void deselectBorder(RichPageReader& reader, int) { reader.m_table.deselectBorder(); }
+    static void skip(RichPageReader& reader, int) { reader.skipGroup(); }
+    static void ignore(RichPageReader&, int) {}
+    static void skipNextGroup(RichPageReader& reader, int)
+    {
+        const RtfTokens::Kind next = reader.m_tokens.next();
+        if (next == RtfTokens::Kind::GroupStart)
+            reader.m_tokens.skipGroup();
+        else if (next == RtfTokens::Kind::GroupEnd)
+            reader.endGroup();
+    }
+    static void startFootnote(RichPageReader& reader, int)
+    {
+        reader.addText(QStringLiteral(" ["));
+        reader.m_state.isFootnote = true;
+    }
+    static void resetStyle(RichPageReader& reader, int)
+    {
+        reader.m_state.style = {};
+        reader.m_state.isCapitals = false;
+    }
+    static void resetPlace(RichPageReader& reader, int)
+    {
+        reader.m_state.place = {};
+        reader.m_state.shading = {};
+        reader.m_state.isInTable = false;
+    }
+    static void breakLine(RichPageReader& reader, int)
+    {
+        reader.startParagraph();
+        reader.add(LineBreak());
+    }
+    static void startRow(RichPageReader& reader, int)
+    {
+        reader.endParagraph();
+        reader.m_table.startRow();
+    }
+    static void endCell(RichPageReader& reader, int)
+    {
+        reader.m_state.isInTable = true;
+        reader.endParagraph();
+        reader.m_table.endCell();
+    }
+    static void endRow(RichPageReader& reader, int)
+    {
+        reader.endParagraph();
+        reader.m_table.endRow();
+    }
+
+    static const std::unordered_map<std::string_view, Action>& letters();
+    static const std::unordered_map<std::string_view, Action>& others();
+};
+
+/// Words about letters: what follows them is a run of its own.
+const std::unordered_map<std::string_view, RichWords::Action>& RichWords::letters()
+{
+    using Reader = RichPageReader;
+    static const std::unordered_map<std::string_view, Action> words = {
+        {"b", setStyle<&Run::bold>},
+        {"i", setStyle<&Run::italic>},
+        {"v", setStyle<&Run::hidden>},
+        {"scaps", setStyle<&Run::smallCapitals>},
+        {"caps", [](Reader& r, int n) { r.m_state.isCapitals = n != 0; }},
+        {"sub", [](Reader& r, int) { r.m_state.style.lowered = true; }},
+        {"super", [](Reader& r, int) { r.m_state.style.raised = true; }},
+        {"nosupersub", [](Reader& r, int) { r.m_state.style.lowered = r.m_state.style.raised = false; }},
+        {"strike", setStyle<&Run::struck>},
+        {"cf", [](Reader& r, int n) { r.m_state.style.colour = r.colourOf(n); }},
+        {"cb", [](Reader& r, int n) { r.m_state.style.back = r.colourOf(n); }},
+        {"f", [](Reader& r, int n) { r.m_state.style.face = r.faceOf(n); }},
+        {"fs", [](Reader& r, int n) { r.m_state.style.halfPoints = std::clamp(n, 2, 400); }},
+        {"plain", resetStyle},
+        {"dirilang", ignore},
+        {"dirilink", [](Reader& r, int) { r.m_state.isLink = true; }},
+        {"diriconcordancelemma", [](Reader& r, int) { r.m_state.style.kind = Run::Lemma; }},
+        {"diriconcordancemorphology", [](Reader& r, int) { r.m_state.style.kind = Run::Morphology; }},
+    };
+    return words;
+}
+
+const std::unordered_map<std::string_view, RichWords::Action>& RichWords::others()
+{
+    using Reader = RichPageReader;
+    static const std::unordered_map<std::string_view, Action> words = {
+        // of the text's parts
+        {"fonttbl", [](Reader& r, int) { r.readFonts(); }},
+        {"colortbl", [](Reader& r, int) { r.readColours(); }},
+        {"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
+        {"pict", [](Reader& r, int) { r.readPicture(); }},
+        {"shppict", ignore},
+        {"nonshppict", skip}, // the picture before, for older readers
+        {"stylesheet", skip},
+        {"listtable", skip},
+        {"revtbl", skip},
+        {"filetbl", skip},
+        {"generator", skip},
+        {"info", skip},
+        {"pn", skip},
+        {"pntext", skip},
+        {"pnseclvl", skip},
+        {"fldinst", skip},
+        {"annotation", skip},
+        // {\upr{for older readers}{\*\ud{the text}}}
+        {"upr", skipNextGroup},
+        {"ud", ignore},
+        {"footnote", startFootnote},
+
+        // of DODI books
+        {"diristartlevel", [](Reader& r, int n) { r.add(Anchor{n}); }},
+        {"dirilinkto", [](Reader& r, int n) { r.readLink(n); }},
+
+        // of paragraphs
+        {"par", [](Reader& r, int) { r.endParagraph(); }},
+        {"line", breakLine},
+        {"pard", resetPlace},
+        {"intbl", [](Reader& r, int n) { r.m_state.isInTable = n != 0; }},
+        {"ql", align<Placement::Left>},
+        {"qc", align<Placement::Centre>},
+        {"qr", align<Placement::Right>},
+        {"qj", align<Placement::Justified>},
+        {"fi", setPlace<&Placement::first>},
+        {"li", setPlace<&Placement::left>},
+        {"ri", setPlace<&Placement::right>},
+        {"sb", setPlace<&Placement::before>},
+        {"sa", setPlace<&Placement::after>},
+        {"tx", setPlace<&Placement::tab>},
+        {"rtlpar", [](Reader& r, int) { r.m_state.place.isRightToLeft = true; }},
+        {"ltrpar", [](Reader& r, int) { r.m_state.place.isRightToLeft = false; }},
+        {"shading", [](Reader& r, int n) { r.m_state.shading.percent = n / 100; }},
+        {"cfpat", [](Reader& r, int n) { r.m_state.shading.pattern = r.colourOf(n); }},
+        {"cbpat", [](Reader& r, int n) { r.m_state.shading.ground = r.colourOf(n); }},
+
+        // of tables; the borders of paragraphs aren't drawn
+        {"trowd", startRow},
+        {"cell", endCell},
+        {"row", endRow},
+        {"cellx", [](Reader& r, int n) { r.m_table.endCellLook(n); }},
+        {"clshdng", [](Reader& r, int n) { r.m_table.shading.percent = n / 100; }},
+        {"clcfpat", [](Reader& r, int n) { r.m_table.shading.pattern = r.colourOf(n); }},
+        {"clcbpat", [](Reader& r, int n) { r.m_table.shading.ground = r.colourOf(n); }},
+        {"clbrdrt", selectBorder<0>},
+        {"clbrdrb", selectBorder<1>},
+        {"clbrdrl", selectBorder<2>},
+        {"clbrdrr", selectBorder<3>},
+        {"brdrt", deselectBorder},
+        {"brdrb", deselectBorder},
+        {"brdrl", deselectBorder},
+        {"brdrr", deselectBorder},
+        {"box", deselectBorder},
+        {"brdrs", setBorder<Border::Solid>},
+        {"brdrth", setBorder<Border::Thick>},
+        {"brdrdb", setBorder<Border::Double>},
+        {"brdrdot", setBorder<Border::Dotted>},
+        {"brdrdash", setBorder<Border::Dashed>},
+        {"brdrengrave", setBorder<Border::Groove>},
+        {"brdremboss", setBorder<Border::Ridge>},
+        {"brdrinset", setBorder<Border::Inset>},
+        {"brdroutset", setBorder<Border::Outset>},
+        {"brdrnone", setBorder<Border::None>},
+        {"brdrw", [](Reader& r, int n) { r.m_table.border().width = n; }},
+        {"brdrcf", [](Reader& r, int n) { r.m_table.border().colour = r.colourOf(n); }},
+        {"brsp", [](Reader& r, int n) { r.m_table.border().space = n; }},
+    };
+    return words;
+}
+
+RichPageReader::RichPageReader(QByteArrayView rtf)
+    : m_tokens(rtf)
+{
+}
+
+RichPage RichPageReader::read()
+{
+    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::End; kind = m_tokens.next()) {
+        switch (kind) {
+        case RtfTokens::Kind::GroupStart:
+            startGroup();
+            break;
+        case RtfTokens::Kind::GroupEnd:
+            endGroup();
+            break;
+        case RtfTokens::Kind::Word:
+            readWord();
+            break;
+        default:
+            addText(m_tokens.text());
+        }
+    }
+    endParagraph();
+    m_table.finish(m_page);
+    if (!m_paragraph.parts.empty())
+        m_page.emplace_back(std::move(m_paragraph));
+    return std::move(m_page);
+}
+
+void RichPageReader::startGroup()
+{
+    if (m_outer.size() < deepestGroup)
+        m_outer.push_back(m_state);
+    else
+        m_tokens.skipGroup();
+}
+
+void RichPageReader::endGroup()
+{
+    if (m_outer.empty())
+        return;
+    if (m_state.isFootnote && !m_outer.back().isFootnote)
+        addText(QStringLiteral("]"));
+    m_state = std::move(m_outer.back());
+    m_outer.pop_back();
+    m_startsRun = true;
+}
+
+void RichPageReader::skipGroup()
+{
+    m_tokens.skipGroup();
+    endGroup();
+}
+
+void RichPageReader::readWord()
+{
+    const std::string_view word(m_tokens.word().data(), m_tokens.word().size());
+    const int parameter = m_tokens.parameter(-1);
+    if (const auto found = RichWords::letters().find(word); found != RichWords::letters().end()) {
+        found->second(*this, parameter);
+        m_startsRun = true;
+    } else if (const auto other = RichWords::others().find(word); other != RichWords::others().end()) {
+        other->second(*this, parameter);
+    } else if (m_tokens.isOptional()) {
+        skipGroup();
+    }
+}
+
+/// {\fonttbl{\f0\froman Times;}{\f1\fnil Arial{\*\falt Helvetica};}}, with or without the braces around each.
+void RichPageReader::readFonts()
+{
+    int font = 0;
+    int depth = 1;
+    while (depth > 0) {
+        switch (m_tokens.next()) {
+        case RtfTokens::Kind::End:
+            return;
+        case RtfTokens::Kind::GroupStart:
+            ++depth;
+            break;
+        case RtfTokens::Kind::GroupEnd:
+            --depth;
+            break;
+        case RtfTokens::Kind::Word:
+            if (m_tokens.word() == "f") {
+                font = m_tokens.parameter(0);
+            } else if (m_tokens.isOptional()) {
+                m_tokens.skipGroup();
+                --depth;
+            }
+            break;
+        case RtfTokens::Kind::Text:
+            m_fonts.try_emplace(font, displayFace(m_tokens.text().section(u';', 0, 0).trimmed()));
+        }
+    }
+    endGroup();
+}
+
+/// The rest of the group, whose own groups mean nothing here. False when it never ends.
+template <class Read>
+bool RichPageReader::readGroup(Read read)
+{
+    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::GroupEnd; kind = m_tokens.next()) {
+        if (kind == RtfTokens::Kind::End)
+            return false;
+        if (kind == RtfTokens::Kind::GroupStart)
+            m_tokens.skipGroup();
+        else
+            read(kind == RtfTokens::Kind::Text ? QByteArrayView() : m_tokens.word());
+    }
+    endGroup();
+    return true;
+}
+
+/// Each colour ends with a semicolon; the first one is often left out and means black.
+void RichPageReader::readColours()
+{
+    m_colours.clear();
+    quint32 colour = 0;
+    readGroup([&](QByteArrayView word) {
+        const int shift = word == "red" ? 16 : word == "green" ? 8 : 0;
+        if (word.isEmpty())
+            m_colours.insert(m_colours.end(), m_tokens.text().count(u';'), std::exchange(colour, 0));
+        else
+            colour = (colour & ~(0xFFu << shift)) | static_cast<quint32>(m_tokens.parameter(0) & 0xFF) << shift;
+    });
+}
+
+void RichPageReader::readPicture()
+{
+    QByteArray data;
+    readGroup([&](QByteArrayView word) {
+        if (word.isEmpty())
+            data += QByteArray::fromHex(m_tokens.text().toLatin1());
+        else if (word == "bin")
+            data += m_tokens.binary();
+    });
+    Picture picture = pictureFile(std::move(data));
+    if (!picture.type.isEmpty()) {
+        startParagraph();
+        add(std::move(picture));
+    }
+}
+
+/// {\dirilink John 3:16{\dirilinkto4 43 3:16}}: the target stands in a group of its own behind the link's text.
+void RichPageReader::readLink(int type)
+{
+    Link link;
+    link.type = type;
+    const bool isWhole = readGroup([&](QByteArrayView word) {
+        if (word.isEmpty())
+            link.target += m_tokens.text();
+    });
+    m_state.isLink = false;
+    if (!isWhole || m_linkStart == noLink)
+        return;
+    const auto start = m_paragraph.parts.begin() + static_cast<std::ptrdiff_t>(m_linkStart);
+    for (auto part = start; part != m_paragraph.parts.end(); ++part)
+        link.runs.push_back(std::get<Run>(std::move(*part)));
+    m_paragraph.parts.erase(start, m_paragraph.parts.end());
+    add(std::move(link));
+}
+
+template <class Part>
+void RichPageReader::add(Part part)
+{
+    m_paragraph.parts.emplace_back(std::move(part));
+    m_linkStart = noLink;
+    m_startsRun = true;
+}
+
+void RichPageReader::addText(QString text)
+{
+    startParagraph();
+    if (text.contains(u'\t'))
+        text.replace(u'\t', QString(4, QChar::Nbsp));
+    if (m_state.isCapitals)
+        text = text.toUpper();
+    if (!m_startsRun) {
+        std::get<Run>(m_paragraph.parts.back()).text += text;
+        return;
+    }
+    if (!m_state.isLink)
+        m_linkStart = noLink;
+    else if (m_linkStart == noLink)
+        m_linkStart = m_paragraph.parts.size();
+    std::get<Run>(m_paragraph.parts.emplace_back(m_state.style)).text = std::move(text);
+    m_startsRun = false;
+}
+
+/// Before each text: another place on the page makes another paragraph.
+void RichPageReader::startParagraph()
+{
+    if (m_state.isFootnote)
+        return;
+    m_state.place.back = m_state.shading.percent != 0 ? m_state.shading.colour() : noColour;
+    if (m_hasText && m_state.place != m_paragraph.place)
+        endParagraph();
+    m_paragraph.place = m_state.place;
+    m_hasText = true;
+}
+
+/// A paragraph without text is none; its anchors belong to the next.
+void RichPageReader::endParagraph()
+{
+    if (!m_hasText || m_state.isFootnote)
+        return;
+    const bool isInTable = m_table.isInRow() || m_state.isInTable;
+    if (!isInTable)
+        m_table.finish(m_page);
+    if (isInTable)
+        m_table.addText(std::exchange(m_paragraph, {}));
+    else
+        m_page.emplace_back(std::exchange(m_paragraph, {}));
+    m_hasText = false;
+    m_startsRun = true;
+    m_linkStart = noLink;
+}
+
+QString RichPageReader::faceOf(int font) const
+{
+    for (const int number : {font, m_defaultFont}) {
+        if (const auto found = m_fonts.find(number); found != m_fonts.end())
+            return found->second;
+    }
+    return {};
+}
+
+quint32 RichPageReader::colourOf(int entry) const
+{
+    return entry >= 0 && static_cast<std::size_t>(entry) < m_colours.size() ? m_colours[entry] : 0;
+}
+
+} // namespace lm

@@ -1,0 +1,169 @@
+#include "markupconv/Converter.h"
+
+#include <QRegularExpression>
+#include <QTest>
+
+using namespace lm;
+
+Q_DECLARE_METATYPE(PageWish)
+
+class ConverterTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void writesPages_data();
+    void writesPages();
+    void writesStyles_data();
+    void writesStyles();
+    void extractsVerses_data();
+    void extractsVerses();
+    void outlivesDamage();
+};
+
+namespace
+{
+
+constexpr char header[] =
+    "{\\rtf1\\utfeight{\\fonttbl{\\f0\\froman Times New Roman;}{\\f1\\fnil ZIVedez{\\*\\falt X};}}"
+    "{\\colortbl;\\red255\\green0\\blue0;}{\\stylesheet{\\s1 Heading;}}";
+
+QByteArray toHtml(const QByteArray& rtf, const PageWish& wish = {})
+{
+    return ApplyTransform(ConvertData(header + rtf + '}'), wish);
+}
+
+/// Without styles and line ends.
+QString plain(const QByteArray& html)
+{
+    static const QRegularExpression styles(" style=\"[^\"]*\"|\n");
+    return QString::fromUtf8(html).remove(styles);
+}
+
+} // namespace
+
+void ConverterTest::writesPages_data()
+{
+    QTest::addColumn<QByteArray>("rtf");
+    QTest::addColumn<QString>("html");
+    const auto row = [](const char* name, QByteArray rtf, const char* html) {
+        QTest::newRow(name) << rtf << QString::fromUtf8(html);
+    };
+    row("text", "\\b Hello\\b0  {\\i w\\'f6rld}\\par\\par\\par x & y",
+        "<p><span><b>Hello</b></span><span> </span><span><i>wörld</i></span></p><p><span>x &amp; y</span></p>");
+    row("characters", "\\u945 \\{\\rquote\\emdash\\~\\uc1\\u946?\\u947\\'3f\\'80", "<p><span>α{’—\u00A0βγʽ</span></p>");
+    row("unknown words", "a{\\*\\foo {inner} tail}\\bar3 b{\\field{\\*\\fldinst LINK}{\\fldrslt c}}",
+        "<p><span>a</span><span>b</span><span>c</span></p>");
+    row("both spellings", "{\\upr{a?}{\\*\\ud{aλ}}}", "<p><span>aλ</span></p>");
+    row("link", "{\\dirilink see \\b here{\\dirilinkto4 43 3:16}} after",
+        "<p><a class=\"NormalLink\" href=\"lm://dirilinkto4 43 3:16\"><span>see </span><span><b>here</b></span></a>"
+        "<span> after</span></p>");
+    row("media link", "{\\dirilink map{\\dirilinkto2 \"a\\\\b.png\", \"A map\"}}",
+        "<p><a class=\"MediaLink\" href=\"lm://dirilinkto2 &quot;a\\b.png&quot;, &quot;A map&quot;\">"
+        "<span>map</span></a></p>");
+    row("verse number", "\\diristartlevel1{\\super 1}In",
+        "<p><a name=\"1\"><span><sup>1</sup></span></a><span>In</span></p>");
+    row("tagged word",
+        "{\\f1\\dirilang535 λόγος}{\\*\\diriconcordancelemma\\dirilang535\\v λόγος}"
+        "{\\*\\diriconcordancemorphology\\dirilang535\\v N-NM-S}",
+        "<p><span>λόγος</span><span id=\"lemma\">λόγος</span><span id=\"morphology\">N-NM-S</span></p>");
+    row("footnote", "word{\\footnote \\pard a note\\par}.", "<p><span>word [a note]</span><span>.</span></p>");
+    row("table",
+        "\\trowd\\cellx1440\\cellx4320\\pard\\intbl a\\cell b\\cell\\row\\trowd\\cellx4320\\intbl c\\cell\\row\\pard d",
+        "<table border=\"1\" cellspacing=\"0\" cellpadding=\"0\">"
+        "<tr><td colspan=\"1\" width=\"33%\"><p><span>a</span></p></td>"
+        "<td colspan=\"1\" width=\"67%\"><p><span>b</span></p></td></tr>"
+        "<tr><td colspan=\"2\" width=\"100%\"><p><span>c</span></p></td></tr></table><p><span>d</span></p>");
+    row("row without cells", "a\\par\\trowd\\row b", "<p><span>a</span></p><p><span>b</span></p>");
+    row("picture", "a{\\pict\\pngblip 89504E47}b{\\pict\\pngblip\\bin4 \x89PNG}{\\pict\\wmetafile8 0100}d",
+        "<p><span>a</span><img src=\"data:image/png;base64,iVBORw==\"><span>b</span>"
+        "<img src=\"data:image/png;base64,iVBORw==\"><span>d</span></p>");
+    row("Hebrew", "\\pard\\rtlpar בראשית", "<p dir=\"rtl\"><span>בראשית</span></p>");
+    row("other code page", "\\ansicpg1251 \xC8\\'c8", "<p><span>ИИ</span></p>");
+}
+
+void ConverterTest::writesPages()
+{
+    QFETCH(QByteArray, rtf);
+    QFETCH(QString, html);
+    QCOMPARE(plain(toHtml(rtf)), html);
+}
+
+void ConverterTest::writesStyles_data()
+{
+    QTest::addColumn<QByteArray>("rtf");
+    QTest::addColumn<PageWish>("wish");
+    QTest::addColumn<QByteArray>("part");
+    const PageWish plain;
+    const PageWish arial{.fontNameOverride = "Arial", .fontSizeOverride = 2};
+    QTest::newRow("size and face") << QByteArray("\\f0 a") << arial
+                                   << QByteArray("font-size: 14pt; font-family: Arial;");
+    QTest::newRow("Greek face") << QByteArray("\\f1 a") << arial << QByteArray("font-family: LMGreekHebrew;");
+    QTest::newRow("page's face") << QByteArray("\\f0 a") << PageWish{.fontNameOverride = "Default"}
+                                 << QByteArray("font-size: 12pt; color:");
+    QTest::newRow("colour") << QByteArray("\\cf1 a") << plain << QByteArray(" color:rgb(255,0,0)\"");
+    QTest::newRow("unknown colour") << QByteArray("\\cf9 a") << plain << QByteArray(" color:rgb(0,0,0)\"");
+    QTest::newRow("place") << QByteArray("\\pard\\qc\\li720\\sb60 a") << plain
+                           << QByteArray("text-align:center;margin-left:48px;margin-top:4px;");
+    QTest::newRow("shading") << QByteArray("\\trowd\\clshdng5000\\cellx1000\\intbl a\\cell\\row") << plain
+                             << QByteArray("background-color:rgb(127,127,127)");
+    QTest::newRow("border") << QByteArray("\\trowd\\clbrdrt\\brdrth\\brdrw15\\brdrcf1\\cellx1000\\intbl a\\cell\\row")
+                            << plain << QByteArray("border-top: solid 2px rgb(255,0,0);");
+    const QByteArray verses = "\\diristartlevel1 a\\diristartlevel2 b";
+    QTest::newRow("verse a line") << verses << PageWish{.viewMode = PageWish::VersePerLine}
+                                  << QByteArray("<br><a name=\"2\">");
+    QTest::newRow("dividers") << verses << PageWish{.viewMode = PageWish::WithDividers}
+                              << QByteArray("<hr><a name=\"2\">");
+}
+
+void ConverterTest::writesStyles()
+{
+    QFETCH(QByteArray, rtf);
+    QFETCH(PageWish, wish);
+    QFETCH(QByteArray, part);
+    const QByteArray html = toHtml(rtf, wish);
+    QVERIFY2(html.contains(part), html);
+}
+
+void ConverterTest::extractsVerses_data()
+{
+    QTest::addColumn<int>("start");
+    QTest::addColumn<int>("end");
+    QTest::addColumn<QString>("text");
+    QTest::newRow("first, with what stands above") << 0 << 1 << "title head";
+    QTest::newRow("one") << 1 << 2 << "one and";
+    QTest::newRow("several") << 1 << 12 << "one and two";
+    QTest::newRow("in a table, to the end") << 12 << 13 << "twelve";
+    QTest::newRow("none") << 7 << 8 << "";
+}
+
+void ConverterTest::extractsVerses()
+{
+    QFETCH(int, start);
+    QFETCH(int, end);
+    const QByteArray rtf = "title\\par\\diristartlevel0 head\\par\\diristartlevel1 one\\par and\\diristartlevel2  two"
+                           "\\trowd\\cellx900\\pard\\intbl\\diristartlevel12 twelve\\cell\\row";
+    const QByteArray html = ApplyTransform(ExtractVerses(ConvertData(header + rtf), start, end), {});
+    QTEST(QString::fromUtf8(html).replace(QRegularExpression("<[^>]*>"), " ").simplified(), "text");
+}
+
+/// Means most when run with the address sanitizer.
+void ConverterTest::outlivesDamage()
+{
+    const QByteArray rtf =
+        header + QByteArray("\\trowd\\clbrdrt\\brdrs\\cellx99\\intbl a\\cell\\row{\\dirilink b"
+                            "{\\dirilinkto1 5}}\\diristartlevel1{\\super 1}{\\footnote c}"
+                            "{\\pict\\dibitmap 2800000001000000}{\\*\\x\\bin4 1234}\\'80\\u9\\uc1 ?}");
+    for (qsizetype i = 0; i < rtf.size(); ++i) {
+        ApplyTransform(ExtractVerses(ConvertData(rtf.first(i)), 0, 1), {});
+        for (const char byte : {'{', '}', '\\', '9', '\xFF', '\0'}) {
+            QByteArray damaged = rtf;
+            damaged[i] = byte;
+            ApplyTransform(ConvertData(damaged), {});
+        }
+    }
+    QCOMPARE(ApplyTransform(ConvertData(QByteArray(1 << 20, '{') + "a"), {}), QByteArray());
+}
+
+QTEST_GUILESS_MAIN(ConverterTest)
+#include "ConverterTest.moc"
