@@ -82,7 +82,7 @@ int main()
     measure("has the verse a note?", 1000,
             [&](int i) { return std::size_t(store.GetSectionNotes(bible, chapter(i))); });
     measure("a word in all notes", 100,
-            [&](int i) { return store.FindNoteWord(QStringLiteral("w%1").arg(i * 7), false).size(); });
+            [&](int i) { return store.FindNoteWord(QStringLiteral("w%1").arg(i * 7), {}).size(); });
     measure("all highlights", 3, [&](int) { return store.GetAllBookmarks().size(); });
     measure("the books with notes", 10, [&](int) { return store.GetNotedBooks().size(); });
     measure("store a note of 40 words, flushed to the disk", 50, [&](int i) {

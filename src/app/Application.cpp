@@ -15,6 +15,7 @@
 #include "kit/Theme.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
+#include "search/SearchStore.h"
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
@@ -99,9 +100,10 @@ void CLMApp::OpenUserData()
     m_notices.tell(lm::openUserData().join(u'\n'));
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
     m_pages->SetSources({*objects.m_library, *objects.m_bookMap, *objects.m_gospels, *objects.m_annotations,
-                         lm::searchRuns(), objects.m_paths.GetUserDataFile()});
+                         *objects.m_searches, objects.m_paths.GetUserDataFile()});
     connect(objects.m_plans.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
     connect(objects.m_annotations.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
+    connect(objects.m_searches.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
 }
 
 void CLMApp::ProcessCommandLine(const QStringList& arguments)

@@ -11,6 +11,7 @@
 #include "kit/ProgressWnd.h"
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
+#include "search/SearchStore.h"
 #include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
@@ -18,7 +19,6 @@
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
-#include "words/SearchRuns.h"
 
 namespace lm
 {
@@ -26,19 +26,11 @@ namespace lm
 namespace
 {
 
-/// Until searches are kept.
-class NoSearchRuns : public SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
-};
-
-std::shared_ptr<CLMBookFactory> makeBookFactory()
+std::shared_ptr<CLMBookFactory> makeBookFactory(const SearchRuns& runs)
 {
     auto factory = std::make_shared<CLMBookFactory>();
-    factory->AddKind(QStringLiteral(".zid"), [] { return std::make_shared<CLMZidBook>(searchRuns()); });
-    factory->AddKind(QStringLiteral(".udf"), [] { return std::make_shared<CLMUserBook>(searchRuns()); });
+    factory->AddKind(QStringLiteral(".zid"), [&runs] { return std::make_shared<CLMZidBook>(runs); });
+    factory->AddKind(QStringLiteral(".udf"), [&runs] { return std::make_shared<CLMUserBook>(runs); });
     return factory;
 }
 
@@ -61,12 +53,6 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
 
 } // namespace
 
-const SearchRuns& searchRuns()
-{
-    static const NoSearchRuns runs;
-    return runs;
-}
-
 QStringList openLibrary()
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
@@ -78,7 +64,8 @@ QStringList openLibrary()
     objects.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
 
     objects.m_library = std::make_shared<LMLibrary::CLibrary>();
-    objects.m_bookFactory = makeBookFactory();
+    objects.m_searches = std::make_shared<CLMSearchStore>();
+    objects.m_bookFactory = makeBookFactory(*objects.m_searches);
     const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
     objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
     return problems;
@@ -102,8 +89,8 @@ QStringList openUserData()
     objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);
 
     QStringList problems;
-    for (UserDataStore* const store :
-         std::initializer_list<UserDataStore*>{objects.m_plans.get(), objects.m_annotations.get()}) {
+    for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
+             objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }

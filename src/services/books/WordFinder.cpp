@@ -33,6 +33,17 @@ void unite(WordHits& hits, const WordHits& others)
 
 } // namespace
 
+WordHits WordHits::Of(PositionTable words)
+{
+    WordHits hits;
+    for (const WordHit& word : words) {
+        if (hits.sections.empty() || hits.sections.back() != word.section)
+            hits.sections.push_back(word.section);
+    }
+    hits.words = std::move(words);
+    return hits;
+}
+
 CLMSearchWordFinder::CLMSearchWordFinder(std::shared_ptr<const CLMBookInformation> information,
                                          std::shared_ptr<const CLMBookStructure> structure)
     : m_information(std::move(information))
@@ -69,6 +80,21 @@ void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
     sortOnce(m_range);
 }
 
+PositionTable CLMSearchWordFinder::GetWordsIn(const SectionList& sections, const PositionTable& words) const
+{
+    PositionTable found;
+    auto section = sections.begin();
+    for (const WordHit& word : words) {
+        while (section != sections.end() && *section < word.section)
+            ++section;
+        if (section == sections.end())
+            break;
+        if (*section == word.section)
+            found.push_back(word);
+    }
+    return found;
+}
+
 std::optional<std::int32_t> CLMSearchWordFinder::FindSection(const BCV& verse) const
 {
     return m_structure->FindKey(CLMBookReference(verse), true);
@@ -98,9 +124,7 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
     WordHits hits;
     std::copy_if(named.sections.begin(), named.sections.end(), std::back_inserter(hits.sections),
                  [&](std::int32_t section) { return HasReferenceInSection(section, passages); });
-    std::copy_if(named.words.begin(), named.words.end(), std::back_inserter(hits.words), [&](const WordHit& word) {
-        return std::binary_search(hits.sections.begin(), hits.sections.end(), word.section);
-    });
+    hits.words = GetWordsIn(hits.sections, named.words);
     if (isNamed) {
         for (const auto& [start, end] : passages) {
             const auto first = FindSection(start);

@@ -14,6 +14,9 @@ class CLMBookStructure;
 struct WordHits {
     SectionList sections;
     PositionTable words;
+
+    /// Words of books that count them section by section.
+    static WordHits Of(PositionTable words);
 };
 
 /// Searches one book for one term at a time; the caller combines the hits. What a kind of book can't look for, it
@@ -44,6 +47,8 @@ public:
                                     const std::string& defaultTranslation);
     /// Nothing when the finder leaves phrases to the caller, who then looks for words that follow each other.
     virtual std::optional<WordHits> FindPhrase(const QString&) { return {}; }
+    /// Those of the words that stand in the sections.
+    virtual PositionTable GetWordsIn(const SectionList& sections, const PositionTable& words) const;
 
 protected:
     /// Notes have neither of the two, and are searched whole.

@@ -25,8 +25,16 @@ struct SearchHelp {
 class CLMBookSearcher
 {
 public:
+    /// The request is prepared.
     CLMBookSearcher(CLMSearchParams request, lm::SearchHelp help);
-    /// Asks `isStopped` before each term. A book that can't be searched has no hits.
-    lm::BookHits SearchBook(const CLMBook& book, const std::function<bool()>& isStopped = {});
+
+    /// Asks `isStopped` before each term. A book that can't be searched has no hits. `within`: only in these sections.
+    lm::BookHits SearchBook(const CLMBook& book, const std::function<bool()>& isStopped = {},
+                            const SectionList* within = nullptr);
+    /// In notes on the books of the request, or on any book when it names none.
     lm::BookHits SearchAnnotations(const CLMAnnotationStore& notes);
+
+private:
+    CLMSearchParams m_request;
+    lm::SearchHelp m_help;
 };

@@ -4,31 +4,65 @@
 #include "userdata/UserData.h"
 #include "words/SearchRuns.h"
 
+#include <map>
+
 /// The runs of this session and those that the user has saved. Any thread may ask.
 class CLMSearchStore : public lm::UserDataStore, public lm::SearchRuns
 {
     Q_OBJECT
 
 public:
+    CLMSearchStore();
+    ~CLMSearchStore() override;
+
     std::optional<CLMSearchParams> request(lm::RunKey run) const override;
     std::vector<std::int32_t> sectionHits(lm::RunKey run, lm::BookId book, std::int32_t section) const override;
 
-    lm::RunKey RegisterRun(CLMSearchParams& request); // the next free second; a PARAM row unless there is one
+    // --- runs in memory
+
+    /// The key is the next free second. The request gets an id unless it has one, and a place in the history.
+    lm::RunKey RegisterRun(CLMSearchParams& request);
     void AddBookHits(lm::RunKey run, lm::BookHits hits);
-    std::vector<lm::BookId> GetBooks(lm::RunKey run) const;                      // ascending, as the window groups them
-    lm::BookHitsPtr GetHits(lm::RunKey run, lm::BookId book) const;              // null: not searched (yet)
-    int RemoveSectionHit(lm::RunKey run, lm::BookId book, std::int32_t section); // what is left; -1 for nothing done
+    /// Ascending, as the window groups them.
+    std::vector<lm::BookId> GetBooks(lm::RunKey run) const;
+    /// Null: not searched (yet).
+    lm::BookHitsPtr GetHits(lm::RunKey run, lm::BookId book) const;
+    /// What is left; -1 for nothing done.
+    int RemoveSectionHit(lm::RunKey run, lm::BookId book, std::int32_t section);
     void RemoveBookHits(lm::RunKey run, lm::BookId book);
-    void RemoveResult(lm::RunKey run); // from memory; what is saved stays
-    lm::RunKey
-    ReRegisterRun(lm::RunKey run); // the same run under a new key, so that saving keeps the old one; 0: no such run
+    /// What is saved stays.
+    void RemoveResult(lm::RunKey run);
+    /// The same run under a new key, so that saving it keeps what the old one saved; 0 when there is no such run.
+    lm::RunKey ReRegisterRun(lm::RunKey run);
+
+    // --- saved runs
+
     bool HasSavedResult(lm::RunKey run) const;
-    bool DeleteResultRows(lm::RunKey run);                              // the saved ones
-    bool SaveResult(lm::RunKey run);                                    // one transaction; false tells the user why
-    bool LoadResult(lm::RunKey run, const CLMBookMap& map);             // prepares the request again
-    std::vector<std::pair<lm::RunKey, QString>> LoadAllResults() const; // key and query, for the search pane
-    std::vector<CLMSearchParams> LoadAllParams() const;                 // history, oldest use first
+    /// Whole or not at all; failed() tells the user why not.
+    bool SaveResult(lm::RunKey run);
+    bool DeleteResultRows(lm::RunKey run);
+    /// Brings a saved run into memory, ready for pages to mark its hits.
+    bool LoadResult(lm::RunKey run, const CLMBookMap& map);
+    /// Key and query, in the order in which they were saved.
+    std::vector<std::pair<lm::RunKey, QString>> LoadAllResults() const;
+
+    // --- history
+
+    /// Those used longest ago first.
+    std::vector<CLMSearchParams> LoadAllParams() const;
     void TouchParams(std::int32_t id, std::int32_t time);
+
 signals:
-    void resultSaved(lm::RunKey run); // "message 1945"
+    void resultSaved(lm::RunKey run);
+
+private:
+    struct Run {
+        CLMSearchParams request;
+        std::map<lm::BookId, lm::BookHitsPtr> books = {};
+    };
+    std::optional<Run> find(lm::RunKey run) const;
+    lm::RunKey add(Run run);
+
+    mutable std::mutex m_runsMutex;
+    std::map<lm::RunKey, Run> m_runs;
 };

@@ -122,17 +122,21 @@ std::int32_t CLMAnnotationStore::GetLastNoteId() const
     return read([](Connection& database) { return database.execute_int("select max(PKID) from NOTES"); });
 }
 
-PositionTable CLMAnnotationStore::FindNoteWord(const QString& word, bool caseSensitive) const
+PositionTable CLMAnnotationStore::FindNoteWord(const QString& word, lm::WordMatching matching) const
 {
+    const QString pattern = lm::wordKey(word, matching);
     return read([&](Connection& database) {
-        const std::string column = caseSensitive ? "WORD" : "WORDLOWER";
-        sqlite3_statement statement(database, "select NOTEID, POSITION from NOTESWORDSEARCH where " + column +
-                                                  " = ? order by NOTEID, POSITION");
-        statement.bind(1, caseSensitive ? word : ToLowerMultilingual(word));
-        sqlite3_cursor rows = statement.execute_reader();
         PositionTable hits;
-        while (rows.read())
-            hits.push_back({rows.get_int(0), rows.get_int(1)});
+        sqlite3_statement places(database, "select NOTEID, POSITION from NOTESWORDSEARCH where WORD = ?");
+        sqlite3_statement words(database, "select distinct WORD from NOTESWORDSEARCH");
+        for (sqlite3_cursor known = words.execute_reader(); known.read();) {
+            const QString candidate = known.get_qstring(0);
+            if (!MatchWildcard(pattern, lm::wordKey(candidate, matching), true))
+                continue;
+            for (sqlite3_cursor rows = places.bind_all(candidate).execute_reader(); rows.read();)
+                hits.push_back({rows.get_int(0), rows.get_int(1)});
+        }
+        std::sort(hits.begin(), hits.end());
         return hits;
     });
 }

@@ -4,6 +4,7 @@
 #include "userdata/Note.h"
 #include "userdata/UserData.h"
 
+#include "words/Matching.h"
 #include "words/SortedLists.h"
 
 #include <limits>
@@ -35,8 +36,8 @@ public:
     std::vector<lm::BookId> GetNotedBooks() const;
     /// 0 when there has never been a note.
     std::int32_t GetLastNoteId() const;
-    /// Where notes have the word, given as lm::plainWord() makes it; the sections of the hits are notes.
-    PositionTable FindNoteWord(const QString& word, bool caseSensitive) const;
+    /// Where notes have the word, which may be a pattern; the sections of the hits are notes.
+    PositionTable FindNoteWord(const QString& word, lm::WordMatching matching) const;
 
     /// Stores a new note, which then has an id, or what has changed in one.
     bool UpdateNote(CLMNote& note);

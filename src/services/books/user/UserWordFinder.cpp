@@ -21,15 +21,10 @@ WordHits CLMSearchWordFinderDatabase::FindWord(const QString& word, CLMSearchTer
     using Kind = CLMSearchTerm::Kind;
     if (kind != Kind::Word && kind != Kind::GreekWord && kind != Kind::HebrewWord)
         return {};
-    WordHits hits;
-    hits.words = m_book->FindWord(word);
+    PositionTable words = m_book->FindWord(word);
     if (m_params.caseSensitive || m_params.diacritics)
-        hits.words = CheckInText(word, std::move(hits.words));
-    for (const WordHit& hit : hits.words) {
-        if (hits.sections.empty() || hits.sections.back() != hit.section)
-            hits.sections.push_back(hit.section);
-    }
-    return hits;
+        words = CheckInText(word, std::move(words));
+    return WordHits::Of(std::move(words));
 }
 
 PositionTable CLMSearchWordFinderDatabase::CheckInText(const QString& word, PositionTable hits) const

@@ -44,6 +44,22 @@ std::optional<WordHits> CLMSearchWordFinderZID::FindPhrase(const QString& phrase
     return RunFindTerm(phrase, FindFlag::Phrase);
 }
 
+PositionTable CLMSearchWordFinderZID::GetWordsIn(const SectionList& sections, const PositionTable& words) const
+{
+    PositionTable found;
+    auto word = words.begin();
+    for (const std::int32_t section : sections) {
+        const WordHit start{0, static_cast<std::int32_t>(m_reader.TreeIndx(section))};
+        word = std::lower_bound(word, words.end(), start);
+        const bool isLast = section + 1 >= m_reader.TreeGlos();
+        const WordHit end{0, isLast ? std::numeric_limits<std::int32_t>::max()
+                                    : static_cast<std::int32_t>(m_reader.TreeIndx(section + 1))};
+        for (; word != words.end() && *word < end; ++word)
+            found.push_back(*word);
+    }
+    return found;
+}
+
 WordHits CLMSearchWordFinderZID::RunFindTerm(const QString& term, FindFlags flags) const
 {
     flags.setFlag(FindFlag::MatchCase, m_params.caseSensitive);

@@ -16,6 +16,7 @@ public:
     WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                             const std::string& defaultTranslation) override;
     std::optional<WordHits> FindPhrase(const QString& phrase) override;
+    PositionTable GetWordsIn(const SectionList& sections, const PositionTable& words) const override;
 
 private:
     WordHits RunFindTerm(const QString& term, FindFlags flags) const;

@@ -78,11 +78,12 @@ private slots:
         QCOMPARE(m_store->GetNotedBooks(), (std::vector{BookId(-5), BookId(7)}));
 
         const auto find = [&](const char* word, bool caseSensitive) {
-            return m_store->FindNoteWord(QString::fromUtf8(word), caseSensitive);
+            return m_store->FindNoteWord(QString::fromUtf8(word), {.caseSensitive = caseSensitive});
         };
         QCOMPARE(find("Grace", true), (PositionTable{{grace.GetId(), 0}}));
         QCOMPARE(find("GRACE", false), (PositionTable{{later.GetId(), 0}, {grace.GetId(), 0}}));
-        QCOMPARE(find("ἀγάπη", false), (PositionTable{{grace.GetId(), 1}}));
+        QCOMPARE(find("αγαπη", false), (PositionTable{{grace.GetId(), 1}}));
+        QCOMPARE(find("gr*", false), (PositionTable{{later.GetId(), 0}, {grace.GetId(), 0}}));
         QCOMPARE(find("truth", true), (PositionTable{{later.GetId(), 2}}));
 
         later.SetText("mercy");

@@ -69,7 +69,7 @@ private slots:
             const auto notes = int(store.GetNotesInRange(BookId(7)).size());
             QVERIFY2(notes >= m_stored && notes <= m_stored + 1, qPrintable(QString::number(notes)));
             m_stored = notes;
-            QCOMPARE(store.FindNoteWord(QStringLiteral("note"), true).size(), std::size_t(notes));
+            QCOMPARE(store.FindNoteWord(QStringLiteral("note"), {}).size(), std::size_t(notes));
             QVERIFY(lm::checkUserDataBackup(m_path).isEmpty());
         }
     }

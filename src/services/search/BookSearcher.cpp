@@ -1,0 +1,152 @@
+#include "search/BookSearcher.h"
+
+#include "books/Book.h"
+#include "books/WordFinder.h"
+#include "search/Nearness.h"
+#include "search/NoteFinder.h"
+
+namespace
+{
+
+using Kind = CLMSearchTerm::Kind;
+using Operator = CLMSearchTerm::Operator;
+
+/// Asks a finder for the terms of a request, and puts together what it finds.
+class Evaluation
+{
+public:
+    Evaluation(const CLMSearchParams& request, CLMSearchWordFinder& finder, lm::Nearness nearness,
+               const std::function<bool()>& isStopped)
+        : m_request(request)
+        , m_finder(finder)
+        , m_nearness(std::move(nearness))
+        , m_isStopped(isStopped)
+    {
+    }
+
+    WordHits search(const lm::SearchHelp& help)
+    {
+        switch (m_request.kind) {
+        case SearchKind::References:
+            return m_finder.FindReferences(m_request.GetReferences(), help.map, help.translation);
+        case SearchKind::Phrase:
+        case SearchKind::GreekPhrase:
+        case SearchKind::BookPhrase:
+            return findPhrase();
+        default:
+            return evaluate(m_request.GetExpression());
+        }
+    }
+
+private:
+    /// From left to right. Words side by side are alternatives.
+    WordHits evaluate(const CLMSearchExpression& expression)
+    {
+        WordHits hits;
+        Operator op = Operator::Or;
+        for (const CLMSearchTerm& term : expression) {
+            if (term.kind == Kind::Operator) {
+                op = term.op;
+                continue;
+            }
+            const WordHits found = term.group ? evaluate(*term.group) : find(term);
+            hits.sections = m_nearness.combine(op, hits.sections, found.sections);
+            if (op != Operator::Not)
+                hits.words = UniteSorted(hits.words, found.words);
+            op = Operator::Or;
+        }
+        return hits;
+    }
+
+    WordHits find(const CLMSearchTerm& term)
+    {
+        if (m_isStopped && m_isStopped())
+            return {};
+        if (m_request.kind == SearchKind::Titles)
+            return {m_finder.FindInTitles(term.text), {}};
+        if (term.kind == Kind::LemmaWithTag)
+            return findLemmaWithTag(term);
+        if (term.isPattern)
+            return m_finder.FindWordPattern(term.text, term.kind);
+        return m_finder.FindWord(term.text, term.kind);
+    }
+
+    /// The words that are both.
+    WordHits findLemmaWithTag(const CLMSearchTerm& term)
+    {
+        const PositionTable lemmas = m_finder.FindWord(term.text, Kind::GreekLemma).words;
+        const PositionTable tags = m_finder.FindWordPattern(term.tag, Kind::MorphTag).words;
+        return WordHits::Of(IntersectSorted(lemmas, tags));
+    }
+
+    /// The words of the query where they follow each other.
+    WordHits findPhrase()
+    {
+        if (auto hits = m_finder.FindPhrase(m_request.GetSearchString()))
+            return std::move(*hits);
+        if (m_request.kind == SearchKind::BookPhrase)
+            return evaluate(m_request.GetExpression());
+
+        const auto shifted = [](PositionTable words, std::int32_t distance) {
+            for (WordHit& word : words)
+                word.position += distance;
+            return words;
+        };
+        const CLMSearchExpression& terms = m_request.GetExpression();
+        PositionTable starts;
+        for (std::size_t i = 0; i < terms.size(); ++i) {
+            PositionTable words = shifted(find(terms[i]).words, -std::int32_t(i));
+            starts = i == 0 ? std::move(words) : IntersectSorted(starts, words);
+        }
+        PositionTable words;
+        for (std::size_t i = 0; i < terms.size(); ++i)
+            words = UniteSorted(words, shifted(starts, std::int32_t(i)));
+        return WordHits::Of(std::move(words));
+    }
+
+    const CLMSearchParams& m_request;
+    CLMSearchWordFinder& m_finder;
+    const lm::Nearness m_nearness;
+    const std::function<bool()>& m_isStopped;
+};
+
+lm::BookHits search(const CLMSearchParams& request, const lm::SearchHelp& help, CLMSearchWordFinder& finder,
+                    lm::Nearness nearness, const std::function<bool()>& isStopped, const SectionList* within)
+{
+    finder.SetParams(request);
+    finder.SetSearchRange(request.GetScope());
+    const WordHits found = Evaluation(request, finder, std::move(nearness), isStopped).search(help);
+    lm::BookHits hits{.sections = within ? IntersectSorted(found.sections, *within) : found.sections,
+                      .sectionCount = finder.GetSectionCount()};
+    hits.words = finder.GetWordsIn(hits.sections, found.words);
+    return hits;
+}
+
+} // namespace
+
+CLMBookSearcher::CLMBookSearcher(CLMSearchParams request, lm::SearchHelp help)
+    : m_request(std::move(request))
+    , m_help(std::move(help))
+{
+}
+
+lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::function<bool()>& isStopped,
+                                         const SectionList* within)
+{
+    const auto information = book.GetInformation();
+    const auto finder = book.GetWordFinder();
+    if (!finder)
+        return {.book = information->GetBookId(),
+                .problem = QObject::tr("This book has no text that can be searched.")};
+    const bool isBible = information->GetCategory() == ebcBibles;
+    lm::Nearness nearness(book.GetStructure(), isBible ? m_request.proximity : SearchProximity::Section);
+    lm::BookHits hits = search(m_request, m_help, *finder, std::move(nearness), isStopped, within);
+    hits.book = information->GetBookId();
+    return hits;
+}
+
+lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes)
+{
+    lm::NoteFinder finder(notes);
+    return search(m_request, m_help, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, nullptr);
+}

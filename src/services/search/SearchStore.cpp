@@ -1,0 +1,322 @@
+#include "search/SearchStore.h"
+
+#include "search/ResultData.h"
+
+#include <QDateTime>
+
+using lm::BookHits;
+using lm::BookHitsPtr;
+using lm::BookId;
+using lm::changeRows;
+using lm::RunKey;
+using Connection = sqlite3x::sqlite3_connection;
+
+namespace
+{
+
+/// Dialogs offer the newest 20; a saved run keeps its request in any case.
+constexpr int historyLength = 100;
+
+std::int32_t now()
+{
+    return std::int32_t(QDateTime::currentSecsSinceEpoch());
+}
+
+std::vector<BookId> readBooks(Connection& database, std::string_view sql, std::int32_t request)
+{
+    sqlite3x::sqlite3_statement statement(database, sql);
+    sqlite3x::sqlite3_cursor rows = statement.bind_all(request).execute_reader();
+    std::vector<BookId> books;
+    while (rows.read())
+        books.emplace_back(rows.get_int(0));
+    return books;
+}
+
+/// A number that this version doesn't know becomes the first of its kind.
+template <class Kind>
+Kind toKind(int number, Kind last)
+{
+    return number >= 0 && number <= static_cast<int>(last) ? static_cast<Kind>(number) : Kind();
+}
+
+template <class... Values>
+std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view condition, const Values&... values)
+{
+    sqlite3x::sqlite3_statement statement(
+        database, "select ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, DIACRITIC, "
+                  "LEMMA, JESUSWORDS, RANGE, PROXIMITY from PARAM " +
+                      std::string(condition));
+    sqlite3x::sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
+    std::vector<CLMSearchParams> requests;
+    while (rows.read()) {
+        CLMSearchParams& request = requests.emplace_back(rows.get_qstring(11));
+        request.id = rows.get_int(0);
+        request.lastTime = rows.get_int(1);
+        request.origin = toKind(rows.get_int(2), SearchOrigin::None);
+        request.AdjustDiacritics(rows.get_qstring(3));
+        request.kind = toKind(rows.get_int(4), SearchKind::BookPhrase);
+        request.caseSensitive = rows.get_int(5) != 0;
+        request.wordForms = rows.get_int(6) != 0;
+        request.synonyms = rows.get_int(7) != 0;
+        request.diacritics = rows.get_int(8) != 0;
+        request.lemma = rows.get_int(9) != 0;
+        request.jesusWords = rows.get_int(10) != 0;
+        request.proximity = toKind(rows.get_int(12), SearchProximity::Book);
+        request.books = readBooks(database, "select BOOKID from PARAMBOOK where ID = ? order by PKID", request.id);
+        request.bibles = readBooks(database, "select BIBLEID from PARAMBIBLE where ID = ? order by PKID", request.id);
+    }
+    return requests;
+}
+
+/// Gives the request an id of its own, unless it is stored already.
+void store(Connection& database, CLMSearchParams& request)
+{
+    if (request.id < 0)
+        request.id = now();
+    for (auto stored = readRequests(database, "where ID = ?", request.id); !stored.empty();
+         stored = readRequests(database, "where ID = ?", ++request.id)) {
+        if (stored.front() == request)
+            return;
+    }
+    if (request.lastTime < 0)
+        request.lastTime = request.id;
+    changeRows(database,
+               "insert into PARAM (ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, "
+               "DIACRITIC, LEMMA, JESUSWORDS, RANGE, PROXIMITY) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+               request.id, request.lastTime, static_cast<int>(request.origin), request.GetSearchString(),
+               static_cast<int>(request.kind), int(request.caseSensitive), int(request.wordForms),
+               int(request.synonyms), int(request.diacritics), int(request.lemma), int(request.jesusWords),
+               request.range, static_cast<int>(request.proximity));
+    for (const BookId book : request.books)
+        changeRows(database, "insert into PARAMBOOK (ID, BOOKID) values (?, ?)", request.id, book);
+    for (const BookId bible : request.bibles)
+        changeRows(database, "insert into PARAMBIBLE (ID, BIBLEID) values (?, ?)", request.id, bible);
+}
+
+void forgetOldest(Connection& database)
+{
+    changeRows(database,
+               "delete from PARAM where ID not in (select ID from PARAM order by LASTTIME desc, ID desc limit ?) "
+               "and ID not in (select PARAMID from RESULT)",
+               historyLength);
+}
+
+/// In the pages of this one section stands a word more than the book's index counts.
+bool isCountedShort(BookId book, std::int32_t section)
+{
+    return book == 0x2280185 && section == 8512;
+}
+
+} // namespace
+
+CLMSearchStore::CLMSearchStore() = default;
+CLMSearchStore::~CLMSearchStore() = default;
+
+// --- runs in memory
+
+std::optional<CLMSearchStore::Run> CLMSearchStore::find(RunKey run) const
+{
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run);
+    return found == m_runs.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<CLMSearchParams> CLMSearchStore::request(RunKey run) const
+{
+    auto found = find(run);
+    return found ? std::optional(std::move(found->request)) : std::nullopt;
+}
+
+std::vector<std::int32_t> CLMSearchStore::sectionHits(RunKey run, BookId book, std::int32_t section) const
+{
+    std::vector<std::int32_t> positions;
+    if (const BookHitsPtr hits = GetHits(run, book)) {
+        const auto words = std::equal_range(hits->words.begin(), hits->words.end(), section, lm::BySection());
+        for (const WordHit& word : std::ranges::subrange(words.first, words.second))
+            positions.push_back(word.position + isCountedShort(book, section));
+    }
+    return positions;
+}
+
+RunKey CLMSearchStore::RegisterRun(CLMSearchParams& request)
+{
+    if (IsOpen()) {
+        change([&](Connection& database) {
+            store(database, request);
+            forgetOldest(database);
+            return true;
+        });
+    }
+    return add({.request = request});
+}
+
+RunKey CLMSearchStore::add(Run run)
+{
+    const auto lastSaved =
+        read([](Connection& database) { return database.execute_int("select max(ID) from RESULT"); });
+    const std::lock_guard lock(m_runsMutex);
+    const std::int32_t last = m_runs.empty() ? lastSaved : std::max<std::int32_t>(lastSaved, m_runs.rbegin()->first);
+    const RunKey key(std::max(now(), last + 1));
+    m_runs.emplace(key, std::move(run));
+    return key;
+}
+
+void CLMSearchStore::AddBookHits(RunKey run, BookHits hits)
+{
+    const BookId book = hits.book;
+    auto shared = std::make_shared<const BookHits>(std::move(hits));
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run);
+    if (found != m_runs.end())
+        found->second.books[book] = std::move(shared);
+}
+
+std::vector<BookId> CLMSearchStore::GetBooks(RunKey run) const
+{
+    std::vector<BookId> books;
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run);
+    if (found != m_runs.end()) {
+        for (const auto& [book, hits] : found->second.books)
+            books.push_back(book);
+    }
+    return books;
+}
+
+BookHitsPtr CLMSearchStore::GetHits(RunKey run, BookId book) const
+{
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run);
+    if (found == m_runs.end())
+        return nullptr;
+    const auto hits = found->second.books.find(book);
+    return hits == found->second.books.end() ? nullptr : hits->second;
+}
+
+int CLMSearchStore::RemoveSectionHit(RunKey run, BookId book, std::int32_t section)
+{
+    const BookHitsPtr old = GetHits(run, book);
+    if (!old || !std::binary_search(old->sections.begin(), old->sections.end(), section))
+        return -1;
+    BookHits hits = *old;
+    std::erase(hits.sections, section);
+    const int left = int(hits.sections.size());
+    AddBookHits(run, std::move(hits));
+    return left;
+}
+
+void CLMSearchStore::RemoveBookHits(RunKey run, BookId book)
+{
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run);
+    if (found != m_runs.end())
+        found->second.books.erase(book);
+}
+
+void CLMSearchStore::RemoveResult(RunKey run)
+{
+    const std::lock_guard lock(m_runsMutex);
+    m_runs.erase(run);
+}
+
+RunKey CLMSearchStore::ReRegisterRun(RunKey run)
+{
+    auto found = find(run);
+    if (!found)
+        return {};
+    const RunKey key = add(std::move(*found));
+    RemoveResult(run);
+    return key;
+}
+
+// --- saved runs
+
+bool CLMSearchStore::HasSavedResult(RunKey run) const
+{
+    return read([run](Connection& database) {
+        return sqlite3x::sqlite3_statement(database, "select exists (select 1 from RESULT where ID = ?)")
+                   .bind_all(run)
+                   .execute_int() != 0;
+    });
+}
+
+bool CLMSearchStore::SaveResult(RunKey run)
+{
+    auto found = find(run);
+    const bool isSaved = found && change([&](Connection& database) {
+                             changeRows(database, "delete from RESULT where ID = ?", run);
+                             store(database, found->request);
+                             sqlite3x::sqlite3_statement insert(
+                                 database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA) values (?, ?, ?, ?)");
+                             for (const auto& [book, hits] : found->books) {
+                                 insert.bind_all(run, found->request.id, book);
+                                 insert.bind_blob(4, EncodeResData(*hits));
+                                 insert.execute();
+                             }
+                             return true;
+                         });
+    if (isSaved)
+        emit resultSaved(run);
+    return isSaved;
+}
+
+bool CLMSearchStore::DeleteResultRows(RunKey run)
+{
+    return change([run](Connection& database) { return changeRows(database, "delete from RESULT where ID = ?", run); });
+}
+
+bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
+{
+    if (find(run))
+        return true;
+    auto loaded = read([run](Connection& database) {
+        std::optional<Run> loaded;
+        sqlite3x::sqlite3_statement statement(database, "select PARAMID, BOOKID, RESDATA from RESULT where ID = ?");
+        sqlite3x::sqlite3_cursor rows = statement.bind_all(run).execute_reader();
+        while (rows.read()) {
+            if (!loaded)
+                loaded = Run{.request = readRequests(database, "where ID = ?", rows.get_int(0)).at(0)};
+            const BookId book(rows.get_int(1));
+            auto hits = lm::DecodeResData(book, rows.get_blob(2));
+            if (!hits)
+                hits = BookHits{.book = book, .problem = tr("What was found in this book is damaged. Search again.")};
+            loaded->books[book] = std::make_shared<const BookHits>(std::move(*hits));
+        }
+        return loaded;
+    });
+    if (!loaded)
+        return false;
+    loaded->request.Prepare(map);
+    const std::lock_guard lock(m_runsMutex);
+    m_runs.emplace(run, std::move(*loaded));
+    return true;
+}
+
+std::vector<std::pair<RunKey, QString>> CLMSearchStore::LoadAllResults() const
+{
+    return read([](Connection& database) {
+        sqlite3x::sqlite3_statement statement(database,
+                                              "select RESULT.ID, SEARCHSTR from RESULT join PARAM on PARAM.ID = "
+                                              "PARAMID group by RESULT.ID order by min(RESULT.PKID)");
+        sqlite3x::sqlite3_cursor rows = statement.execute_reader();
+        std::vector<std::pair<RunKey, QString>> results;
+        while (rows.read())
+            results.emplace_back(rows.get_int(0), rows.get_qstring(1));
+        return results;
+    });
+}
+
+// --- history
+
+std::vector<CLMSearchParams> CLMSearchStore::LoadAllParams() const
+{
+    return read([](Connection& database) { return readRequests(database, "order by LASTTIME, ID"); });
+}
+
+void CLMSearchStore::TouchParams(std::int32_t id, std::int32_t time)
+{
+    change([=](Connection& database) {
+        changeRows(database, "update PARAM set LASTTIME = ? where ID = ?", time, id);
+        return true;
+    });
+}

@@ -1,0 +1,138 @@
+#include "SmallLibrary.h"
+
+#include "search/SearchRunner.h"
+
+#include <QtTest>
+
+using lm::BookId;
+using lm::RunKey;
+
+namespace
+{
+
+/// What a window hears of the runs.
+class Listener : public QObject
+{
+public:
+    explicit Listener(const lm::SearchRunner& runner)
+    {
+        connect(&runner, &lm::SearchRunner::bookDone, this,
+                [this](RunKey run, BookId book) { heard.append(QStringLiteral("%1:%2").arg(run - first).arg(book)); });
+        connect(&runner, &lm::SearchRunner::finished, this,
+                [this](RunKey run) { heard.append(QStringLiteral("%1 ends").arg(run - first)); });
+        connect(&runner, &lm::SearchRunner::progress, this, [this](RunKey, float percent, const QString& text) {
+            shown.append(QStringLiteral("%1 %2").arg(int(percent)).arg(text));
+        });
+    }
+
+    RunKey first;
+    QStringList heard;
+    QStringList shown;
+};
+
+} // namespace
+
+class SearchRunnerTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void booksComeInOrderAndOneRunAfterAnother();
+    void aBookThatCantBeReadCostsItsOwnHitsOnly();
+    void aStoppedRunIsGone();
+    void aRunWithinAnotherKeepsWhatBothFound();
+    void notesAreSearchedAtOnce();
+};
+
+void SearchRunnerTest::booksComeInOrderAndOneRunAfterAnother()
+{
+    SmallLibrary library;
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    const RunKey love = runner.start(library.request("love", {library.otherBible, library.bible}));
+    const RunKey hope = runner.start(library.request("hope", {library.bible}));
+    listener.first = love;
+    QVERIFY(hope > love);
+    QTRY_COMPARE(listener.heard, QStringList({"0:2", "0:1", "0 ends", "1:1", "1 ends"}));
+    QCOMPARE(listener.shown.first(5),
+             QStringList({"32 Search In Sections \"love\"", "50 Search Intersect \"love\"",
+                          "82 Search In Sections \"love\"", "100 Search Intersect \"love\"", "100 Ready"}));
+    QCOMPARE(library.searches.GetBooks(love), (std::vector{library.bible, library.otherBible}));
+    QCOMPARE(library.searches.GetHits(love, library.bible)->sections, SectionList({4, 5}));
+    QCOMPARE(library.searches.GetHits(hope, library.bible)->sections, SectionList({3}));
+}
+
+void SearchRunnerTest::aBookThatCantBeReadCostsItsOwnHitsOnly()
+{
+    SmallLibrary library;
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    listener.first = runner.start(library.request("love", {library.damaged, library.missing, library.bible}));
+    QTRY_COMPARE(listener.heard, QStringList({"0:3", "0:4", "0:1", "0 ends"}));
+    const auto hits = [&](BookId book) { return library.searches.GetHits(listener.first, book); };
+    QVERIFY(hits(library.damaged)->problem.contains("3.zid"));
+    QVERIFY(!hits(library.missing)->problem.isEmpty());
+    QVERIFY(hits(library.bible)->problem.isEmpty());
+    QCOMPARE(hits(library.bible)->sections.size(), 2u);
+
+    QCOMPARE(lm::findProblem(library.books, *hits(library.bible)), QString());
+    lm::BookHits replaced = *hits(library.bible);
+    replaced.sectionCount += 100;
+    QVERIFY(!lm::findProblem(library.books, replaced).isEmpty());
+    replaced.book = library.missing;
+    QVERIFY(!lm::findProblem(library.books, replaced).isEmpty());
+}
+
+void SearchRunnerTest::aStoppedRunIsGone()
+{
+    SmallLibrary library;
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    const RunKey love = runner.start(library.request("love", std::vector(100, library.bible)));
+    const RunKey hope = runner.start(library.request("hope", {library.bible}));
+    const RunKey faith = runner.start(library.request("faith", {library.bible}));
+    listener.first = love;
+    // A window that closes when it hears of the first book.
+    connect(&runner, &lm::SearchRunner::bookDone, &listener, [&] { runner.stop(love); });
+    runner.stop(hope);
+    QTRY_COMPARE(listener.heard, QStringList({"0:1", "2:1", "2 ends"}));
+    QVERIFY(!library.searches.request(love));
+    QVERIFY(!library.searches.request(hope));
+    QVERIFY(library.searches.request(faith));
+}
+
+void SearchRunnerTest::aRunWithinAnotherKeepsWhatBothFound()
+{
+    SmallLibrary library;
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    const RunKey love = runner.start(library.request("love", {library.bible}));
+    QTRY_COMPARE(listener.heard.size(), 2);
+    const RunKey within = runner.start(library.request("never is charity", {library.bible, library.otherBible}), love);
+    library.searches.RemoveResult(love);
+    QTRY_COMPARE(listener.heard.size(), 5);
+    QCOMPARE(library.searches.GetHits(within, library.bible)->sections, SectionList({4, 5}));
+    QCOMPARE(library.searches.GetHits(within, library.otherBible)->sections, SectionList());
+    QCOMPARE(library.searches.GetHits(within, library.otherBible)->words, PositionTable());
+}
+
+void SearchRunnerTest::notesAreSearchedAtOnce()
+{
+    SmallLibrary library;
+    const auto add = [&](BookId book, const char* text) {
+        CLMNote note({book, 4}, text);
+        library.notes.UpdateNote(note);
+        return note.GetId();
+    };
+    const std::int32_t first = add(library.bible, "What <b>love</b> is");
+    add(library.otherBible, "Of love, too");
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    listener.first = runner.searchNotes(library.request("lov*", {library.bible}), library.notes);
+    QCOMPARE(library.searches.GetHits(listener.first, BookId())->sections, SectionList({first}));
+    QCOMPARE(library.searches.sectionHits(listener.first, BookId(), first), std::vector<std::int32_t>({1}));
+    QTRY_COMPARE(listener.heard, QStringList({"0:0", "0 ends"}));
+}
+
+QTEST_GUILESS_MAIN(SearchRunnerTest)
+#include "SearchRunnerTest.moc"

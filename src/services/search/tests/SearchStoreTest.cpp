@@ -1,0 +1,173 @@
+#include "SmallLibrary.h"
+
+#include "search/ResultData.h"
+
+#include <QtEndian>
+#include <QtTest>
+
+using lm::BookHits;
+using lm::BookId;
+using lm::RunKey;
+
+class SearchStoreTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void hitsAreStoredAsNumbers_data();
+    void hitsAreStoredAsNumbers();
+    void damagedHitsAreRefused();
+    void aSavedRunComesBack();
+    void aRunThatCantBeSavedLeavesTheOldOneWhole();
+    void theHistoryHasEachRequestOnce();
+};
+
+void SearchStoreTest::hitsAreStoredAsNumbers_data()
+{
+    QTest::addColumn<SectionList>("sections");
+    QTest::addColumn<PositionTable>("words");
+    QTest::addColumn<std::vector<std::int32_t>>("numbers");
+    using Numbers = std::vector<std::int32_t>;
+    QTest::newRow("words of sections") << SectionList{4, 9} << PositionTable{{4, 2}, {4, 5}, {9, 1}}
+                                       << Numbers{2, 12, 3, 4, 2, 2, 5, 9, 1, 1};
+    QTest::newRow("words of the whole book")
+        << SectionList{7} << PositionTable{{0, 70}, {0, 71}, {0, 80}} << Numbers{1, 12, 3, 7, 0, 70, 71, 80};
+    QTest::newRow("words of the whole book, found at its start")
+        << SectionList{0, 7} << PositionTable{{0, 1}, {0, 80}} << Numbers{2, 12, 2, 0, 2, 1, 80, 7, 0};
+    QTest::newRow("nothing") << SectionList{} << PositionTable{} << Numbers{0, 12, 0};
+}
+
+void SearchStoreTest::hitsAreStoredAsNumbers()
+{
+    QFETCH(SectionList, sections);
+    QFETCH(PositionTable, words);
+    QFETCH(std::vector<std::int32_t>, numbers);
+    const QByteArray bytes =
+        lm::EncodeResData({.book = BookId(5), .sections = sections, .words = words, .sectionCount = 12});
+    QByteArray expected(qsizetype(numbers.size()) * 4, 0);
+    qToLittleEndian<std::int32_t>(numbers.data(), qsizetype(numbers.size()), expected.data());
+    QCOMPARE(bytes, expected);
+    const auto decoded = lm::DecodeResData(BookId(5), bytes);
+    QVERIFY(decoded);
+    QCOMPARE(decoded->sections, sections);
+    QCOMPARE(decoded->words, words);
+    QCOMPARE(decoded->sectionCount, 12);
+}
+
+void SearchStoreTest::damagedHitsAreRefused()
+{
+    const QByteArray bytes =
+        lm::EncodeResData({.sections = {4, 9}, .words = {{4, 2}, {4, 5}, {9, 1}}, .sectionCount = 12});
+    // Some lengths are those of a shorter record, but none may read beyond the end.
+    for (const qsizetype length : {0, 3, 8, 11, 13, 16, 24, 32, 39})
+        QVERIFY2(!lm::DecodeResData(BookId(), bytes.first(length)), qPrintable(QString::number(length)));
+    for (const int word : {0, 4, 8}) {
+        for (const std::int32_t count : {-1, 1000, std::numeric_limits<std::int32_t>::max()}) {
+            QByteArray damaged = bytes;
+            qToLittleEndian(count, damaged.data() + 4 * word);
+            QVERIFY(!lm::DecodeResData(BookId(), damaged));
+        }
+    }
+}
+
+void SearchStoreTest::aSavedRunComesBack()
+{
+    SmallLibrary library;
+    CLMSearchStore& store = library.searches;
+    CLMSearchParams request = library.request("love AND hope", {library.bible, library.otherBible});
+    request.proximity = SearchProximity::Chapter;
+    const RunKey run = store.RegisterRun(request);
+    const RunKey next = store.RegisterRun(request);
+    QVERIFY(next > run);
+    store.AddBookHits(run, {.book = library.bible, .sections = {4, 5}, .words = {{0, 40}}, .sectionCount = 6});
+    store.AddBookHits(run, {.book = library.otherBible, .sectionCount = 6});
+    QVERIFY(!store.HasSavedResult(run));
+    QVERIFY(store.SaveResult(run));
+    QVERIFY(store.HasSavedResult(run));
+
+    // Changed, and kept beside the old one.
+    QCOMPARE(store.RemoveSectionHit(run, library.bible, 9), -1);
+    QCOMPARE(store.RemoveSectionHit(run, library.bible, 4), 1);
+    const RunKey changed = store.ReRegisterRun(run);
+    QVERIFY(changed > next);
+    QVERIFY(!store.request(run));
+    QVERIFY(store.SaveResult(changed));
+
+    CLMSearchStore later;
+    QVERIFY(later.Open(library.path("userdata.db3")));
+    const auto all = later.LoadAllResults();
+    QCOMPARE(all, (std::vector<std::pair<RunKey, QString>>{{run, "love AND hope"}, {changed, "love AND hope"}}));
+    QVERIFY(!later.LoadResult(next, library.map));
+    QVERIFY(later.LoadResult(run, library.map));
+    QVERIFY(later.LoadResult(changed, library.map));
+    QVERIFY(*later.request(run) == request);
+    QCOMPARE(later.request(run)->GetExpression().size(), 3u);
+    QCOMPARE(later.GetBooks(run), request.books);
+    QCOMPARE(later.GetHits(run, library.bible)->sections, SectionList({4, 5}));
+    QCOMPARE(later.GetHits(changed, library.bible)->sections, SectionList({5}));
+    QCOMPARE(later.sectionHits(run, library.bible, 0), std::vector<std::int32_t>({40}));
+    QVERIFY(later.RegisterRun(request) > changed);
+    QVERIFY(later.DeleteResultRows(run));
+    QVERIFY(!later.HasSavedResult(run));
+}
+
+void SearchStoreTest::aRunThatCantBeSavedLeavesTheOldOneWhole()
+{
+    SmallLibrary library;
+    CLMSearchStore& store = library.searches;
+    CLMSearchParams request = library.request("love", {library.bible});
+    const RunKey run = store.RegisterRun(request);
+    store.AddBookHits(run, {.book = library.bible, .sections = {4, 5}});
+    QVERIFY(store.SaveResult(run));
+    {
+        sqlite3x::sqlite3_connection database(library.path("userdata.db3"));
+        database.execute("create trigger FULL before insert on RESULT when new.BOOKID = 2 "
+                         "begin select raise(abort, 'full'); end");
+    }
+    store.AddBookHits(run, {.book = library.bible, .sections = {4}});
+    store.AddBookHits(run, {.book = library.otherBible, .sections = {4}});
+    QSignalSpy failures(&store, &lm::UserDataStore::failed);
+    QVERIFY(!store.SaveResult(run));
+    QCOMPARE(failures.size(), 1);
+
+    CLMSearchStore later;
+    later.Open(library.path("userdata.db3"));
+    QVERIFY(later.LoadResult(run, library.map));
+    QCOMPARE(later.GetBooks(run), std::vector{library.bible});
+    QCOMPARE(later.GetHits(run, library.bible)->sections, SectionList({4, 5}));
+}
+
+void SearchStoreTest::theHistoryHasEachRequestOnce()
+{
+    SmallLibrary library;
+    CLMSearchStore& store = library.searches;
+    const auto history = [&] {
+        QStringList queries;
+        for (const CLMSearchParams& request : store.LoadAllParams())
+            queries.append(request.GetSearchString());
+        return queries;
+    };
+    // Two windows in one second.
+    CLMSearchParams love = library.request("love", {library.bible});
+    CLMSearchParams hope = library.request("hope", {library.bible});
+    love.id = hope.id = 1000;
+    store.RegisterRun(love);
+    store.RegisterRun(hope);
+    store.RegisterRun(love);
+    QCOMPARE(history(), QStringList({"love", "hope"}));
+    store.TouchParams(love.id, 5000);
+    QCOMPARE(history(), QStringList({"hope", "love"}));
+
+    const RunKey kept = store.RegisterRun(hope);
+    store.AddBookHits(kept, {.book = library.bible});
+    store.SaveResult(kept);
+    for (int i = 0; i < 120; ++i) {
+        CLMSearchParams other = library.request(QStringLiteral("word%1").arg(i), {library.bible});
+        store.RegisterRun(other);
+    }
+    QVERIFY(history().size() <= 101);
+    QVERIFY(history().contains("hope"));
+}
+
+QTEST_GUILESS_MAIN(SearchStoreTest)
+#include "SearchStoreTest.moc"
