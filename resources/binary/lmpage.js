@@ -74,16 +74,59 @@ function getSelectionRange() {
     return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
 }
 
-function GetSelectedText() {
-    return document.getSelection().toString();
+/** Verse numbers, notes and Strong's numbers. Outside of Bibles, raised text without a link may be text. */
+function isRaisedNumber(raised) {
+    return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
 }
 
+/** A copy of what lies in the range, without raised numbers and without what only the program follows. */
+function getCleanContents(range) {
+    const holder = document.createElement("div");
+    holder.append(range.cloneContents());
+    [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
+    const isForProgram = link => !/^(https?|ftp|mailto):/i.test(link.getAttribute("href"));
+    [...holder.querySelectorAll("a")].filter(isForProgram).forEach(link => link.replaceWith(...link.childNodes));
+    return holder;
+}
+
+/** The words in one line. */
+function getRangeText(range) {
+    const holder = getCleanContents(range);
+    holder.querySelectorAll("p, div, br, tr, td, li, h1, h2, h3, h4").forEach(element => element.before(" "));
+    return holder.textContent.replace(/\s+/g, " ").trim();
+}
+
+let selectedText = null; // until the selection changes: the program asks whenever the pointer rests
+
+function GetSelectedText() {
+    if (selectedText === null) {
+        const range = getSelectionRange();
+        selectedText = range ? getRangeText(range) : "";
+    }
+    return selectedText;
+}
+
+/** As the page has it. */
 function GetSelectedHtml() {
     const holder = document.createElement("div");
     const range = getSelectionRange();
     if (range)
         holder.append(range.cloneContents());
     return holder.innerHTML;
+}
+
+/** What is selected as formatted text, and as plain text with its lines. */
+function getSelectionToCopy() {
+    const range = getSelectionRange();
+    if (!range)
+        return null;
+    const holder = getCleanContents(range);
+    const html = holder.innerHTML;
+    holder.style.cssText = "position: absolute; opacity: 0";
+    document.body.append(holder); // only what is laid out has lines
+    const text = holder.innerText;
+    holder.remove();
+    return [html, text];
 }
 
 /** Numbers of the first and last word that the selection touches, or null. */
@@ -174,7 +217,7 @@ function IsCursorOverLink(x, y) {
     return getLinkAt(x, y) !== null;
 }
 
-/** What the program keeps of the point. Only the pages of books have sections, bookmarks and a marker. */
+/** What the program keeps of the point. Only the pages of books have sections and bookmarks. */
 function getHit(x, y) {
     return {
         word: GetWordUnderCursor(x, y),
@@ -184,7 +227,6 @@ function getHit(x, y) {
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],
         link: getLinkAt(x, y)?.getAttribute("href") ?? "",
         bookmark: window.GetBookmarkUnderCursor?.(x, y) ?? -1,
-        marker: window.GetArrowUnderCursor?.(x, y) ?? false,
     };
 }
 
@@ -227,6 +269,7 @@ function watchLinks(event) {
 let selectionSettles = 0;
 
 function OnBodySelect() {
+    selectedText = null;
     clearTimeout(selectionSettles);
     selectionSettles = setTimeout(() => {
         reportHit();

@@ -114,9 +114,10 @@ function onmouseclick(event) {
         moveMarker(verse);
 }
 
-/** The menu of a verse opens on its number, and anywhere in the current verse. */
+/** The menu of a verse opens on its number, on the marker beside it, and anywhere in the current verse. */
 function onversecontextmenu(event) {
-    const verse = GetAnchorNumberAtPoint(event.clientX, event.clientY);
+    const isOnMarker = GetArrowUnderCursor(event.clientX, event.clientY);
+    const verse = isOnMarker ? last : GetAnchorNumberAtPoint(event.clientX, event.clientY);
     const caret = document.caretRangeFromPoint(event.clientX, event.clientY);
     const isInCurrent = last >= 0 && caret && getVerseRange(last).comparePoint(caret.startContainer, caret.startOffset) === 0;
     if (verse < 0 && !isInCurrent)
@@ -254,7 +255,8 @@ function UnhighlightRangeByWordNumbers(first, last) {
 }
 
 function GetTextByWordNumbers(first, last) {
-    return getWordRange(first, last)?.toString() ?? "";
+    const words = getWordRange(first, last);
+    return words ? getRangeText(words) : "";
 }
 
 /** Brings a word to the middle of the window. */
@@ -314,7 +316,7 @@ function RemoveBookmarkSideBar(ribbon) {
 
 function HighlightSelection() {
     const words = getSelectedWords();
-    if (g_NOBOOKMARKS || !words || external.AddHighlight(...words, GetSelectedText()) < 0)
+    if (g_NOBOOKMARKS || !words || external.AddHighlight(...words, GetTextByWordNumbers(...words)) < 0)
         return;
     document.getSelection().removeAllRanges();
     ReloadBookmarks();

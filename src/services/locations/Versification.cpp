@@ -259,6 +259,23 @@ try {
     return {};
 }
 
+BCVRange CLMBookMap::ClipRange(std::string_view translation, BCVRange range) const
+{
+    if (!GetVerses(translation, range).empty())
+        return range;
+    for (std::uint32_t BCV::*part : {&BCV::v, &BCV::c}) {
+        range.end.*part = 0; // all verses of the chapter, then of the book
+        const std::vector<BCV> verses = range.end.b ? GetVerses(translation, range) : std::vector<BCV>();
+        if (verses.empty())
+            continue;
+        std::string numbering = std::move(range.end.translation);
+        range.end = verses.back();
+        range.end.translation = std::move(numbering);
+        return range;
+    }
+    return {};
+}
+
 bool CLMBookMap::ResolveRange(BCVRange& range) const
 try {
     const Translation* found = find(range.start.translation);

@@ -40,6 +40,8 @@ public:
     /// Every verse of the range, in order; the verses carry no translation. A book or a chapter alone, at either end,
     /// covers all its verses.
     std::vector<BCV> GetVerses(std::string_view translation, const BCVRange& range) const;
+    /// The range as far as the translation has it, such as John 3:30-36 for 3:30-40; empty when its start isn't there.
+    BCVRange ClipRange(std::string_view translation, BCVRange range) const;
     /// Makes a range of books or chapters one from its first verse to its last. Both ends must name one translation.
     bool ResolveRange(BCVRange& range) const;
     /// The same verse where other numberings count it elsewhere, once for each translation that has the book. Verses

@@ -77,6 +77,13 @@ void removeHyperlinks(QString& html)
     html.replace(link, QStringLiteral("\\1"));
 }
 
+/// By which the program finds its places in the page. To others they would be links without an address.
+void removeAnchors(QString& html)
+{
+    static const auto anchor = expression("<a\\s(?![^>]*\\bhref=)[^>]*>(.*?)</a>");
+    html.replace(anchor, QStringLiteral("\\1"));
+}
+
 } // namespace
 
 std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMStandardCopySettings* options)
@@ -94,12 +101,15 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
             removeSuperscripts(html);
         if (options->bRemoveHyperlinks.value.second)
             removeHyperlinks(html);
+        removeAnchors(html);
     }
     return html.toStdString();
 }
 
 CLMMemBufPtr CleanPassageHtml(const std::string& html)
 {
-    const std::string text = CleanPassageText(html, &CLMSettings::Instance()->m_enhanced.StandardCopySettings);
-    return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
+    static const auto emptyLines = expression("^(\\s|<br>)+");
+    auto text =
+        QString::fromStdString(CleanPassageText(html, &CLMSettings::Instance()->m_enhanced.StandardCopySettings));
+    return std::make_shared<CLMMemBuf>(text.remove(emptyLines).toUtf8());
 }

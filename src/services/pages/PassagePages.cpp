@@ -203,7 +203,7 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
                 page.addRow("BOOKS", std::move(*entry));
         }
     }
-    return fillPassageTemplate(page);
+    return page.rows("BOOKS").empty() ? nullptr : fillPassageTemplate(page);
 }
 
 CLMMemBufPtr CLMPassagePages::BuildPassageHtml(const BCVRange& passage, lm::BookId book) const

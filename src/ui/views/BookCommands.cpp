@@ -114,10 +114,7 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu) const
 
 bool CLMBookDoc::BuildContextMenu(QMenu& menu)
 {
-    if (m_view->GetHitInfo().m_bOverMarker)
-        BuildVerseMenu(menu);
-    else
-        BuildWordMenu(menu);
+    BuildWordMenu(menu);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/ReferenceFormatter.h"
+#include "markup/PassageText.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/BookDoc.h"
@@ -13,6 +14,17 @@ namespace
 {
 
 using Purpose = PassageDialog::Purpose;
+
+/// The text of a Bible as the user's options for copies ask, that of other books as it stands.
+void copySelection(CLMView& view)
+{
+    if (view.GetBook()->GetInformation()->GetCategory() != ebcBibles)
+        view.CopySelection();
+    else
+        view.CallPageScript("GetSelectedHtml", {}, [](const QVariant& html) {
+            CopyHtmlToClipboard(CleanPassageHtml(html.toString().toStdString()));
+        });
+}
 
 /// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse.
 void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
@@ -36,7 +48,7 @@ void takePassages(const CLMView& view, Purpose purpose, BCVRange proposed)
     if (proposed.IsEmpty())
         proposed.start = BCV(1, 1, 1);
     proposed.start.translation = proposed.end.translation = translation;
-    PassageDialog dialog(MainWindow::get(), purpose, CLMReferenceParser(map, translation),
+    PassageDialog dialog(MainWindow::get(), purpose, map, translation,
                          QString::fromStdString(FormatBCVRange(map, proposed)));
     if (dialog.exec() != QDialog::Accepted)
         return;
@@ -56,6 +68,7 @@ BCVRange currentVerses(const CLMView& view)
 void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
+    AddCommand(copyCommand, {.run = [this] { copySelection(*m_view); }, .isEnabled = hasSelection});
     AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
     AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});
 

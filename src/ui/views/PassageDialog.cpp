@@ -2,6 +2,8 @@
 
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
+#include "locations/ReferenceFormatter.h"
+#include "locations/ReferenceGrammar.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -21,10 +23,11 @@ LMBookSelect::BookList& chosenBibles()
 
 } // namespace
 
-PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMReferenceParser& parser,
+PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap& map, std::string translation,
                              const QString& references)
     : CLMVistaDialog(parent)
-    , m_parser(parser)
+    , m_map(map)
+    , m_translation(std::move(translation))
     , m_references(new QLineEdit(references))
     , m_source(new QComboBox)
     , m_bibles(new QListWidget)
@@ -90,25 +93,44 @@ LMBookSelect::BookList PassageDialog::tickedBibles() const
     return ticked;
 }
 
-void PassageDialog::refuse(const QString& reason, QWidget& field)
+bool PassageDialog::refuse(const QString& reason, QWidget& field)
 {
     SetFooterText(reason);
     ShowDetails(true);
     field.setFocus();
+    return false;
+}
+
+/// Of a range that ends beyond the last verse, what is there.
+bool PassageDialog::readReferences()
+{
+    std::vector<BCVRange> passages;
+    CLMReferenceParser parser(m_map, m_translation);
+    if (!parser.Parse(m_references->text().toStdString(), passages) || passages.empty())
+        return refuse(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"),
+                      *m_references);
+    QStringList missing;
+    m_passages.clear();
+    for (const BCVRange& passage : passages) {
+        m_passages.push_back(m_map.ClipRange(m_translation, passage));
+        if (m_passages.back().IsEmpty())
+            missing += QString::fromStdString(FormatBCVRange(m_map, passage));
+    }
+    return missing.empty() || refuse(tr("There is no %1.").arg(missing.join("; ")), *m_references);
 }
 
 void PassageDialog::accept()
 {
-    m_passages.clear();
-    if (!m_parser.Parse(m_references->text().toStdString(), m_passages) || m_passages.empty()) {
-        refuse(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"), *m_references);
-    } else if (source() == PassageSource::bibleList && tickedBibles().empty()) {
+    const bool isFromList = source() == PassageSource::bibleList;
+    if (!readReferences())
+        return;
+    if (isFromList && tickedBibles().empty()) {
         refuse(tr("Tick the Bibles to take the passages from."), *m_bibles);
-    } else {
-        if (source() == PassageSource::bibleList)
-            chosenBibles() = tickedBibles();
-        CLMVistaDialog::accept();
+        return;
     }
+    if (isFromList)
+        chosenBibles() = tickedBibles();
+    CLMVistaDialog::accept();
 }
 
 } // namespace lm

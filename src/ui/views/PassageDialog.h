@@ -2,7 +2,7 @@
 
 #include "core/Settings.h"
 #include "kit/VistaDialog.h"
-#include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 #include "views/Passages.h"
 
 class QComboBox;
@@ -13,7 +13,7 @@ namespace lm
 {
 
 /// Asks which passages to copy or to send, from which Bibles and in which format. It stays open until the references
-/// can be read. The Bibles that the user ticks stay in the settings.
+/// name verses that there are. The Bibles that the user ticks stay in the settings.
 class PassageDialog : public CLMVistaDialog
 {
     Q_OBJECT
@@ -21,7 +21,9 @@ class PassageDialog : public CLMVistaDialog
 public:
     enum class Purpose { copy, send };
 
-    PassageDialog(QWidget* parent, Purpose purpose, const CLMReferenceParser& parser, const QString& references);
+    /// References are read as in that translation.
+    PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap& map, std::string translation,
+                  const QString& references);
 
     /// What the references name, after OK.
     const std::vector<BCVRange>& passages() const { return m_passages; }
@@ -33,9 +35,11 @@ public:
 private:
     void listBibles();
     LMBookSelect::BookList tickedBibles() const;
-    void refuse(const QString& reason, QWidget& field);
+    bool readReferences();
+    bool refuse(const QString& reason, QWidget& field);
 
-    CLMReferenceParser m_parser;
+    const CLMBookMap& m_map;
+    std::string m_translation;
     std::vector<BCVRange> m_passages;
     QLineEdit* m_references;
     QComboBox* m_source;

@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
+#include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "markup/PageFrames.h"
 #include "shell/MainWindow.h"
@@ -31,10 +32,13 @@ public:
             return true;
         if (!m_window)
             m_window.emplace(lm::MainWindow::get(), QObject::tr("Reading books"));
-        return m_window->OnProgress(percentage, text);
+        m_isCancelled = !m_window->OnProgress(percentage, text);
+        return !m_isCancelled;
     }
+    bool isCancelled() const { return m_isCancelled; }
 
 private:
+    bool m_isCancelled = false;
     QElapsedTimer m_time;
     std::optional<CProgressWnd> m_window;
 };
@@ -85,8 +89,18 @@ std::vector<lm::BookId> collectBooks(PassageSource source)
 CLMMemBufPtr buildPassagePage(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
                               PassageSource source)
 {
-    LateProgress progress;
-    return passagePages().BuildPassagePageForAction(passages, collectBooks(source), action, &progress);
+    CLMMemBufPtr page;
+    bool isCancelled = false;
+    {
+        LateProgress progress;
+        page = passagePages().BuildPassagePageForAction(passages, collectBooks(source), action, &progress);
+        isCancelled = progress.isCancelled();
+    }
+    if (!page && !isCancelled)
+        ShowMessageTaskDialog(lm::MainWindow::get(), QObject::tr("Choose other verses or another Bible."),
+                              QObject::tr("The chosen Bibles don't have these verses"), OkButton,
+                              lm::TaskIcon::information);
+    return page;
 }
 
 bool enqueue(CLMMSHtmlTask::Kind kind, const CLMMemBufPtr& page)

@@ -5,6 +5,7 @@
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "views/BookDoc.h"
 
@@ -33,9 +34,11 @@ bool send(std::shared_ptr<CLMBookReference> reference)
 bool QuickFindBCV(const QString& text)
 {
     const std::string translation = lm::BookLookup::current().defaultTranslation();
+    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
     std::vector<BCVRange> ranges;
-    CLMReferenceParser parser(*LM::CLMGlobalObjects::Get()->m_bookMap, translation);
-    if (!parser.Parse(text.toStdString(), ranges) || ranges.empty())
+    CLMReferenceParser parser(map, translation);
+    if (!parser.Parse(text.toStdString(), ranges) || ranges.empty() ||
+        map.ClipRange(translation, ranges.front()).IsEmpty())
         return refuse("QuickFindErrorBCV");
     return send(std::make_shared<CLMBookReference>(ranges.front()));
 }

@@ -25,5 +25,4 @@ void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
     m_bOverLink = !m_link.isEmpty();
     m_bookmarkId = fromPage["bookmark"].toInt(-1);
     m_bOverBookmark = m_bookmarkId >= 0;
-    m_bOverMarker = fromPage["marker"].toBool();
 }

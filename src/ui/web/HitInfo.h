@@ -17,7 +17,6 @@ struct CLMHtmlHitInfo {
     int m_bookmarkId = -1;
     bool m_bOverLink = false;
     bool m_bOverBookmark = false;
-    bool m_bOverMarker = false;
     int m_firstSelectedWord = -1;
     int m_lastSelectedWord = -1;
     std::string m_firstSelectedAnchor; ///< of the sections where the selection starts and ends

@@ -74,8 +74,10 @@ void CLMHtmlView::CopySelection()
 {
     if (!HtmlHasTextSelection())
         return;
-    CallPageScript("GetSelectedHtml", {},
-                   [text = m_hit.m_selectedText](const QVariant& html) { lm::copyToClipboard(html.toString(), text); });
+    CallPageScript("getSelectionToCopy", {}, [](const QVariant& answer) {
+        if (const QVariantList forms = answer.toList(); forms.size() == 2)
+            lm::copyToClipboard(forms[0].toString(), forms[1].toString());
+    });
 }
 
 void CLMHtmlView::Print()

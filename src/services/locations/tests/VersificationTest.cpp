@@ -169,6 +169,29 @@ private slots:
         QCOMPARE(range.end.translation, translation.toStdString());
     }
 
+    void rangesAreCutToWhatThereIs_data()
+    {
+        QTest::addColumn<QByteArray>("start");
+        QTest::addColumn<QByteArray>("end");
+        QTest::addColumn<QString>("cut");
+        const auto row = [](const char* start, const char* end, const char* cut) {
+            QTest::addRow("%s to %s", start, end) << QByteArray(start) << QByteArray(end) << QString(cut);
+        };
+        row("43 3:16", "43 3:18", "43 3:16 to 43 3:18");
+        row("43 3", "43 3", "43 3:0 to 43 3:0");
+        row("43 3:30", "43 3:40", "43 3:30 to 43 3:36");
+        row("43 3:30", "43 99:1", "43 3:30 to 43 21:25");
+        row("43 3:40", "43 3:40", "0 0:0 to 0 0:0");
+        row("43 99", "0", "0 0:0 to 0 0:0");
+    }
+    void rangesAreCutToWhatThereIs()
+    {
+        QFETCH(QByteArray, start);
+        QFETCH(QByteArray, end);
+        const BCVRange cut = m_map.ClipRange("KJV", {verse(start), verse(end)});
+        QTEST(text(cut.start) + " to " + text(cut.end), "cut");
+    }
+
     void endsInTwoTranslationsAreNotResolved()
     {
         BCVRange range{verse("43 3", "KJV"), verse("43 3", "WEB")};

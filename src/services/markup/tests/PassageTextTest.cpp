@@ -31,14 +31,13 @@ void PassageTextTest::pageBecomesText_data()
     row("a frame without an end", "", "<td id=BookView>God</td><td>notes</td>", "God</td><td>notes");
     row("a part of a page", "", "<b>a</b> <span style='visibility: hidden;'>x</span>b", "<b>a</b> <span></span>b");
     row("formatting", "f", "<P class='a'>a <span style='b'>b</SPAN></P><pre>c</pre>", "a bc</pre>");
-    row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c",
-        "<a name=\"12\"></a><br>a<a name=13></a><br>b<a name=\"x1\"></a>c");
+    row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c", "<br>a<br>bc");
     row("numbers", "m", "<sup>16</sup>For God<sup><a href='linkToStrongs'>G2316</a></sup> so", "For God so");
-    row("links over two lines", "h", "<a name=1>a</a>\r\n<a\nhref='x'>b <i>c</i></a>", "<a name=1>a</a>  b <i>c</i>");
+    row("links over two lines", "h", "<a name=1>a</a>\r\n<a\nhref='x'>b <i>c</i></a>", "a  b <i>c</i>");
     row("a verse of a ZID book", "flmh",
         "<p style='x'><span class='verse' id='S:7'><a name='SyncTree' id='T:7'><span style='y'><sup>1</sup></span></a>"
         "In</span>",
-        "<br><a name='SyncTree' id='T:7'></a>In");
+        "<br>In");
 }
 
 void PassageTextTest::pageBecomesText()

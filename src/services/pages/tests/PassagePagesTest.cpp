@@ -77,7 +77,7 @@ void PassagePagesTest::passagesOfSeveralBibles()
                                "John 3:16-17 (ABC) Because God");
         QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
     }
-    QCOMPARE(textOf(m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy)), "");
+    QVERIFY(!m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy));
 }
 
 void PassagePagesTest::theUserChoosesWhatGoesAlong_data()

@@ -90,6 +90,14 @@ private slots:
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
     }
 
+    void aPassageThatDoesNotExistIsNotFound()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) { dialog.accept(); });
+        QVERIFY(!QuickFind("John 99:99"));
+        QVERIFY(QuickFind("John 3:30-40"));
+    }
+
     void aBookWithoutSectionsOpens()
     {
         QTemporaryDir folder;
@@ -236,6 +244,9 @@ private slots:
             dialog.accept();
             QVERIFY(dialog.isVisible());
             picture(dialog, "passage-refused");
+            references->setText("John 3:16; 3:40");
+            dialog.accept();
+            QVERIFY(dialog.isVisible());
             references->setText("John 3:16-17; 4:2");
             dialog.accept();
         });
@@ -331,12 +342,6 @@ private slots:
         QVERIFY(word.contains("Bible View"));
         QVERIFY(!word.contains("Morphological Information"));
         QVERIFY(!word.contains("")); // commands that nobody answers are left out
-
-        askPage(*bible, "external.SetHitInfo({marker: true})");
-        QMenu ofVerse;
-        QVERIFY(bible->BuildContextMenu(ofVerse));
-        QVERIFY(captions(ofVerse).contains("Add Bookmark"));
-        QVERIFY(!captions(ofVerse).contains("Quick Define"));
     }
 
     void fontsChangeInEveryWindowAtOnce()

@@ -78,6 +78,13 @@ void PassagesTest::copiesFromTheChosenBibles()
     QFETCH(PassageSource, source);
     CLMSettings::Instance()->m_booksettings.m_passagebibles = {{SmallLibrary::kjv, false}, {SmallLibrary::web, true}};
     QGuiApplication::clipboard()->setText("before");
+    QFETCH(int, bibles);
+    if (!bibles) { // the user is told, and keeps what he copied before
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        QVERIFY(!CopySelectedPassages(m_verse, Action::StandardCopy, source));
+        QCOMPARE(QGuiApplication::clipboard()->text(), "before");
+        return;
+    }
     QVERIFY(CopySelectedPassages(m_verse, Action::StandardCopy, source));
     QTRY_VERIFY(QGuiApplication::clipboard()->text() != "before");
     const QString text = QGuiApplication::clipboard()->text();

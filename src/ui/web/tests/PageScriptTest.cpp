@@ -181,6 +181,12 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "clientY: document.getElementById('T:6').getBoundingClientRect().top + 8}))");
     QTRY_COMPARE(m_view->told, QStringList("T:6"));
     QVERIFY(qAbs(number(distance.arg("T:6"))) < 10);
+
+    // Its menu is that of its verse.
+    evaluate(*m_view, "marker.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true,"
+                      "clientX: marker.getBoundingClientRect().left + 5,"
+                      "clientY: marker.getBoundingClientRect().top + 5}))");
+    QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6"}));
 }
 
 void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
