@@ -75,6 +75,6 @@ int main(int argc, char** argv)
     measure("phrase", 99, [&] {
         const auto finder = cache.GetBook(id)->GetWordFinder();
         finder->SetSearchRange({});
-        return qsizetype(finder->FindPhrase("in the beginning")->sections.size());
+        return qsizetype(finder->FindPhrase({{"in"}, {"the"}, {"beginning"}})->sections.size());
     });
 }

@@ -290,8 +290,15 @@ QByteArray CCoreDeco::TreeHtml(int node, PageFlags flags, std::span<const TokenP
 
 RFindInfo CCoreDeco::FindTerm(std::string_view query, FindFlags flags, int startNode) const
 {
-    return flags.testFlag(FindFlag::Reference) ? m_search->FindVers(query)
-                                               : m_search->FindWord(query, flags, startNode);
+    return flags.testFlag(FindFlag::Reference)
+               ? m_search->FindVers(query)
+               : m_search->FindWord(lm::QueryTerms::cut(QString::fromUtf8(query.data(), qsizetype(query.size()))),
+                                    flags, startNode);
+}
+
+RFindInfo CCoreDeco::FindPhrase(const std::vector<QStringList>& words, FindFlags flags) const
+{
+    return m_search->FindWord(words, flags | FindFlag::Phrase, 0);
 }
 
 RFindInfo CCoreDeco::FindPassages(RSync first, RSync last) const

@@ -138,6 +138,8 @@ public:
     /// The nodes that hold what the user asks for. Letter case, accents and the signs between words don't matter;
     /// "lov*" finds "love" and "loving". `startNode` is where the scopes "this chapter" and "this section" lie.
     RFindInfo FindTerm(std::string_view query, FindFlags flags = {}, int startNode = 0) const;
+    /// The nodes where words follow each other; for each of them several may be given, of which any will do.
+    RFindInfo FindPhrase(const std::vector<QStringList>& words, FindFlags flags = {}) const;
     /// The nodes about the passages from one to another, both included, and those that link there.
     RFindInfo FindPassages(RSync first, RSync last) const;
     /// The text from a place up to the end of its node, but no more than `size` bytes.

@@ -121,6 +121,7 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules
     const QString plain = wordKey(term, {});
     const QString exact = wordKey(term, rules);
     const bool isPattern = term.contains(u'*') || term.contains(u'?') || term.contains(u'[');
+    const bool meansNumbers = !isPattern || std::any_of(term.begin(), term.end(), [](QChar c) { return c.isDigit(); });
     std::vector<WordIndex> found;
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
@@ -129,6 +130,8 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules
         if (word.isEmpty() || !(isPattern ? matches(word, plain) : word == plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
+        if (!meansNumbers && m_book.wordKind(index) == TokenKind::StrongsNumber)
+            continue;
         const bool isLoose = !rules.matchCase && !rules.matchAccents;
         if (isLoose || matches(wordKey(QString::fromStdString(readableWord(m_book, index)), rules), exact))
             found.push_back(index);
@@ -136,33 +139,40 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules
     return found;
 }
 
-QueryTerms::QueryTerms(const Dictionary& dictionary, const QString& query, WordRules rules)
-    : m_beginnings(dictionary.size())
+QueryTerms::Query QueryTerms::cut(const QString& query)
 {
-    // Signs end a term, but for those within a word: "king's", "Beth-el", "1.5".
     const auto isInner = [&](qsizetype i) {
         if (i == 0 || i == query.size() - 1 || !isTermLetter(query[i - 1]) || !isTermLetter(query[i + 1]))
             return false;
         return query[i] == u'.' ? query[i - 1].isDigit() && query[i + 1].isDigit()
                                 : !query[i].isSpace() && query[i] != u'!' && query[i] != u',';
     };
-    for (const QString& text : cut(query, [&](qsizetype i) { return !isTermLetter(query[i]) && !isInner(i); })) {
-        const QStringList parts =
-            cut(text, [&](qsizetype i) { return !isTermLetter(text[i]) && text[i] != u'\'' && text[i] != u'\u2019'; });
+    Query terms;
+    for (const QString& term : lm::cut(query, [&](qsizetype i) { return !isTermLetter(query[i]) && !isInner(i); }))
+        terms.push_back({term});
+    return terms;
+}
+
+QueryTerms::QueryTerms(const Dictionary& dictionary, const Query& query, WordRules rules)
+{
+    for (const QStringList& texts : query) {
         Term term;
         const auto add = [&](const QStringList& words) {
             Row row;
             for (const QString& word : words)
                 row.push_back(dictionary.FindComp(word, rules));
-            if (std::ranges::any_of(row, &Words::empty))
-                return;
-            for (const WordIndex word : row.front())
-                m_beginnings[static_cast<std::size_t>(word)] = 1;
-            term.push_back(std::move(row));
+            if (std::ranges::none_of(row, &Words::empty))
+                term.push_back(std::move(row));
         };
-        add({text});
-        if (parts.size() > 1)
-            add(parts);
+        for (const QString& text : texts) {
+            const auto partsWords = [&](qsizetype i) {
+                return !isTermLetter(text[i]) && text[i] != u'\'' && text[i] != u'\u2019';
+            };
+            const QStringList parts = lm::cut(text, partsWords);
+            add({text});
+            if (parts.size() > 1)
+                add(parts);
+        }
         if (term.empty())
             m_hasUnknown = true;
         else

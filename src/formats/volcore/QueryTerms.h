@@ -20,9 +20,10 @@ public:
     explicit Dictionary(const BookFile& book);
 
     /// The words that a term means, ascending. It may hold "*" for any letters, "?" for one, "[a-c]" for one of a set
-    /// and "[!a-c]" for any other.
+    /// and "[!a-c]" for any other. A Strong's number is only meant where a digit is asked for.
     std::vector<WordIndex> FindComp(const QString& term, WordRules rules) const;
-    std::size_t size() const { return m_ends.size(); }
+    /// Of the memory that it takes.
+    std::size_t bytes() const { return m_letters.size() * sizeof(QChar) + m_ends.size() * sizeof(qsizetype); }
 
 private:
     const BookFile& m_book;
@@ -41,22 +42,20 @@ public:
     /// Whichever of these stands there: a book has "sixty-five" as one word or as two in a row.
     using Term = std::vector<Row>;
 
-    QueryTerms(const Dictionary& dictionary, const QString& query, WordRules rules);
+    /// For each term the texts that may stand for it.
+    using Query = std::vector<QStringList>;
+    /// The terms as a user types them. Signs end a term, but for those within a word: "king's", "Beth-el", "1.5".
+    static Query cut(const QString& query);
+
+    QueryTerms(const Dictionary& dictionary, const Query& query, WordRules rules);
 
     /// Those that the book has words for.
     const std::vector<Term>& terms() const { return m_terms; }
     /// There was a term that it has no words for.
     bool hasUnknown() const { return m_hasUnknown; }
-    /// Does a term begin with this word? Rules out nearly all words of a text at once.
-    bool isBeginning(WordIndex word) const
-    {
-        const auto index = static_cast<std::size_t>(word);
-        return index < m_beginnings.size() && m_beginnings[index] != 0;
-    }
 
 private:
     std::vector<Term> m_terms;
-    std::vector<std::uint8_t> m_beginnings;
     bool m_hasUnknown = false;
 };
 

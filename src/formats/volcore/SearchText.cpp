@@ -3,6 +3,7 @@
 #include "volcore/TokenStream.h"
 
 #include <charconv>
+#include <numeric>
 #include <utility>
 
 namespace lm
@@ -69,6 +70,48 @@ SearchText::SearchText(const BookFile& book)
     }
     const auto words = static_cast<std::uint32_t>(m_words.size());
     m_nodes.push_back({words, words, {}, {}});
+    listPlaces(book.wordCount());
+}
+
+void SearchText::listPlaces(std::size_t dictionarySize)
+{
+    // Behind the words comes what stands for no word.
+    const auto slot = [dictionarySize](Word word) {
+        return std::min(static_cast<std::size_t>(word.index()), dictionarySize);
+    };
+    m_placesStart.resize(dictionarySize + 2);
+    for (const Word word : m_words)
+        ++m_placesStart[slot(word) + 1];
+    std::partial_sum(m_placesStart.begin(), m_placesStart.end(), m_placesStart.begin());
+    m_places.resize(m_words.size());
+    std::vector<std::uint32_t> next = m_placesStart;
+    for (std::uint32_t i = 0; i < m_words.size(); ++i)
+        m_places[next[slot(m_words[i])]++] = i;
+}
+
+std::span<const std::uint32_t> SearchText::places(WordIndex word) const
+{
+    const auto index = static_cast<std::size_t>(word);
+    return std::span(m_places).subspan(m_placesStart[index], m_placesStart[index + 1] - m_placesStart[index]);
+}
+
+int SearchText::nodeOf(std::uint32_t word, int from) const
+{
+    // Those of a common word lie close together.
+    int step = 1;
+    for (; from + step < nodeCount() && m_nodes[from + step].title <= word; step *= 2)
+        from += step;
+    const auto begin = m_nodes.begin() + from;
+    const auto end = m_nodes.begin() + std::min(from + step, nodeCount());
+    const auto behind =
+        std::upper_bound(begin, end, word, [](std::uint32_t w, const Node& node) { return w < node.title; });
+    return static_cast<int>(behind - m_nodes.begin()) - 1;
+}
+
+std::size_t SearchText::bytes() const
+{
+    return m_words.size() * sizeof(Word) + m_places.size() * sizeof(std::uint32_t) + m_nodes.size() * sizeof(Node) +
+           m_links.size() * sizeof(SyncLink) + m_placesStart.size() * sizeof(std::uint32_t);
 }
 
 void SearchText::append(WordIndex word, bool isRed, std::uint32_t distance)

@@ -3,13 +3,14 @@
 #include "volcore/BookFile.h"
 #include "volcore/LargePages.h"
 
+#include <span>
 #include <vector>
 
 namespace lm
 {
 
-/// The words of a book's tree one after the other, so that a search need not unpack the text each time. Four bytes a
-/// word: a Bible has more than a million.
+/// The words of a book's tree one after the other, and for each word of its dictionary where it stands, so that a
+/// search need not unpack the text each time. Eight bytes a word: a Bible has more than a million.
 class SearchText
 {
 public:
@@ -54,7 +55,14 @@ public:
     /// Where the words of the next node begin.
     std::uint32_t end(int node) const { return m_nodes[node + 1].title; }
     const Word& word(std::uint32_t index) const { return m_words[index]; }
+    std::uint32_t wordCount() const { return static_cast<std::uint32_t>(m_words.size()); }
     const std::vector<SyncLink>& links() const { return m_links; }
+    /// Where the book has the word, in its order.
+    std::span<const std::uint32_t> places(WordIndex word) const;
+    /// The node that the word belongs to, which is `from` or a later one.
+    int nodeOf(std::uint32_t word, int from) const;
+    /// Of the memory that all this takes.
+    std::size_t bytes() const;
 
     /// Appends where some words of a node stand.
     void positions(int node, const std::vector<std::uint32_t>& words, std::vector<TokenPosition>& positions) const;
@@ -64,10 +72,13 @@ public:
 private:
     TokenPosition position(int node, std::uint32_t word) const;
     void append(WordIndex word, bool isRed, std::uint32_t distance);
+    void listPlaces(std::size_t dictionarySize);
 
     std::vector<Word, LargePages<Word>> m_words;
     std::vector<Node> m_nodes; ///< and one more, which marks the end
     std::vector<SyncLink> m_links;
+    std::vector<std::uint32_t, LargePages<std::uint32_t>> m_places; ///< of all words of the dictionary
+    std::vector<std::uint32_t> m_placesStart;                       ///< where those of a word begin
 };
 
 } // namespace lm

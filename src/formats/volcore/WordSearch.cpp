@@ -9,6 +9,70 @@ namespace lm
 namespace
 {
 
+using Places = std::span<const std::uint32_t>;
+
+/// The words with which the terms may begin.
+std::vector<WordIndex> beginnings(std::span<const QueryTerms::Term> terms)
+{
+    std::vector<WordIndex> words;
+    for (const QueryTerms::Term& term : terms) {
+        for (const QueryTerms::Row& row : term)
+            words.insert(words.end(), row.front().begin(), row.front().end());
+    }
+    std::ranges::sort(words);
+    words.erase(std::unique(words.begin(), words.end()), words.end());
+    return words;
+}
+
+/// Where the book has any of the words, in its order.
+std::vector<std::uint32_t> placesOf(const SearchText& text, const std::vector<WordIndex>& words)
+{
+    std::vector<std::uint32_t> places;
+    std::vector<std::size_t> ends = {0};
+    for (const WordIndex word : words) {
+        const Places more = text.places(word);
+        places.insert(places.end(), more.begin(), more.end());
+        ends.push_back(places.size());
+    }
+    // Each word's places are in order already, so neighbours are merged until one list is left.
+    for (std::size_t step = 1; step < words.size(); step *= 2) {
+        for (std::size_t i = 0; i + step < words.size(); i += 2 * step)
+            std::inplace_merge(places.begin() + ends[i], places.begin() + ends[i + step],
+                               places.begin() + ends[std::min(i + 2 * step, words.size())]);
+    }
+    return places;
+}
+
+/// The words that the rarest of the terms begins with.
+std::vector<WordIndex> rarest(const SearchText& text, std::span<const QueryTerms::Term> terms)
+{
+    std::vector<WordIndex> words;
+    std::size_t fewest = std::numeric_limits<std::size_t>::max();
+    for (const QueryTerms::Term& term : terms) {
+        std::vector<WordIndex> candidates = beginnings({&term, 1});
+        std::size_t count = 0;
+        for (const WordIndex word : candidates)
+            count += text.places(word).size();
+        if (count < fewest) {
+            fewest = count;
+            words = std::move(candidates);
+        }
+    }
+    return words;
+}
+
+/// The places from a word on. It is looked for near the start first.
+Places from(Places places, std::uint32_t word)
+{
+    std::size_t step = 1;
+    while (step < places.size() && places[step] < word) {
+        places = places.subspan(step);
+        step *= 2;
+    }
+    const Places near = places.first(std::min(step + 1, places.size()));
+    return places.subspan(std::ranges::lower_bound(near, word) - near.begin());
+}
+
 /// Looks for the terms of a query in one run of words after another.
 class Matcher
 {
@@ -16,47 +80,50 @@ public:
     Matcher(const BookFile& book, const SearchText& text, const QueryTerms& terms, FindFlags flags)
         : m_book(book)
         , m_text(text)
-        , m_terms(terms)
+        , m_terms(terms.terms())
         , m_flags(flags)
     {
+        const auto isWord = [](const QueryTerms::Row& row) { return row.size() == 1; };
+        m_isAnyWord = (m_terms.size() == 1 || flags.testFlag(FindFlag::AnyWord)) &&
+                      !flags.testFlag(FindFlag::RedLetters) &&
+                      std::ranges::all_of(m_terms, [&](const auto& term) { return std::ranges::all_of(term, isWord); });
     }
 
-    /// The words found between two places; none unless the run has all that the query asks for.
-    const std::vector<std::uint32_t>& find(std::uint32_t first, std::uint32_t end)
+    /// The words found at places before `end`; none unless the run has all that the query asks for.
+    const std::vector<std::uint32_t>& find(Places places, std::uint32_t end)
     {
         m_found.clear();
+        if (m_isAnyWord) {
+            m_found.assign(places.begin(), places.end());
+            return m_found;
+        }
         if (m_flags.testFlag(FindFlag::Phrase))
-            findPhrases(first, end);
+            findPhrases(places, end);
         else
-            findWords(first, end);
+            findWords(places, end);
+        // What was found may overlap.
+        if (std::ranges::adjacent_find(m_found, std::greater_equal()) != m_found.end())
+            std::ranges::sort(m_found);
+        m_found.erase(std::unique(m_found.begin(), m_found.end()), m_found.end());
         return m_found;
     }
 
 private:
-    void findWords(std::uint32_t first, std::uint32_t end)
+    void findWords(Places places, std::uint32_t end)
     {
-        m_seen.assign(m_terms.terms().size(), false);
-        for (std::uint32_t word = first; word < end; ++word) {
-            if (!m_terms.isBeginning(m_text.word(word).index()))
-                continue;
+        m_seen.assign(m_terms.size(), false);
+        for (const std::uint32_t place : places) {
             for (std::size_t i = 0; i < m_seen.size(); ++i)
-                m_seen[i] = termAt(m_terms.terms()[i], word, end) || m_seen[i];
+                m_seen[i] = termAt(m_terms[i], place, end) || m_seen[i];
         }
         if (!m_flags.testFlag(FindFlag::AnyWord) && std::ranges::find(m_seen, false) != m_seen.end())
             m_found.clear();
-        // Terms may share words.
-        std::ranges::sort(m_found);
-        m_found.erase(std::unique(m_found.begin(), m_found.end()), m_found.end());
     }
 
-    void findPhrases(std::uint32_t first, std::uint32_t end)
+    void findPhrases(Places places, std::uint32_t end)
     {
-        for (std::uint32_t start = first; start < end; ++start) {
-            if (!m_terms.isBeginning(m_text.word(start).index()))
-                continue;
-            if (const std::uint32_t behind = phraseAt(start, end))
-                start = behind - 1;
-        }
+        for (const std::uint32_t place : places)
+            phraseAt(place, end);
     }
 
     // These give the place behind what they find at a place, or 0, and add its words to those found.
@@ -64,7 +131,7 @@ private:
     std::uint32_t phraseAt(std::uint32_t at, std::uint32_t end)
     {
         const std::size_t before = m_found.size();
-        for (const QueryTerms::Term& term : m_terms.terms()) {
+        for (const QueryTerms::Term& term : m_terms) {
             at = termAt(term, at, end);
             if (!at) {
                 m_found.resize(before);
@@ -112,8 +179,9 @@ private:
 
     const BookFile& m_book;
     const SearchText& m_text;
-    const QueryTerms& m_terms;
+    const std::vector<QueryTerms::Term>& m_terms;
     const FindFlags m_flags;
+    bool m_isAnyWord; ///< every place is a hit
     std::vector<std::uint32_t> m_found;
     std::vector<bool> m_seen;
 };
@@ -125,10 +193,24 @@ WordSearch::WordSearch(std::shared_ptr<const BookFile> book)
 {
 }
 
-const WordSearch::Content& WordSearch::content() const
+WordSearch::~WordSearch()
 {
-    std::call_once(m_unpacked, [this] { m_content.reset(new Content{SearchText(*m_book), Dictionary(*m_book)}); });
-    return *m_content;
+    UnpackedBooks::ofProgram().remove(*m_book);
+}
+
+UnpackedBookPtr WordSearch::unpacked() const
+{
+    UnpackedBooks& books = UnpackedBooks::ofProgram();
+    if (auto unpacked = books.find(*m_book))
+        return unpacked;
+    const std::lock_guard lock(m_unpacking);
+    // Somebody else may have done it meanwhile.
+    auto unpacked = books.find(*m_book);
+    if (!unpacked) {
+        unpacked = std::make_shared<const UnpackedBook>(*m_book);
+        books.add(*m_book, unpacked);
+    }
+    return unpacked;
 }
 
 WordSearch::Scope WordSearch::FindSect(FindFlags flags, int startNode) const
@@ -168,11 +250,12 @@ WordSearch::Scope WordSearch::FindSect(FindFlags flags, int startNode) const
     return scope;
 }
 
-RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int startNode) const
+RFindInfo WordSearch::FindWord(const QueryTerms::Query& query, FindFlags flags, int startNode) const
 {
-    const auto& [text, dictionary] = content();
+    const UnpackedBookPtr unpacked = this->unpacked();
+    const SearchText& text = unpacked->text;
     const QueryTerms terms(
-        dictionary, QString::fromUtf8(query.data(), query.size()),
+        unpacked->dictionary, query,
         {.matchCase = flags.testFlag(FindFlag::MatchCase), .matchAccents = flags.testFlag(FindFlag::MatchAccents)});
     if (terms.terms().empty() || (terms.hasUnknown() && !flags.testFlag(FindFlag::AnyWord)))
         return {};
@@ -180,24 +263,39 @@ RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int star
     RFindInfo result;
     Matcher matcher(*m_book, text, terms, flags);
     const bool inTitles = flags.testFlag(FindFlag::Titles);
+    const std::span all(terms.terms());
+    const bool isPhrase = flags.testFlag(FindFlag::Phrase);
+    const auto starts = placesOf(text, beginnings(isPhrase ? all.first(1) : all));
+    // Only nodes with the rarest term can have all of them.
+    const bool needsAll = all.size() > 1 && (isPhrase || !flags.testFlag(FindFlag::AnyWord));
+    const auto rare = needsAll ? placesOf(text, rarest(text, all)) : std::vector<std::uint32_t>();
+
     const Scope scope = FindSect(flags, startNode);
-    const int end = std::min(scope.end, text.nodeCount());
     int book = 0;
-    for (int i = scope.first; i < end; ++i) {
-        const RTreeInfo info = m_book->node(i);
-        if (info.level <= 1)
-            book = info.sync.book;
-        if (book < scope.firstBook || book > scope.lastBook)
+    int next = 0; // the first node whose book isn't known
+    int node = 0;
+    Places places = starts;
+    for (Places guide = needsAll ? Places(rare) : places; !guide.empty();) {
+        node = text.nodeOf(guide.front(), node);
+        guide = from(guide, text.end(node));
+        const std::uint32_t end = inTitles ? text.node(node).body : text.end(node);
+        places = from(places, inTitles ? text.node(node).title : text.node(node).body);
+        const Places inside = places.first(places.size() - from(places, end).size());
+
+        for (; scope.isPartOfBible() && next <= node; ++next) {
+            if (m_book->node(next).level <= 1)
+                book = m_book->node(next).sync.book;
+        }
+        const RTreeInfo info = m_book->node(node);
+        const bool isSearched = inTitles || !info.hasChildren || flags.testFlag(FindFlag::ParentNodes);
+        if (inside.empty() || !isSearched || !scope.has(node, book))
             continue;
-        if (!inTitles && info.hasChildren && !flags.testFlag(FindFlag::ParentNodes))
-            continue;
-        const SearchText::Node& node = text.node(i);
-        const auto& found = inTitles ? matcher.find(node.title, node.body) : matcher.find(node.body, text.end(i));
+        const auto& found = matcher.find(inside, end);
         if (found.empty())
             continue;
-        result.nodes.push_back({i, inTitles ? info.position : text.before(i, found.front(), 2)});
+        result.nodes.push_back({node, inTitles ? info.position : text.before(node, found.front(), 2)});
         if (!inTitles)
-            text.positions(i, found, result.words);
+            text.positions(node, found, result.words);
     }
     return result;
 }
@@ -205,7 +303,8 @@ RFindInfo WordSearch::FindWord(std::string_view query, FindFlags flags, int star
 template <class IsWanted, class IsTarget>
 RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
 {
-    const SearchText& text = content().text;
+    const UnpackedBookPtr unpacked = this->unpacked();
+    const SearchText& text = unpacked->text;
     RFindInfo result;
     for (int i = 0; i < text.nodeCount(); ++i) {
         const RTreeInfo info = m_book->node(i);

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "volcore/Find.h"
-#include "volcore/QueryTerms.h"
-#include "volcore/SearchText.h"
-
-#include <mutex>
+#include "volcore/UnpackedBooks.h"
 
 namespace lm
 {
@@ -15,33 +12,35 @@ class WordSearch
 {
 public:
     explicit WordSearch(std::shared_ptr<const BookFile> book);
+    ~WordSearch();
 
-    RFindInfo FindWord(std::string_view query, FindFlags flags, int startNode) const;
+    RFindInfo FindWord(const QueryTerms::Query& query, FindFlags flags, int startNode) const;
     RFindInfo FindVers(std::string_view query) const;
     RFindInfo FindPassages(RSync first, RSync last) const;
 
 private:
-    struct Content {
-        SearchText text;
-        Dictionary dictionary;
-    };
     /// Nodes to search in, and the books they belong to.
     struct Scope {
         int first = 0;
         int end = 0;
         int firstBook = 0;
         int lastBook = 255;
+
+        bool isPartOfBible() const { return firstBook > 0 || lastBook < 255; }
+        bool has(int node, int book) const
+        {
+            return node >= first && node < end && book >= firstBook && book <= lastBook;
+        }
     };
 
-    const Content& content() const;
+    UnpackedBookPtr unpacked() const;
     Scope FindSect(FindFlags flags, int startNode) const;
     /// The nodes whose own passage, and those with a link whose target, passes the test.
     template <class IsWanted, class IsTarget>
     RFindInfo findPassages(IsWanted isWanted, IsTarget isTarget) const;
 
     std::shared_ptr<const BookFile> m_book;
-    mutable std::once_flag m_unpacked;
-    mutable std::unique_ptr<const Content> m_content;
+    mutable std::mutex m_unpacking;
 };
 
 } // namespace lm

@@ -5,7 +5,6 @@
 #include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
-#include <numeric>
 #include <set>
 
 namespace
@@ -58,26 +57,52 @@ bool CLMSearchWordFinder::IsBible() const
 
 void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
 {
+    constexpr std::int32_t end = std::numeric_limits<std::int32_t>::max();
     m_range.clear();
-    if (scope.empty() || !IsBible()) {
-        m_range.resize(GetSectionCount());
-        std::iota(m_range.begin(), m_range.end(), 0);
-        return;
-    }
-    for (const auto& [start, end] : scope) {
+    if (scope.empty() || !IsBible())
+        m_range.emplace_back(0, end);
+    for (const auto& [start, stop] : IsBible() ? scope : std::vector<BCVRange>()) {
         // A Bible that lacks some of the books is searched in the others.
         auto first = FindSection(start);
-        for (std::uint32_t book = start.b + 1; !first && book <= end.b; ++book)
+        for (std::uint32_t book = start.b + 1; !first && book <= stop.b; ++book)
             first = FindSection({book, 1, 1});
-        auto last = FindSection(end);
-        for (std::uint32_t book = end.b + 1; !last && book <= revelation; ++book) {
+        auto last = FindSection(stop);
+        for (std::uint32_t book = stop.b + 1; !last && book <= revelation; ++book) {
             if (const auto next = FindSection({book, 1, 1}))
                 last = *next - 1;
         }
         if (first)
-            addSections(m_range, *first, last.value_or(GetSectionCount() - 1));
+            m_range.emplace_back(FindHeading(start, *first), last.value_or(end));
     }
-    sortOnce(m_range);
+}
+
+SectionList CLMSearchWordFinder::KeepInRange(const SectionList& sections) const
+{
+    if (m_range.size() == 1 && !sections.empty() && m_range.front().first <= sections.front() &&
+        m_range.front().second >= sections.back())
+        return sections;
+    SectionList kept;
+    std::ranges::copy_if(sections, std::back_inserter(kept), [this](std::int32_t section) {
+        return std::ranges::any_of(
+            m_range, [section](const Sections& range) { return range.first <= section && section <= range.second; });
+    });
+    return kept;
+}
+
+/// What stands above the first verse of a chapter, such as the title of a psalm, belongs to it.
+std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t section) const
+{
+    std::int32_t heading = section;
+    while (verse.v <= 1 && --section > 0) {
+        const auto reference = m_structure->GetReference(section);
+        const BCV& start = reference->GetRange().start;
+        if (reference->GetKind() != CLMBookReference::Kind::Verses)
+            continue;
+        if (start.b != verse.b || start.c != verse.c || start.v != 0)
+            break;
+        heading = section;
+    }
+    return heading;
 }
 
 PositionTable CLMSearchWordFinder::GetWordsIn(const SectionList& sections, const PositionTable& words) const

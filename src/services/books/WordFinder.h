@@ -32,8 +32,8 @@ public:
     void SetParams(CLMSearchParams params) { m_params = std::move(params); }
     /// Limits the search to some passages. Books other than Bibles are searched whole, as all are without passages.
     virtual void SetSearchRange(const std::vector<BCVRange>& scope);
-    /// The sections that are searched.
-    const SectionList& GetSearchRange() const { return m_range; }
+    /// Those of the sections that are searched.
+    virtual SectionList KeepInRange(const SectionList& sections) const;
     /// One more than the highest number of a section.
     virtual std::int32_t GetSectionCount() const = 0;
 
@@ -45,8 +45,9 @@ public:
     /// which the map knows; books without a translation of their own use those of the default Bible's.
     virtual WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                                     const std::string& defaultTranslation);
-    /// Nothing when the finder leaves phrases to the caller, who then looks for words that follow each other.
-    virtual std::optional<WordHits> FindPhrase(const QString&) { return {}; }
+    /// Words that follow each other; for each of them several may be given, of which any will do. Nothing when the
+    /// finder leaves this to the caller, who then looks for one word after the other.
+    virtual std::optional<WordHits> FindPhrase(const std::vector<QStringList>&) { return {}; }
     /// Those of the words that stand in the sections.
     virtual PositionTable GetWordsIn(const SectionList& sections, const PositionTable& words) const;
 
@@ -59,12 +60,16 @@ protected:
     virtual bool HasReferenceInSection(std::int32_t, const std::vector<BCVRange>&) { return false; }
 
     CLMSearchParams m_params;
-    SectionList m_range;
 
 private:
+    /// From the first section to the last.
+    using Sections = std::pair<std::int32_t, std::int32_t>;
+
     bool IsBible() const;
     std::optional<std::int32_t> FindSection(const BCV& verse) const;
+    std::int32_t FindHeading(const BCV& verse, std::int32_t section) const;
 
     std::shared_ptr<const CLMBookInformation> m_information;
     std::shared_ptr<const CLMBookStructure> m_structure;
+    std::vector<Sections> m_range;
 };

@@ -4,6 +4,7 @@
 #include "books/WordFinder.h"
 #include "search/Nearness.h"
 #include "search/NoteFinder.h"
+#include "search/WordRuns.h"
 
 namespace
 {
@@ -31,8 +32,11 @@ public:
             return m_finder.FindReferences(m_request.GetReferences(), help.map, help.translation);
         case SearchKind::Phrase:
         case SearchKind::GreekPhrase:
+            return findPhrase(m_request.GetExpression());
         case SearchKind::BookPhrase:
-            return findPhrase();
+            if (auto hits = m_finder.FindPhrase({{m_request.GetSearchString()}}))
+                return std::move(*hits);
+            return evaluate(m_request.GetExpression());
         default:
             return evaluate(m_request.GetExpression());
         }
@@ -66,9 +70,7 @@ private:
             return {m_finder.FindInTitles(term.text), {}};
         if (term.kind == Kind::LemmaWithTag)
             return findLemmaWithTag(term);
-        if (term.isPattern)
-            return m_finder.FindWordPattern(term.text, term.kind);
-        return m_finder.FindWord(term.text, term.kind);
+        return findPhrase({term});
     }
 
     /// The words that are both.
@@ -76,32 +78,41 @@ private:
     {
         const PositionTable lemmas = m_finder.FindWord(term.text, Kind::GreekLemma).words;
         const PositionTable tags = m_finder.FindWordPattern(term.tag, Kind::MorphTag).words;
-        return WordHits::Of(IntersectSorted(lemmas, tags));
+        return hitsOf(IntersectSorted(lemmas, tags));
     }
 
-    /// The words of the query where they follow each other.
-    WordHits findPhrase()
+    WordHits hitsOf(PositionTable words) const
     {
-        if (auto hits = m_finder.FindPhrase(m_request.GetSearchString()))
-            return std::move(*hits);
-        if (m_request.kind == SearchKind::BookPhrase)
-            return evaluate(m_request.GetExpression());
+        WordHits hits = WordHits::Of(std::move(words));
+        hits.sections = m_finder.KeepInRange(hits.sections);
+        return hits;
+    }
 
-        const auto shifted = [](PositionTable words, std::int32_t distance) {
-            for (WordHit& word : words)
-                word.position += distance;
-            return words;
+    /// What may stand for a word of the query: itself, other forms of it, words that mean the same.
+    QStringList alternatives(const CLMSearchTerm& term) const { return {term.text}; }
+
+    /// The terms where they follow each other.
+    WordHits findPhrase(const CLMSearchExpression& terms)
+    {
+        std::vector<QStringList> words;
+        std::ranges::transform(terms, std::back_inserter(words),
+                               [this](const auto& term) { return alternatives(term); });
+        const auto isWord = [](const CLMSearchTerm& term) {
+            return term.kind == Kind::Word || term.kind == Kind::GreekWord || term.kind == Kind::HebrewWord;
         };
-        const CLMSearchExpression& terms = m_request.GetExpression();
-        PositionTable starts;
-        for (std::size_t i = 0; i < terms.size(); ++i) {
-            PositionTable words = shifted(find(terms[i]).words, -std::int32_t(i));
-            starts = i == 0 ? std::move(words) : IntersectSorted(starts, words);
+        if (std::ranges::all_of(terms, isWord)) {
+            if (auto hits = m_finder.FindPhrase(words))
+                return std::move(*hits);
         }
-        PositionTable words;
-        for (std::size_t i = 0; i < terms.size(); ++i)
-            words = UniteSorted(words, shifted(starts, std::int32_t(i)));
-        return WordHits::Of(std::move(words));
+
+        lm::WordRuns runs;
+        for (std::size_t i = 0; i < terms.size(); ++i) {
+            lm::WordRuns next;
+            for (const QString& word : words[i])
+                next.add(lm::WordRuns(m_finder, word, terms[i].kind));
+            runs = i == 0 ? std::move(next) : runs.followedBy(next);
+        }
+        return hitsOf(runs.words());
     }
 
     const CLMSearchParams& m_request;
@@ -116,8 +127,9 @@ lm::BookHits search(const CLMSearchParams& request, const lm::SearchHelp& help, 
     finder.SetParams(request);
     finder.SetSearchRange(request.GetScope());
     const WordHits found = Evaluation(request, finder, std::move(nearness), isStopped).search(help);
-    lm::BookHits hits{.sections = within ? IntersectSorted(found.sections, *within) : found.sections,
-                      .sectionCount = finder.GetSectionCount()};
+    lm::BookHits hits{.sections = finder.KeepInRange(found.sections), .sectionCount = finder.GetSectionCount()};
+    if (within)
+        hits.sections = IntersectSorted(hits.sections, *within);
     hits.words = finder.GetWordsIn(hits.sections, found.words);
     return hits;
 }

@@ -12,14 +12,14 @@ NoteFinder::NoteFinder(const CLMAnnotationStore& notes)
 
 void NoteFinder::SetSearchRange(const std::vector<BCVRange>&)
 {
-    m_range.clear();
+    m_searched.clear();
     const std::vector<BookId> books = m_params.books.empty() ? m_notes.GetNotedBooks() : m_params.books;
     for (const BookId book : books) {
         for (const CLMNote& note : m_notes.GetNotesInRange(book))
-            m_range.push_back(note.GetId());
+            m_searched.push_back(note.GetId());
     }
-    std::sort(m_range.begin(), m_range.end());
-    m_range.erase(std::unique(m_range.begin(), m_range.end()), m_range.end());
+    std::sort(m_searched.begin(), m_searched.end());
+    m_searched.erase(std::unique(m_searched.begin(), m_searched.end()), m_searched.end());
 }
 
 std::int32_t NoteFinder::GetSectionCount() const
@@ -33,7 +33,7 @@ WordHits NoteFinder::FindWord(const QString& word, CLMSearchTerm::Kind kind)
     if (kind != Kind::Word && kind != Kind::GreekWord && kind != Kind::HebrewWord)
         return {};
     const PositionTable words = m_notes.FindNoteWord(word, {m_params.caseSensitive, m_params.diacritics});
-    return WordHits::Of(GetWordsIn(m_range, words));
+    return WordHits::Of(GetWordsIn(m_searched, words));
 }
 
 } // namespace lm

@@ -14,7 +14,9 @@ class NoteFinder : public CLMSearchWordFinder
 public:
     explicit NoteFinder(const CLMAnnotationStore& notes);
 
-    void SetSearchRange(const std::vector<BCVRange>& scope) override;
+    /// The passages make no difference.
+    void SetSearchRange(const std::vector<BCVRange>&) override;
+    SectionList KeepInRange(const SectionList& notes) const override { return IntersectSorted(notes, m_searched); }
     std::int32_t GetSectionCount() const override;
     WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
     WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) override
@@ -25,6 +27,7 @@ public:
 
 private:
     const CLMAnnotationStore& m_notes;
+    SectionList m_searched;
 };
 
 } // namespace lm

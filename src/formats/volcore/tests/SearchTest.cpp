@@ -2,6 +2,7 @@
 
 #include "volcore/CoreDeco.h"
 #include "volcore/TokenStream.h"
+#include "volcore/UnpackedBooks.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -25,7 +26,7 @@ SmallBook smallBible()
     chapter(1);                                                     // 0, 1
     book.node(3, {1, 1, 1}).style(0).words("In the beginning God"); // 2
     book.mark(Kind::Join).words("H430", Kind::Strongs).words("created").words(",", Kind::Text).words("the heaven");
-    book.node(3, {1, 1, 2}).style(0).words("the king's day and the the day");                               // 3
+    book.node(3, {1, 1, 2}).style(0).words("the king's day and the the the day");                           // 3
     chapter(39);                                                                                            // 4, 5
     book.node(3, {39, 1, 1}).style(0).words("God loves Beth-el");                                           // 6
     chapter(40);                                                                                            // 7, 8
@@ -85,6 +86,8 @@ private slots:
     void readsPassages_data();
     void readsPassages();
     void showsWhereTheWordsAre();
+    void takesAnyOfSeveralWords();
+    void keepsTheBooksSearchedLast();
     void searchesOnTwoThreads();
 
 private:
@@ -132,9 +135,12 @@ void SearchTest::findsNodes_data()
         "God created the heaven");
     row("phrase with a Strong's number", "God H430 created", Flag::Phrase, {2}, "God H430 created");
     row("phrase whose first word comes twice", "the day", Flag::Phrase, {3}, "the day");
+    row("phrase that overlaps itself", "the the", Flag::Phrase, {3}, "the the the");
     row("phrase in the wrong order", "created God", Flag::Phrase, {}, "");
     row("no phrase across verses", "heaven the king's", Flag::Phrase, {}, "");
     row("wildcard", "lov*", {}, {6, 12, 13}, "loves love loving");
+    row("wildcard that means no Strong's numbers", "h*", {}, {2}, "heaven");
+    row("wildcard that means some", "h4*", {}, {2}, "H430");
     row("wildcard in front", "*love?", {}, {6, 12}, "loves beloved");
     row("set", "lov[a-h]", {}, {12}, "love");
     row("other letters", "love[!s]", {}, {}, "");
@@ -238,6 +244,34 @@ void SearchTest::showsWhereTheWordsAre()
     QCOMPARE(m_reader.FindTerm("god", FindFlag::ThisChapter, 6).nodes.size(), 1u);
     QCOMPARE(m_reader.FindTerm("god", FindFlag::ThisSection, 7).nodes.front().node, 9);
     QCOMPARE(CCoreDeco::WordScan(" one two\tthr\u00E9\u00E9 \r\n"), 3);
+}
+
+void SearchTest::takesAnyOfSeveralWords()
+{
+    const auto find = [this](const std::vector<QStringList>& words) {
+        const RFindInfo found = m_reader.FindPhrase(words);
+        return std::pair(nodesOf(found), wordsAt(found.words));
+    };
+    QCOMPARE(find({{"nowhere", "tobit", "lov*"}}), std::pair(QList{6, 9, 12, 13}, QString("loves Tobit love loving")));
+    QCOMPARE(find({{"God"}, {"nowhere", "loves", "and"}}), std::pair(QList{6, 9}, QString("God loves God and")));
+    QCOMPARE(find({{"God"}, {"nowhere"}}), std::pair(QList<int>(), QString()));
+}
+
+void SearchTest::keepsTheBooksSearchedLast()
+{
+    const lm::BookFile files[3];
+    const auto book = std::make_shared<const lm::UnpackedBook>(files[0]);
+    lm::UnpackedBooks books(2 * book->bytes());
+    books.add(files[0], book);
+    books.add(files[1], book);
+    QVERIFY(books.find(files[0]));
+    books.add(files[2], book);
+    QVERIFY(books.find(files[0]));
+    QVERIFY(!books.find(files[1]));
+    books.remove(files[0]);
+    books.add(files[1], book);
+    QVERIFY(!books.find(files[0]));
+    QVERIFY(books.find(files[1]) && books.find(files[2]));
 }
 
 void SearchTest::searchesOnTwoThreads()

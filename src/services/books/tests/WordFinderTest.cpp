@@ -53,7 +53,7 @@ private slots:
     {
         Commentary finder;
         finder.SetSearchRange({{{1, 1, 1}, {1, 1, 1}}});
-        QCOMPARE(finder.GetSearchRange(), SectionList({0, 1, 2, 3, 4}));
+        QCOMPARE(finder.KeepInRange({0, 1, 4}), SectionList({0, 1, 4}));
     }
 };
 

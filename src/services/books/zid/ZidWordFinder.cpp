@@ -12,7 +12,7 @@ WordHits CLMSearchWordFinderZID::FindWord(const QString& word, CLMSearchTerm::Ki
 {
     using Kind = CLMSearchTerm::Kind;
     const bool isWord = kind == Kind::Word || kind == Kind::GreekWord || kind == Kind::HebrewWord;
-    return isWord ? RunFindTerm(word, {}) : WordHits();
+    return isWord ? *FindPhrase({{word}}) : WordHits();
 }
 
 WordHits CLMSearchWordFinderZID::FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind)
@@ -22,7 +22,7 @@ WordHits CLMSearchWordFinderZID::FindWordPattern(const QString& pattern, CLMSear
 
 SectionList CLMSearchWordFinderZID::FindInTitles(const QString& word)
 {
-    return RunFindTerm(word, FindFlag::Titles).sections;
+    return GetHits(m_reader.FindPhrase({{word}}, GetFlags() | FindFlag::Titles)).sections;
 }
 
 WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&,
@@ -39,9 +39,9 @@ WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& pas
     return hits;
 }
 
-std::optional<WordHits> CLMSearchWordFinderZID::FindPhrase(const QString& phrase)
+std::optional<WordHits> CLMSearchWordFinderZID::FindPhrase(const std::vector<QStringList>& words)
 {
-    return RunFindTerm(phrase, FindFlag::Phrase);
+    return GetHits(m_reader.FindPhrase(words, GetFlags().setFlag(FindFlag::RedLetters, m_params.jesusWords)));
 }
 
 PositionTable CLMSearchWordFinderZID::GetWordsIn(const SectionList& sections, const PositionTable& words) const
@@ -60,12 +60,12 @@ PositionTable CLMSearchWordFinderZID::GetWordsIn(const SectionList& sections, co
     return found;
 }
 
-WordHits CLMSearchWordFinderZID::RunFindTerm(const QString& term, FindFlags flags) const
+FindFlags CLMSearchWordFinderZID::GetFlags() const
 {
+    FindFlags flags;
     flags.setFlag(FindFlag::MatchCase, m_params.caseSensitive);
     flags.setFlag(FindFlag::MatchAccents, m_params.diacritics);
-    flags.setFlag(FindFlag::RedLetters, m_params.jesusWords && !flags.testFlag(FindFlag::Titles));
-    return GetHits(m_reader.FindTerm(term.toStdString(), flags));
+    return flags;
 }
 
 WordHits CLMSearchWordFinderZID::GetHits(const RFindInfo& found) const
@@ -73,7 +73,7 @@ WordHits CLMSearchWordFinderZID::GetHits(const RFindInfo& found) const
     WordHits hits;
     for (const RFindList& hit : found.nodes)
         hits.sections.push_back(hit.node);
-    hits.sections = IntersectSorted(hits.sections, m_range);
+    hits.sections = KeepInRange(hits.sections);
     for (const TokenPosition word : found.words)
         hits.words.push_back({0, static_cast<std::int32_t>(word)});
     return hits;

@@ -15,11 +15,11 @@ public:
     SectionList FindInTitles(const QString& word) override;
     WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                             const std::string& defaultTranslation) override;
-    std::optional<WordHits> FindPhrase(const QString& phrase) override;
+    std::optional<WordHits> FindPhrase(const std::vector<QStringList>& words) override;
     PositionTable GetWordsIn(const SectionList& sections, const PositionTable& words) const override;
 
 private:
-    WordHits RunFindTerm(const QString& term, FindFlags flags) const;
+    FindFlags GetFlags() const;
     WordHits GetHits(const RFindInfo& found) const;
 
     CCoreDeco m_reader;
