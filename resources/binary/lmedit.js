@@ -5,6 +5,7 @@
 
 const editedText = getTextElement();
 let textNumber = 0; // of the text shown: what is told about the one before it comes too late
+let isChanged = false; // what can be undone before that belongs to another text
 
 function getEditorState() {
     const selection = document.getSelection();
@@ -18,7 +19,7 @@ function getEditorState() {
     for (const name of ["fontName", "fontSize", "foreColor", "backColor"])
         state[name] = document.queryCommandValue(name);
     for (const name of ["undo", "redo"])
-        state[name] = document.queryCommandEnabled(name);
+        state[name] = isChanged && document.queryCommandEnabled(name);
     return state;
 }
 
@@ -36,6 +37,7 @@ function setEditable(editable, number = 0) {
 
 function showEditorText(html, number) {
     textNumber = number;
+    isChanged = false;
     editedText.innerHTML = html;
     external.SetEditorState(getEditorState());
 }
@@ -120,6 +122,7 @@ function pasteClean(event) {
 
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("input", event => {
+    isChanged = true;
     external.SetEditorText(editedText.innerHTML, textNumber);
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")

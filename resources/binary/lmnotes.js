@@ -1,20 +1,61 @@
 "use strict";
 
-// The reader's notes on a book, in the comment bar to the right of the text, and the editor that opens over the page.
-// They go by their index in the program's list, which is fetched again after each change.
+// The reader's notes on a book: a sign at each section that has one, the comment bar to the right of the text, and the
+// editor that opens over the page. They go by their index in the program's list, which is fetched again after each
+// change.
 
 const commentBar = document.getElementById("CommentBar");
 const editor = document.getElementById("editor");
 const editorBody = document.getElementById("editorbody");
 let g_ActiveAnnotation = -1; // the note in the editor; -1 for a new one
 
-function LoadAnnotations(count = external.GetNotesCount(), areShown = external.CommentsEnabled()) {
-    commentBar.textContent = "";
-    for (let index = 0; index < count; ++index)
-        LoadAnnotation(index, external.GetNoteText(index));
-    if (areShown)
+// The signs are a matter of style, so the text stays what it is.
+const noteSigns = document.head.appendChild(document.createElement("style"));
+const signWidth = 14;
+let notePlaces = []; // names of the anchors of the notes' sections
+
+function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.CommentsEnabled()) {
+    notePlaces = places;
+    const selectors = places.map(name => CSS.escape(name)).flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
+    noteSigns.textContent = selectors.map(selector => selector + "::before").join() + "{ content: var(--note-sign); }";
+    if (areShown || commentBar.className === "commentBarShown")
         ShowCommentBar(true);
 }
+
+/** The note whose sign lies at the pointer; -1 for none. */
+function findSign(event) {
+    const anchor = event.target.closest("a[name]");
+    const place = anchor?.getClientRects()[0];
+    const isOnSign = place && event.clientX < place.left + signWidth && event.clientY < place.bottom;
+    return isOnSign ? notePlaces.indexOf(getAnchorName(anchors.indexOf(anchor))) : -1;
+}
+
+function getPlainText(html) {
+    return new DOMParser().parseFromString(html, "text/html").body.textContent.trim();
+}
+
+let noteAtPointer = -1;
+
+function showNoteAtPointer(event) {
+    const index = findSign(event);
+    if (index === noteAtPointer)
+        return;
+    noteAtPointer = index;
+    if (index < 0)
+        document.getElementById("popup").style.display = "none";
+    else
+        showPopup(event.target, external.GetNoteName(index), external.GetNoteDatetime(index),
+            getPlainText(external.GetNoteText(index)));
+}
+
+bookView.addEventListener("mousemove", showNoteAtPointer);
+bookView.addEventListener("click", event => {
+    const index = findSign(event);
+    if (index >= 0)
+        external.FireEditNote(index);
+});
+
+// ---- The comment bar
 
 /** A note whose section is on another page isn't shown. */
 function LoadAnnotation(index, html) {
@@ -49,6 +90,9 @@ function calcAnnotationYPositions() {
 }
 
 function ShowCommentBar(show) {
+    commentBar.textContent = "";
+    for (let index = 0, count = show ? external.GetNotesCount() : 0; index < count; ++index)
+        LoadAnnotation(index, external.GetNoteText(index));
     commentBar.className = show ? "commentBarShown" : "commentBarHidden";
     document.getElementById("Layout").className = show ? "withNotes" : "";
     if (!show)

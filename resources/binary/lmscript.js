@@ -171,16 +171,21 @@ function getNOBOOKMARKS() {
     return g_NOBOOKMARKS;
 }
 
+/** What a ribbon or a note says, beside it. */
+function showPopup(element, title, date, text) {
+    document.getElementById("bmtooltipheader").textContent = title;
+    document.getElementById("bmtooltipdate").textContent = date;
+    document.getElementById("bmtooltip").textContent = text;
+    const popup = document.getElementById("popup");
+    popup.style.top = getTop(element) + "px";
+    popup.style.left = element.getBoundingClientRect().left + 50 + "px";
+    popup.style.display = "block";
+}
+
 function showBookmark(ribbon) {
     ribbon.src = "lm://internal/image_ribbonsel.png";
     const index = ribbon.dataset.index;
-    document.getElementById("bmtooltipheader").textContent = external.GetBookmarkName(index);
-    document.getElementById("bmtooltipdate").textContent = external.GetBookmarkDatetime(index);
-    document.getElementById("bmtooltip").textContent = external.GetBookmarkText(index);
-    const popup = document.getElementById("popup");
-    popup.style.top = getTop(ribbon) + "px";
-    popup.style.left = ribbon.getBoundingClientRect().left + 50 + "px";
-    popup.style.display = "block";
+    showPopup(ribbon, external.GetBookmarkName(index), external.GetBookmarkDatetime(index), external.GetBookmarkText(index));
 }
 
 function hideBookmark(ribbon) {

@@ -1,13 +1,40 @@
 #include "userdata/NotesManager.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace lmnotes
 {
 
+namespace
+{
+
+/// Whether the reader has taken away all that he wrote.
+bool isBlank(const std::string& html)
+{
+    const QString text = QString::fromStdString(html);
+    static const QRegularExpression tags("<(?!img|hr)[^>]*>|&nbsp;|\\s", QRegularExpression::CaseInsensitiveOption);
+    return QString(text).remove(tags).isEmpty();
+}
+
+bool write(CLMAnnotationStore& store, const CLMBookLocation& section, std::string html)
+{
+    std::optional<CLMNote> note = store.GetSectionNotesAt(section);
+    if (isBlank(html))
+        return !note || store.DeleteNote(*note);
+    if (!note)
+        note = CLMNote(section);
+    note->SetText(std::move(html));
+    return store.UpdateNote(*note);
+}
+
+} // namespace
+
 CNotesManager::CNotesManager(CLMAnnotationStore& store)
     : m_store(store)
 {
+    m_writer.setMaxThreadCount(1);
     const auto showNote = [this](const CLMNote& note) { show(note.GetLocation(), note.GetText()); };
     connect(&store, &CLMAnnotationStore::noteAdded, this, showNote);
     connect(&store, &CLMAnnotationStore::noteChanged, this, showNote);
@@ -25,20 +52,52 @@ void CNotesManager::Unregister(CNoteEditor* editor)
     std::erase(m_editors, editor);
 }
 
+std::string CNotesManager::GetNoteText(const CLMBookLocation& section) const
+{
+    const std::optional<CLMNote> note = m_store.GetSectionNotesAt(section);
+    return note ? note->GetText() : std::string();
+}
+
 bool CNotesManager::SaveNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender)
 {
-    CLMNote note = m_store.GetSectionNotesAt(section).value_or(CLMNote(section));
-    note.SetText(std::move(html));
+    m_writer.waitForDone();
     m_sender = sender;
-    const bool isStored = m_store.UpdateNote(note);
+    const bool isStored = write(m_store, section, std::move(html));
     m_sender = nullptr;
     return isStored;
 }
 
+void CNotesManager::KeepNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender)
+{
+    m_writer.start([this, path = m_store.GetPath(), section, html = std::move(html), sender]() mutable {
+        // With a connection of its own, so that nobody who reads notes waits either.
+        CLMAnnotationStore store;
+        for (const Signal signal :
+             {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
+            connect(&store, signal, this, [=, this](const CLMNote& note) { tell(signal, note, sender); });
+        const bool isFailing = !store.Open(path) || !write(store, section, std::move(html));
+        // Once is enough for a reader who goes on writing.
+        if (isFailing && !std::exchange(m_isFailing, true))
+            emit m_store.failed(store.GetProblem());
+        else if (!isFailing)
+            m_isFailing = false;
+    });
+}
+
+/// By now the note may have been changed again.
+void CNotesManager::tell(Signal signal, const CLMNote& note, const CNoteEditor* sender)
+{
+    const std::optional<CLMNote> current = m_store.GetNote(note.GetId());
+    if (current.has_value() == (signal == &CLMAnnotationStore::noteDeleted))
+        return;
+    m_sender = sender;
+    emit(m_store.*signal)(current.value_or(note));
+    m_sender = nullptr;
+}
+
 void CNotesManager::RefreshListenersAt(const CLMBookLocation& section)
 {
-    const std::optional<CLMNote> note = m_store.GetSectionNotesAt(section);
-    show(section, note ? note->GetText() : std::string());
+    show(section, GetNoteText(section));
 }
 
 void CNotesManager::show(const CLMBookLocation& section, const std::string& html)

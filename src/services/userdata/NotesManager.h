@@ -2,6 +2,8 @@
 
 #include "userdata/AnnotationStore.h"
 
+#include <QThreadPool>
+
 #include <memory>
 #include <vector>
 
@@ -32,17 +34,27 @@ public:
     void Register(CNoteEditor* editor);
     void Unregister(CNoteEditor* editor);
 
-    /// Stores what was written in an editor, which is not told itself, as the note of the section.
+    /// HTML; empty when the section has no note.
+    std::string GetNoteText(const CLMBookLocation& section) const;
+    /// Stores what was written in an editor, which is not told itself, as the note of the section. Nothing but blanks
+    /// is no note.
     bool SaveNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender);
+    /// The same for an editor in which the reader goes on writing: the disk is waited for elsewhere, and the others
+    /// hear of it then.
+    void KeepNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender);
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);
 
 private:
+    using Signal = void (CLMAnnotationStore::*)(const CLMNote&);
+    void tell(Signal signal, const CLMNote& note, const CNoteEditor* sender);
     void show(const CLMBookLocation& section, const std::string& html);
 
     CLMAnnotationStore& m_store;
     std::vector<CNoteEditor*> m_editors;
     const CNoteEditor* m_sender = nullptr;
+    bool m_isFailing = false; ///< the user has heard of it
+    QThreadPool m_writer;     ///< one thread, so that texts are stored in the order in which they were written
 };
 
 } // namespace lmnotes

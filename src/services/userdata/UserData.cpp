@@ -129,6 +129,12 @@ bool UserDataStore::IsOpen() const
     return m_database.is_open();
 }
 
+QString UserDataStore::GetPath() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_path;
+}
+
 QString UserDataStore::GetProblem() const
 {
     const std::lock_guard lock(m_mutex);

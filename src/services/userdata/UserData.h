@@ -36,6 +36,7 @@ public:
     bool Open(const QString& path);
     void Close();
     bool IsOpen() const;
+    QString GetPath() const;
     /// A sentence for the user about what failed last; empty after a good start.
     QString GetProblem() const;
 

@@ -38,9 +38,10 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     AddMoveCommands();
     AddMarkCommands();
     AddPassageCommands();
+    AddNoteCommands();
     fillToolBar(*window->toolBar(), *this,
                 {backCommand, forwardCommand, 0, previousChapterCommand, previousSectionCommand, nextSectionCommand,
-                 nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand});
+                 nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand, noteBarCommand});
 
     connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);

@@ -24,6 +24,7 @@ public:
     std::string GetURL() const override { return m_view->GetAddress(); }
     void Refresh() override { m_view->Refresh(); }
 
+    bool CanClose() override;
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
 
@@ -51,6 +52,11 @@ private:
     void AddMoveCommands();
     void AddMarkCommands();
     void AddPassageCommands();
+    void AddNoteCommands();
+    void FollowNotes();
+    void ShowNotes(bool isShown);
+    void WriteNote(std::int32_t key);
+    CLMHtmlView* GetPage() const override;
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
     void BuildWordMenu(QMenu& menu) const;

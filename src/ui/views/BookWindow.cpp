@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/Theme.h"
 #include "libraryui/UserBookTOCView.h"
+#include "views/HtmlEditorPane.h"
 
 #include <QSplitter>
 #include <QToolBar>
@@ -15,10 +16,13 @@ BookWindow::BookWindow(CLMBookCache& books)
     , m_contents(new CLMUserBookTOCView)
     , m_toolBar(new QToolBar)
     , m_panes(new QSplitter)
+    , m_reading(new QSplitter(Qt::Vertical))
 {
+    m_reading->setHandleWidth(1);
+    m_reading->addWidget(m_view);
     m_panes->setHandleWidth(1);
     m_panes->addWidget(m_contents);
-    m_panes->addWidget(m_view);
+    m_panes->addWidget(m_reading);
     m_panes->setStretchFactor(1, 1);
     connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) { m_contentsWidth = position; });
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
@@ -39,6 +43,30 @@ void BookWindow::SetTOCVisible(bool visible)
     m_isTOCVisible = visible;
     m_contents->setVisible(visible);
     followReader();
+}
+
+void BookWindow::SetNotesVisible(bool visible)
+{
+    if (std::exchange(m_areNotesVisible, visible) == visible)
+        return;
+    if (m_notes)
+        m_notes->setVisible(visible);
+    else if (m_view->url().isEmpty() || m_view->page()->isLoading()) // the text comes first
+        connect(m_view, &CLMView::loadFinished, this, &BookWindow::makeNotes, Qt::SingleShotConnection);
+    else
+        makeNotes();
+}
+
+void BookWindow::makeNotes()
+{
+    lmnotes::CNotesManager* const notes = LM::CLMGlobalObjects::Get()->m_notes.get();
+    if (m_notes || !m_areNotesVisible || !notes)
+        return;
+    m_notes = new CLMHtmlEditorPane(*notes);
+    m_reading->addWidget(m_notes);
+    m_reading->setStretchFactor(0, 1);
+    m_reading->setSizes({height() * 2 / 3, height() / 3});
+    emit notesMade();
 }
 
 void BookWindow::showEvent(QShowEvent* event)

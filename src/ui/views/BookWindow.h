@@ -3,6 +3,7 @@
 #include "shell/Document.h"
 #include "views/View.h"
 
+class CLMHtmlEditorPane;
 class CLMTOCTree;
 class QSplitter;
 class QToolBar;
@@ -10,7 +11,7 @@ class QToolBar;
 namespace lm
 {
 
-/// The window of a book: a tool bar, the contents at the left, and the page.
+/// The window of a book: a tool bar, the contents at the left, the page, and below it the note on the section.
 class BookWindow : public QWidget, public CLMLanternistView
 {
     Q_OBJECT
@@ -24,9 +25,13 @@ public:
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
-    // Notes have no pane here yet.
-    void SetNotesVisible(bool) override {}
-    bool IsNotesVisible() const override { return false; }
+    void SetNotesVisible(bool visible) override;
+    bool IsNotesVisible() const override { return m_areNotesVisible; }
+    /// Null until notes are first shown.
+    CLMHtmlEditorPane* notes() const { return m_notes; }
+
+signals:
+    void notesMade();
 
 protected:
     void showEvent(QShowEvent* event) override;
@@ -35,13 +40,17 @@ protected:
 private:
     void loadContents();
     void followReader();
+    void makeNotes();
 
     CLMView* m_view;
     CLMTOCTree* m_contents;
     QToolBar* m_toolBar;
     QSplitter* m_panes;
+    QSplitter* m_reading; ///< the page above the notes
+    CLMHtmlEditorPane* m_notes = nullptr;
     int m_contentsWidth = 220; ///< as the user wants it, where there is room
     bool m_isTOCVisible = true;
+    bool m_areNotesVisible = false;
 };
 
 } // namespace lm

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
+#include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -13,6 +14,8 @@
 #include "views/TypedReference.h"
 #include "web/HtmlView.h"
 
+#include <QApplication>
+#include <QMenu>
 #include <QToolButton>
 #include <QToolTip>
 
@@ -65,6 +68,11 @@ const std::vector<Name>& names()
     return all;
 }
 
+const Name& nameOf(int command)
+{
+    return *std::ranges::find(names(), command, &Name::command);
+}
+
 /// What the page does by itself, and what must hold at the caret for it; null: nothing.
 struct PageCommand {
     int command;
@@ -115,6 +123,9 @@ constexpr int bar[] = {undoCommand,
                        numberingCommand,
                        separator,
                        unlinkCommand};
+
+constexpr int textMenu[] = {undoCommand,     redoCommand,  separator,        cutCommand,
+                            copyTextCommand, pasteCommand, deleteTextCommand};
 
 struct ColorCommand {
     int command;
@@ -172,6 +183,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
     });
     view.m_findReference = findReference;
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
+    connect(qApp, &QApplication::focusChanged, this, &HtmlEditor::followFocus);
 }
 
 void HtmlEditor::SetEditable(bool isEditable)
@@ -187,6 +199,41 @@ bool HtmlEditor::Save()
     const bool isKept = m_keep(m_editing->GetHtml(), false);
     m_editing->SetModified(!isKept);
     return isKept;
+}
+
+bool HtmlEditor::CanClose()
+{
+    while (!Save()) {
+        const int choice = ShowMessageTaskDialog(
+            window(), tr("Copy it to another program if you need it, or make room on the disk and try again."),
+            tr("What you wrote can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
+        if (choice != idRetry)
+            return choice == idClose;
+    }
+    return true;
+}
+
+void HtmlEditor::FillMenu(QMenu& menu) const
+{
+    for (const int id : textMenu) {
+        if (id == separator) {
+            menu.addSeparator();
+            continue;
+        }
+        const Name& name = nameOf(id);
+        const Command& command = m_commands.at(id);
+        QAction* const action = menu.addAction(icon(name.icon), tr(name.text), this, command.run);
+        action->setEnabled(command.isEnabled());
+    }
+    menu.addSeparator();
+    menu.addAction(tr("Select All"), &m_view, [this] { m_view.triggerPageAction(QWebEnginePage::SelectAll); });
+}
+
+void HtmlEditor::followFocus(const QWidget* before, const QWidget* now)
+{
+    const auto isInText = [this](const QWidget* widget) { return widget == &m_view || m_view.isAncestorOf(widget); };
+    if (isInText(before) && !isInText(now))
+        Save();
 }
 
 void HtmlEditor::addPageCommands()
@@ -250,7 +297,7 @@ void HtmlEditor::addButtons()
 
 void HtmlEditor::addButton(int id)
 {
-    const Name& name = *std::ranges::find(names(), id, &Name::command);
+    const Name& name = nameOf(id);
     QAction* const action = addAction(icon(name.icon), tr(name.text));
     const Command& command = m_commands.at(id);
     connect(action, &QAction::triggered, this, [&command] { command.run(); });

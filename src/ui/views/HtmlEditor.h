@@ -9,6 +9,7 @@
 #include <QToolBar>
 
 class CLMHtmlView;
+class QMenu;
 
 namespace lm
 {
@@ -35,9 +36,11 @@ public:
     void SetEditable(bool isEditable);
     bool IsEditable() const { return m_editing->IsDesignMode(); }
 
-    /// Stores what has changed. To be called before another text or page takes the place of this one, when the reader
-    /// leaves the window, and when it closes. False when that failed.
+    /// Stores what has changed. To be called before another text or page takes the place of this one; the editor does
+    /// it by itself whenever the reader leaves the text. False when that failed.
     bool Save();
+    /// The same for a window that closes: when it fails, the reader decides whether the window stays open.
+    bool CanClose();
     /// Another text in the same page; a view that loads a page for each text doesn't need it.
     void ShowText(const QString& html) { m_editing->ShowText(html); }
 
@@ -46,6 +49,8 @@ public:
 
     /// Answers to the commands of the bar, for the document whose window has it.
     const CommandMap& GetCommands() const { return m_commands; }
+    /// What can be done with the text at the pointer.
+    void FillMenu(QMenu& menu) const;
     /// Of the text or of its ground, as the command says. The command alone takes the colour that was chosen last.
     void SetColor(int command, const QColor& color);
     /// What the bar works on.
@@ -57,6 +62,7 @@ private:
     void addButtons();
     void addButton(int command);
     void showLink(const QString& address);
+    void followFocus(const QWidget* before, const QWidget* now);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;

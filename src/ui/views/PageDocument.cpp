@@ -71,36 +71,36 @@ void PageDocument::AddPageCommands()
                {.run = [this] { m_page->back(); }, .isEnabled = [this] { return m_page->history()->canGoBack(); }});
     AddCommand(forwardCommand, {.run = [this] { m_page->forward(); },
                                 .isEnabled = [this] { return m_page->history()->canGoForward(); }});
-    AddCommand(copyCommand, {.run = [this] { m_page->CopySelection(); },
-                             .isEnabled = [this] { return m_page->HtmlHasTextSelection(); }});
-    AddCommand(selectAllCommand, {.run = [this] { m_page->triggerPageAction(QWebEnginePage::SelectAll); }});
-    AddCommand(printCommand, {.run = [this] { m_page->Print(); }});
-    AddCommand(printPreviewCommand, {.run = [this] { m_page->PrintPreview(); }});
-    AddCommand(openLinkCommand, {.run = [this] { ShellOpen(m_page->GetHitInfo().m_link); },
-                                 .isEnabled = [this] { return isOutsideAddress(m_page->GetHitInfo().m_link); }});
+    AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
+                             .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
+    AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
+    AddCommand(printCommand, {.run = [this] { GetPage()->Print(); }});
+    AddCommand(printPreviewCommand, {.run = [this] { GetPage()->PrintPreview(); }});
+    AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
+                                 .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }
 
 void PageDocument::AddWordCommands()
 {
     AddCommand(
         pronounceWordCommand,
-        {.run = [this] { PlayPronunciation(pronunciations()->GetWave(m_page->GetHitInfo().m_word.toStdString())); },
+        {.run = [this] { PlayPronunciation(pronunciations()->GetWave(GetPage()->GetHitInfo().m_word.toStdString())); },
          .isEnabled =
              [this] {
-                 const QString& word = m_page->GetHitInfo().m_word;
+                 const QString& word = GetPage()->GetHitInfo().m_word;
                  return !word.isEmpty() && pronunciations() && pronunciations()->HasWord(word.toStdString());
              }});
     const Command quickDefine{.run =
                                   [this] {
                                       MainWindow::get()->ShowQuickDefine(
                                           QCursor::pos(),
-                                          MakeQuickDefineUrl(m_page->GetHitInfo().m_word.toStdString()));
+                                          MakeQuickDefineUrl(GetPage()->GetHitInfo().m_word.toStdString()));
                                   },
-                              .isEnabled = [this] { return !m_page->GetHitInfo().m_word.isEmpty(); }};
+                              .isEnabled = [this] { return !GetPage()->GetHitInfo().m_word.isEmpty(); }};
     AddCommand(quickDefineCommand, quickDefine);
     AddCommand(quickDefineWordCommand, quickDefine);
     AddCommand(morphologyCommand, {.run = [this] {
-                   const CLMHtmlHitInfo& hit = m_page->GetHitInfo();
+                   const CLMHtmlHitInfo& hit = GetPage()->GetHitInfo();
                    MainWindow::get()->ShowMorphology(QCursor::pos(),
                                                      MakeMorphoUrl(hit.m_inflected, hit.m_morphology, hit.m_lemma));
                }});

@@ -22,6 +22,8 @@ protected:
 
     /// The commands in it are those of this document. There is no menu when `build` answers false.
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
+    /// Whose text is copied, printed or looked up: the one that the reader is in.
+    virtual CLMHtmlView* GetPage() const { return m_page; }
     /// Commands to which the document answers go by what the reader does in it.
     void RefreshCommands() const;
 

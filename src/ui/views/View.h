@@ -6,6 +6,7 @@
 class CLMAnnotationStore;
 class CLMBookLocation;
 class CLMBookMark;
+class CLMNote;
 
 /// The pages of one book, with the reader's bookmarks and highlights. It knows the section that the reader is at, and
 /// where he was before.
@@ -69,6 +70,12 @@ public:
     void DeleteHighlight();
     bool CanDeleteHighlight();
 
+    // Notes of the page
+    std::vector<lm::PageNote> GetNotes() override;
+    bool UpdateNote(std::int32_t id, const QString& html) override;
+    bool DeleteNote(std::int32_t id) override;
+    void EditNote(std::int32_t id) override;
+
 signals:
     void bookChanged();
     /// The reader is at another section, whoever brought him there.
@@ -76,6 +83,8 @@ signals:
     /// He went there himself, and other windows may want to follow.
     void readerMoved();
     void verseMenuRequested(std::int32_t key);
+    /// He wants to read or change the note on it.
+    void noteWanted(std::int32_t key);
 
 protected:
     void VerseContextMenu(const std::string& anchor) override;
@@ -93,6 +102,7 @@ private:
     CLMAnnotationStore* GetAnnotations();
     std::optional<CLMBookMark> FindBookmark(std::int32_t id);
     void ReloadBookmarks(lm::BookId book, std::int32_t section);
+    void ReloadNotes(const CLMNote& note);
 
     CLMBookCache& m_books;
     CLMBookPtr m_book;

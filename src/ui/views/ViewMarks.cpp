@@ -1,10 +1,11 @@
-// Bookmarks and highlights in the pages of books.
+// Bookmarks, highlights and notes in the pages of books.
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "userdata/AnnotationStore.h"
 #include "views/BookmarkDialog.h"
+#include "views/HtmlEditWindow.h"
 #include "views/View.h"
 
 /// The first page may be on its way before the store is open.
@@ -12,8 +13,11 @@ CLMAnnotationStore* CLMView::GetAnnotations()
 {
     const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
     CLMAnnotationStore* const store = services ? services->m_annotations.get() : nullptr;
-    if (store)
+    if (store) {
         connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks, Qt::UniqueConnection);
+        for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
+            connect(store, signal, this, &CLMView::ReloadNotes, Qt::UniqueConnection);
+    }
     return store;
 }
 
@@ -111,4 +115,63 @@ bool CLMView::CanDeleteHighlight()
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
     return store && page && !hit.m_bOverBookmark && hit.m_firstSelectedWord > 0 &&
            store->CountOverlappingHighlights(*page, {hit.m_firstSelectedWord, hit.m_lastSelectedWord}) > 0;
+}
+
+// --- notes
+
+void CLMView::ReloadNotes(const CLMNote& note)
+{
+    if (m_book && m_book->GetInformation()->GetBookId() == note.GetBookId() &&
+        m_structure->GetPageRange(m_section) == m_structure->GetPageRange(note.GetSectionKey()))
+        CallPageScript("LoadAnnotations");
+}
+
+std::vector<lm::PageNote> CLMView::GetNotes()
+{
+    const CLMAnnotationStore* const store = GetAnnotations();
+    if (!store || !m_book)
+        return {};
+    const CLMBookStructure::KeyRange page = m_structure->GetPageRange(m_section);
+    std::vector<lm::PageNote> notes;
+    for (const CLMNote& note : store->GetNotesInRange(m_book->GetInformation()->GetBookId(), page.first, page.last))
+        notes.push_back({.id = note.GetId(),
+                         .position = note.GetPosition(),
+                         .anchor = m_structure->GetAnchor(note.GetSectionKey()),
+                         .name = m_structure->GetTitle(note.GetSectionKey()),
+                         .html = QString::fromStdString(note.GetText()),
+                         .created = note.GetCreationTime().toLocalTime()});
+    return notes;
+}
+
+bool CLMView::UpdateNote(std::int32_t id, const QString& html)
+{
+    std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
+    if (!note)
+        return false;
+    note->SetText(html.toStdString());
+    return GetAnnotations()->UpdateNote(*note);
+}
+
+bool CLMView::DeleteNote(std::int32_t id)
+{
+    const std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
+    return note && GetAnnotations()->DeleteNote(*note);
+}
+
+/// The notes pane has one note of each section. Imported ones may be a second or third.
+void CLMView::EditNote(std::int32_t id)
+{
+    const std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
+    if (!note)
+        return;
+    if (GetAnnotations()->GetSectionNotesAt(note->GetLocation())->GetId() == id) {
+        emit noteWanted(note->GetSectionKey());
+        return;
+    }
+    CLMHtmlEditWindow editor(this);
+    editor.SetTitle(tr("Edit Annotation"));
+    editor.SetHtml(QString::fromStdString(note->GetText()));
+    editor.SetBook(m_book);
+    if (editor.exec() == QDialog::Accepted)
+        UpdateNote(id, editor.GetHtml());
 }

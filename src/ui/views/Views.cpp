@@ -50,6 +50,8 @@ void addPageCommands(Commands& commands)
     add(toggleSyncCommand, icon("sync"), QObject::tr("Follow Other Windows"));
     add(syncVerseCommand, {}, QObject::tr("Sync"));
 
+    add(addNoteCommand, icon("note-add"), QObject::tr("Add Annotation"), Qt::Key_F4);
+    add(noteBarCommand, icon("notes"), QObject::tr("Annotations"));
     add(addBookmarkCommand, icon("bookmark"), QObject::tr("Add Bookmark"));
     add(editBookmarkCommand, {}, QObject::tr("Edit Bookmark"));
     add(removeBookmarkCommand, {}, QObject::tr("Remove Bookmark"));

@@ -142,7 +142,7 @@ QJsonObject CLMExternal::GetPageState()
 {
     return {{"anchor", GetDefaultAnchor()},
             {"marks", GetPageMarks()},
-            {"notes", GetNotesCount()},
+            {"notes", GetNotePlaces()},
             {"comments", CommentsEnabled()}};
 }
 
@@ -255,6 +255,15 @@ int CLMExternal::GetNotesCount()
 {
     m_notes = m_view.GetNotes();
     return static_cast<int>(m_notes.size());
+}
+
+QJsonArray CLMExternal::GetNotePlaces()
+{
+    m_notes = m_view.GetNotes();
+    QJsonArray places;
+    for (const lm::PageNote& note : m_notes)
+        places.append(QString::fromStdString(note.anchor));
+    return places;
 }
 
 int CLMExternal::GetNotePos(int index)

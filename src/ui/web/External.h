@@ -121,7 +121,7 @@ public:
     Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);
 
     /// All that a page asks when it is loaded, since each call makes it wait: "anchor" of the section that the view is
-    /// at, "marks" as below, number of "notes", and whether "comments" are shown.
+    /// at, "marks" as below, places of the "notes", and whether "comments" are shown.
     Q_INVOKABLE QJsonObject GetPageState();
 
     // Bookmarks and highlights, in one list
@@ -143,7 +143,8 @@ public:
     Q_INVOKABLE int GetDefaultHighlightColor();
 
     // Notes beside the text
-    Q_INVOKABLE int GetNotesCount(); ///< fetches them afresh
+    Q_INVOKABLE int GetNotesCount();        ///< fetches them afresh
+    Q_INVOKABLE QJsonArray GetNotePlaces(); ///< the same, and answers the anchors of their sections
     Q_INVOKABLE int GetNotePos(int index);
     Q_INVOKABLE QString GetNoteName(int index);
     Q_INVOKABLE QString GetNoteText(int index);

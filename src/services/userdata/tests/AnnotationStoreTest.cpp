@@ -206,6 +206,26 @@ private slots:
         QVERIFY(elsewhere.shown.isEmpty());
     }
 
+    void whatIsStillBeingWrittenIsKeptToo()
+    {
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        Editor writer(here), reader(here);
+        manager.Register(&writer);
+        manager.Register(&reader);
+        for (const char* text : {"one", "two"})
+            manager.KeepNoteText(here, text, &writer);
+        QVERIFY(manager.SaveNoteText(here, "three", &writer));
+        QCOMPARE(m_store->GetSectionNotesAt(here)->GetText(), "three");
+        QCoreApplication::processEvents();
+        QCOMPARE(reader.shown.last(), "three");
+
+        manager.KeepNoteText(here, "<p>&nbsp;<br></p>", &writer);
+        QTRY_VERIFY(!m_store->GetSectionNotes(BookId(7), 3));
+        QTRY_COMPARE(reader.shown.last(), "");
+        QVERIFY(writer.shown.isEmpty());
+    }
+
     void everyWindowHearsOfChangedMarks()
     {
         QSignalSpy changed(m_store.get(), &CLMAnnotationStore::bookmarksChanged);

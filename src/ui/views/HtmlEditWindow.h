@@ -1,0 +1,26 @@
+#pragma once
+
+#include "views/HtmlEditor.h"
+
+#include <QDialog>
+
+/// Edits one text in a window of its own: "Save" ends it with QDialog::Accepted, and GetHtml() is what the text has
+/// become.
+class CLMHtmlEditWindow : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CLMHtmlEditWindow(QWidget* parent = nullptr);
+
+    void SetTitle(const QString& title) { setWindowTitle(title); }
+    void SetHtml(const QString& html);
+    const QString& GetHtml() const { return m_html; }
+    /// The book that links are made for.
+    void SetBook(CLMBookPtr book) { m_editor->SetBook(std::move(book)); }
+
+private:
+    CLMHtmlView* m_page;
+    lm::HtmlEditor* m_editor;
+    QString m_html;
+};

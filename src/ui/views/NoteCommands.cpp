@@ -1,0 +1,75 @@
+// The notes of a window in which a book is read.
+
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "views/BookDoc.h"
+#include "views/BookWindow.h"
+#include "views/HtmlEditorPane.h"
+
+using namespace lm;
+
+void CLMBookDoc::AddNoteCommands()
+{
+    AddCommand(addNoteCommand, {[this] { WriteNote(m_view->GetSection()); }});
+    AddCommand(noteBarCommand, {.run = [this] { ShowNotes(!m_window->IsNotesVisible()); },
+                                .isChecked = [this] { return m_window->IsNotesVisible(); }});
+    connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
+    connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
+    // Each new window begins as the last one was.
+    m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes.m_value);
+}
+
+void CLMBookDoc::FollowNotes()
+{
+    CLMHtmlEditorPane* const notes = m_window->notes();
+    for (const auto& [id, command] : notes->GetEditor()->GetCommands())
+        AddCommand(id, command);
+    const auto follow = [this, notes] {
+        const QString verse = GetVerseName();
+        notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
+    };
+    connect(m_view, &CLMView::sectionChanged, notes, follow);
+    connect(notes, &CLMHtmlEditorPane::closeWanted, this, [this] { ShowNotes(false); });
+    connect(notes, &CLMHtmlEditorPane::left, m_view, [this] { m_view->setFocus(); });
+    connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, &CLMBookDoc::FollowLink);
+    connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);
+    notes->GetEditor()->SetBook(GetBook());
+    follow();
+}
+
+void CLMBookDoc::ShowNotes(bool isShown)
+{
+    CLMSettings::Instance()->m_showinlinenotes = isShown;
+    m_window->SetNotesVisible(isShown);
+    if (!isShown)
+        m_view->setFocus();
+    RefreshCommands();
+}
+
+/// The reader presses a key, writes, and presses it again to read on.
+void CLMBookDoc::WriteNote(std::int32_t key)
+{
+    const bool isWriting = GetPage() != m_view;
+    if (key != m_view->GetSection())
+        m_view->GoToSection(key);
+    ShowNotes(true);
+    const auto beginToWrite = [this] { m_window->notes()->setFocus(); };
+    if (isWriting)
+        m_view->setFocus();
+    else if (m_window->notes())
+        beginToWrite();
+    else
+        connect(m_window, &BookWindow::notesMade, this, beginToWrite, Qt::SingleShotConnection);
+}
+
+CLMHtmlView* CLMBookDoc::GetPage() const
+{
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    return notes && notes->isAncestorOf(QApplication::focusWidget()) ? notes->GetPage() : m_view;
+}
+
+bool CLMBookDoc::CanClose()
+{
+    return !m_window->notes() || m_window->notes()->GetEditor()->CanClose();
+}

@@ -1,0 +1,171 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "locations/Versification.h"
+#include "shell/CommandIds.h"
+#include "userdata/NotesManager.h"
+#include "views/BookDoc.h"
+#include "views/HtmlEditorPane.h"
+#include "views/QuickFind.h"
+#include "views/TypedReference.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QTest>
+
+/// Notes beside the text, as the reader writes them.
+class NotesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        m_library = std::make_unique<ReadingDesk>();
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_notes = std::make_shared<lmnotes::CNotesManager>(*services.m_annotations);
+    }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+    }
+    void cleanup()
+    {
+        m_program.reset();
+        for (const CLMNote& note : notes().GetNotesInRange(kingJames))
+            notes().DeleteNote(note);
+    }
+
+    void aNoteIsKeptWhileItIsWritten()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), 4000);
+        QTRY_VERIFY(askPage(*bible, "notePlaces.length").toInt() == 1);
+
+        // The page wasn't loaded anew, and the caret is where it was.
+        write(*bible, " first");
+        QVERIFY(QuickFind("John 3:17"));
+        QVERIFY(stored(*bible).isEmpty());
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "", patience);
+        QVERIFY(QuickFind("John 3:16"));
+        QVERIFY(stored(*bible).contains("Loved first"));
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first", patience);
+    }
+
+    void everyWindowAtTheVerseShowsIt()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        auto* const other = dynamic_cast<CLMBookDoc*>(m_program->documents().open(bible->GetPathName()));
+        QVERIFY(other && other != bible);
+        m_program->dockView(other);
+        QVERIFY(QuickFind("John 3:16"));
+        m_program->documents().activate(other);
+        m_program->commands().run(lm::noteBarCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(paneOf(*other), patience);
+        m_program->documents().activate(bible);
+        write(*bible, "Seen");
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*other), "Seen", patience);
+    }
+
+    void closingKeepsTheLastWords()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Last");
+        QVERIFY(m_program->documents().closeAll());
+        QCOMPARE(notes().GetNotesInRange(kingJames).size(), 1u);
+        write(*openAt("John 3:16"), "");
+        QVERIFY(m_program->documents().closeAll());
+        QVERIFY2(notes().GetNotesInRange(kingJames).empty(), "a note without a word is none");
+    }
+
+    void findsTheReferenceBeforeTheCaret_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("found");
+        const auto row = [](const char* text, const char* found) { QTest::newRow(text) << QString(text) << found; };
+        row("John 3:16 ", "John 3:16");
+        row("as in John 3:16-18, ", "John 3:16-18");
+        row("as 1 John 4:8.\"", "1 John 4:8");
+        row("Song of Solomon 2:1)", "Song of Solomon 2:1");
+        row("we meet at 3:16 ", "");
+        row("Jonathan 3:16 ", "");
+        row("John 3:99 ", "");
+    }
+
+    void findsTheReferenceBeforeTheCaret()
+    {
+        QFETCH(QString, text);
+        const auto reference = lm::findTypedReference(text, *LM::CLMGlobalObjects::Get()->m_bookMap, "KJV", kingJames);
+        QTEST(reference ? text.mid(reference->start, reference->end - reference->start) : QString(), "found");
+    }
+
+private:
+    /// Other tests are busy with pages too.
+    static constexpr int patience = 30000;
+
+    template <class Condition>
+    static void waitUntil(Condition condition)
+    {
+        QTRY_VERIFY_WITH_TIMEOUT(condition(), patience);
+    }
+
+    static CLMAnnotationStore& notes() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
+    static CLMHtmlEditorPane* paneOf(const CLMBookDoc& document) { return FindDocView<CLMHtmlEditorPane>(&document); }
+
+    CLMBookDoc* openAt(const QString& verse)
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QuickFind(verse);
+        waitUntil([&] { return pageText(*bible).contains("KJV verse"); });
+        return bible;
+    }
+
+    static QString stored(const CLMBookDoc& document)
+    {
+        const auto note = notes().GetSectionNotesAt(*document.GetLocation());
+        return note ? QString::fromStdString(note->GetText()) : QString();
+    }
+
+    /// What the note's page answers.
+    static QVariant askNote(const CLMBookDoc& document, const QString& script)
+    {
+        const auto answer = std::make_shared<std::optional<QVariant>>();
+        paneOf(document)->GetPage()->page()->runJavaScript(script,
+                                                           [answer](const QVariant& value) { *answer = value; });
+        return QTest::qWaitFor([&answer] { return answer->has_value(); }, 300) ? **answer : QVariant();
+    }
+
+    static QString noteText(const CLMBookDoc& document)
+    {
+        return askNote(document, "document.body.innerText").toString().trimmed();
+    }
+
+    /// At the caret; an empty text takes the whole note away.
+    void write(const CLMBookDoc& document, const QString& text)
+    {
+        if (!paneOf(document))
+            m_program->commands().run(lm::addNoteCommand);
+        waitUntil([&] { return paneOf(document) && askNote(document, "Boolean(window.runEditorCommand)").toBool(); });
+        if (text.isEmpty())
+            askNote(document, "document.execCommand('selectAll'); document.execCommand('delete')");
+        else
+            askNote(document, QString("document.execCommand('insertText', false, '%1')").arg(text));
+    }
+
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    NotesTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "NotesTest.moc"
