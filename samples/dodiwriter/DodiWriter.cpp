@@ -7,6 +7,7 @@
 #include "voldata/TaggedText.h"
 #include "words/Words.h"
 
+#include <QRegularExpression>
 #include <QtEndian>
 
 #include <stdexcept>
@@ -16,6 +17,8 @@ namespace lm
 
 namespace
 {
+
+constexpr int verseLink = 4;
 
 /// Verse numbers, and Strong's numbers such as H430. The search leaves them out where they are raised.
 bool isNumber(QStringView word)
@@ -83,6 +86,8 @@ void DodiWriter::beginSection(int level, const QString& name, std::array<quint16
     if (m_glossaryEntries > 0)
         throw std::logic_error("the glossary ends a book, no section can follow it");
     begin({.level = level, .name = name, .verse = verse, .syncKey = syncKey});
+    if (verse[0] != 0)
+        m_mentions[verse].insert(quint32(m_sections.size() - 1));
 }
 
 void DodiWriter::beginGlossaryEntry(const QString& name)
@@ -117,9 +122,21 @@ void DodiWriter::greekWord(const QString& form, const QString& lemma, const QByt
 
 void DodiWriter::link(int type, const QString& target, const QString& text)
 {
+    if (type == verseLink && m_glossaryEntries == 0)
+        mention(target);
     m_blocks.back() += "{\\dirilink ";
     this->text(text);
     m_blocks.back() += "{\\dirilinkto" + QByteArray::number(type) + ' ' + escapedRichText(target) + "}}";
+}
+
+/// Of a whole book ("45"), a chapter ("45 8"), or verses of one ("45 8:28-30").
+void DodiWriter::mention(const QString& reference)
+{
+    static const QRegularExpression form(QStringLiteral("^(\\d+)(?: (\\d+)(?::(\\d+)(?:-(\\d+)(?!:|\\d))?)?)?"));
+    const QRegularExpressionMatch parts = form.match(reference);
+    const auto number = [&parts](int part) { return quint16(parts.captured(part).toUInt()); };
+    for (int verse = number(3); verse <= std::max(number(3), number(4)); ++verse)
+        m_mentions[{number(1), number(2), quint16(verse)}].insert(quint32(m_sections.size() - 1));
 }
 
 void DodiWriter::picture(const QByteArray& png)
@@ -189,6 +206,8 @@ void DodiWriter::write(const QString& folder, Form form) const
         save(QLatin1Char(m_about.syncType[0]) + QStringLiteral("sync.idx"), keys.file);
     }
     save(QStringLiteral("sections.idx"), writeSections(version, m_sections, m_glossaryEntries, keys));
+
+    save(QStringLiteral("verses.idx"), writeMentions(version, m_mentions, isPacked));
 
     dodi::ByteWriter words;
     words.record(version);

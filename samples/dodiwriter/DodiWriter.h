@@ -44,12 +44,14 @@ private:
     void begin(const dodi::WrittenSection& section);
     void countWords(const QString& text, const Run& style);
     void finishWord();
+    void mention(const QString& reference);
 
     About m_about;
     RichText m_richText;
     std::vector<QByteArray> m_blocks; ///< the first is left to fonts and colours
     dodi::WrittenSections m_sections;
     quint32 m_glossaryEntries = 0;
+    dodi::Mentions m_mentions;
     ConcordanceWriter m_words;
     QString m_word; ///< the last one of the text, which may go on in the next run
 };

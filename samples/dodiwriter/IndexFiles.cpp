@@ -1,6 +1,7 @@
 #include "dodiwriter/IndexFiles.h"
 
 #include "voldata/Bytes.h"
+#include "voldata/Golomb.h"
 #include "voldata/TaggedText.h"
 
 #include <algorithm>
@@ -32,10 +33,68 @@ bool isAbove(const WrittenSection& a, const WrittenSection& b)
 
 } // namespace
 
+QByteArray writeMentions(const Version& version, const Mentions& mentions, bool packed)
+{
+    // All lists, then the tables from the smallest to the largest, each with those below it; the books come first.
+    std::map<quint16, std::map<quint16, std::vector<Mentions::const_iterator>>> books;
+    for (auto mention = mentions.begin(); mention != mentions.end(); ++mention)
+        books[mention->first[0]][mention->first[1]].push_back(mention);
+
+    quint32 sections = 0;
+    for (const auto& [passage, keys] : mentions)
+        sections = std::max(sections, *keys.rbegin() + 1);
+    MentionsHeader header{
+        .books = quint16(books.size()), .golomb = packed, .range = quint16(std::min(sections, 0xFFFFu))};
+    ByteWriter file;
+    file.record(version);
+    file.record(header);
+    const quint32 behindBooks = end(file) + header.books * header.bookSize;
+
+    ByteWriter rest;
+    const auto writeList = [&](const std::set<quint32>& sections) {
+        const quint32 start = behindBooks + end(rest);
+        const std::vector<quint32> keys(sections.begin(), sections.end());
+        rest(quint32(keys.size()));
+        if (packed)
+            writeGaps(rest.bytes, keys, expectedGap(header.range, quint32(keys.size())), -1);
+        else
+            std::ranges::for_each(keys, [&](quint32 key) { rest(key); });
+        return start;
+    };
+    for (const auto& [bookNumber, chapters] : books) {
+        MentionedBook book{.number = bookNumber};
+        ByteWriter chapterRecords;
+        for (const auto& [chapterNumber, verses] : chapters) {
+            MentionedChapter chapter{.number = chapterNumber};
+            ByteWriter verseRecords;
+            for (const auto& mention : verses) {
+                const quint32 list = writeList(mention->second);
+                if (chapterNumber == 0)
+                    book.itself = list;
+                else if (mention->first[2] == 0)
+                    chapter.itself = list;
+                else
+                    verseRecords.record(MentionedVerse{mention->first[2], list});
+            }
+            if (chapterNumber == 0)
+                continue;
+            chapter.verses = quint16(verseRecords.bytes.size() / header.verseSize);
+            chapter.verseRecords = behindBooks + end(rest);
+            rest.bytes += verseRecords.bytes;
+            chapterRecords.record(chapter);
+        }
+        book.chapters = quint16(chapterRecords.bytes.size() / header.chapterSize);
+        book.chapterRecords = behindBooks + end(rest);
+        rest.bytes += chapterRecords.bytes;
+        file.record(book);
+    }
+    return file.bytes + rest.bytes;
+}
+
 QByteArray writeVerses(const Version& version, const WrittenSections& sections)
 {
     // A verse's own section rather than that of its chapter or book.
-    std::map<std::array<quint16, 3>, quint32> verses;
+    std::map<Passage, quint32> verses;
     for (quint32 key = 0; key < sections.size(); ++key) {
         if (sections[key].verse[0] == 0)
             continue;

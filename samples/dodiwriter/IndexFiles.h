@@ -6,22 +6,29 @@
 
 #include <array>
 #include <map>
+#include <set>
 #include <vector>
 
 /// The small files of a book, which say where its sections stand and what leads to them.
 namespace lm::dodi
 {
 
+/// Book, chapter and verse; 0 stands for all of them.
+using Passage = std::array<quint16, 3>;
+using Mentions = std::map<Passage, std::set<quint32>>; ///< with the sections
+
 struct WrittenSection {
     int level = 0;
     int block = 0;
     int ordinal = 0; ///< among the sections of its block
     QString name = {};
-    std::array<quint16, 3> verse{};
+    Passage verse{};
     QString syncKey = {};
     int wordCount = 0;
 };
 using WrittenSections = std::vector<WrittenSection>;
+
+QByteArray writeMentions(const Version& version, const Mentions& mentions, bool packed);
 
 QByteArray writeVerses(const Version& version, const WrittenSections& sections);
 

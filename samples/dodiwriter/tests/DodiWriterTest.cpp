@@ -21,6 +21,7 @@ private slots:
     void versesAndWordsLeadToTheirSections();
     void findsWordsWhereTheyStand_data();
     void findsWordsWhereTheyStand();
+    void tellsWhoMentionsAPassage();
     void refusesWhatDoesNotFit();
 
 private:
@@ -80,7 +81,7 @@ void DodiWriterTest::textReadsBack()
     QVERIFY(page.contains("\\red255\\green0\\blue0;}\\diristartlevel0 John\\par"));
     QVERIFY(page.contains("{\\dirilang535\\f1 λόγος}{\\*\\diriconcordancelemma\\dirilang535\\v λόγος}"
                           "{\\*\\diriconcordancemorphology\\dirilang535\\v N-NM-S}, the"));
-    QVERIFY(page.endsWith("{\\dirilink Genesis 1:1{\\dirilinkto4 1 1:1}}}"));
+    QVERIFY(page.endsWith("{\\dirilink Genesis 1:1{\\dirilinkto4 1 1:1}}{\\dirilink  Romans 8{\\dirilinkto4 45 8}}}"));
     QVERIFY(plain.GetViewableArea(3).contains("\\\\\\{brackets\\}\\line {\\dirilang13\\f2 דָּבָר }word"));
     QCOMPARE(plain.GetViewableArea(6), QByteArray());
 }
@@ -146,6 +147,20 @@ void DodiWriterTest::findsWordsWhereTheyStand()
             }
         }
         QTEST(places.trimmed(), "places");
+    }
+}
+
+void DodiWriterTest::tellsWhoMentionsAPassage()
+{
+    for (const char* name : {"plain", "packed"}) {
+        const cDodiBook book(folder(name));
+        QCOMPARE(book.GetOccurrences(1, 1, 1), std::vector({4}));
+        QCOMPARE(book.GetOccurrences(45, 8, 29), std::vector({6}));
+        QCOMPARE(book.GetOccurrences(45, 8), std::vector({4}));
+        QCOMPARE(book.GetOccurrences(45), std::vector<int>());
+        QCOMPARE(book.GetAllOccurrences(45), std::vector({4, 6}));
+        QCOMPARE(book.GetAllOccurrences(43, 1), std::vector({1, 2, 3, 4}));
+        QCOMPARE(book.GetAllOccurrences(46), std::vector<int>());
     }
 }
 

@@ -41,11 +41,13 @@ DodiWriter smallBible()
     book.text("2 ", raised);
     book.text("The same was in the beginning with God. ");
     book.link(4, "1 1:1", "Genesis 1:1");
+    book.link(4, "45 8", " Romans 8");
     book.beginPage();
     book.beginSection(2, "John 2", {43, 2, 1});
     book.beginSection(3, "John 2:1", {43, 2, 1});
     book.text("And the third day there was a marriage, \\{brackets}\n");
     book.text("דָּבָר word");
+    book.link(4, "45 8:28-30", " see Romans");
     book.newParagraph();
     book.beginPage();
     book.beginSection(1, "Acts", {44, 1, 1});

@@ -18,7 +18,7 @@ Concordance::Concordance(IndexFile file, int sections)
         m_keyRange = m_file.number<quint32>(at);
         at += sizeof m_keyRange;
     }
-    for (int i = 0; i < header.languages && at < m_file.size(); ++i, at += header.recordSize) {
+    for (int i = 0; i < header.languages && header.recordSize > 0 && at < m_file.size(); ++i, at += header.recordSize) {
         auto language = m_file.record<Language>(at, header.recordSize);
         const qint64 room = std::max<qint64>(0, m_file.size() - language.records);
         language.words = quint32(std::min<qint64>(language.words, room / std::max<int>(1, language.recordSize)));

@@ -2,6 +2,7 @@
 
 #include "voldata/BookText.h"
 #include "voldata/Concordance.h"
+#include "voldata/MentionsIndex.h"
 #include "voldata/SectionsIndex.h"
 #include "voldata/SyncIndex.h"
 
@@ -9,7 +10,27 @@
 
 using namespace lm::dodi;
 
-/// Nothing changes here after opening but the concordance, which the first search reads.
+namespace
+{
+
+/// An index that only searches need: read when the first one asks, whichever thread that is.
+template <class Index>
+class AtFirstUse
+{
+public:
+    const Index& get(const QString& folder, const QString& name, const Version& book, int sections) const
+    {
+        std::call_once(m_isRead, [&] { m_index.emplace(IndexFile(folder, name, book), sections); });
+        return *m_index;
+    }
+
+private:
+    mutable std::once_flag m_isRead;
+    mutable std::optional<Index> m_index;
+};
+
+} // namespace
+
 class DodiFiles
 {
 public:
@@ -23,11 +44,11 @@ public:
 
     const Concordance& concordance() const
     {
-        std::call_once(m_isRead, [this] {
-            m_concordance.emplace(IndexFile(m_folder, QStringLiteral("concord.idx"), text.version()),
-                                  sections.sectionCount());
-        });
-        return *m_concordance;
+        return m_concordance.get(m_folder, QStringLiteral("concord.idx"), text.version(), sections.sectionCount());
+    }
+    const MentionsIndex& mentions() const
+    {
+        return m_mentions.get(m_folder, QStringLiteral("verses.idx"), text.version(), sections.sectionCount());
     }
 
     const BookText text;
@@ -36,8 +57,8 @@ public:
 
 private:
     const QString m_folder;
-    mutable std::once_flag m_isRead;
-    mutable std::optional<Concordance> m_concordance;
+    const AtFirstUse<Concordance> m_concordance;
+    const AtFirstUse<MentionsIndex> m_mentions;
 };
 
 cDodiBook::cDodiBook(const QString& folder)
@@ -73,6 +94,16 @@ std::optional<int> cDodiBook::GetVSyncKey(int book, int chapter, int verse) cons
 std::vector<std::pair<QString, int>> cDodiBook::GetSyncKeys() const
 {
     return m_files->sync.keys();
+}
+
+std::vector<int> cDodiBook::GetOccurrences(int book, int chapter, int verse, cMention mention) const
+{
+    return m_files->mentions().sections(book, chapter, verse, mention);
+}
+
+std::vector<int> cDodiBook::GetAllOccurrences(int book, int chapter) const
+{
+    return m_files->mentions().allSections(book, chapter);
 }
 
 std::vector<quint16> cDodiBook::ListLanguages() const

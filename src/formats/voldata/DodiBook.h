@@ -15,6 +15,9 @@ struct cSectionsData {
     int level = 0, block = 0, firstOfBlock = 0, lastOfBlock = 0;
     std::array<quint16, 3> verse{};
 };
+/// How a text mentions a book or a chapter: "Romans 8", or all that is in it, as in "Romans 1-16" and "Romans 8:1-39".
+enum class cMention { Itself, AllChapters, AllVerses };
+
 /// A DODI book as its files hold it. Copies share the files, any thread may ask; what the book lacks is empty.
 class cDodiBook
 {
@@ -27,6 +30,12 @@ public:
     QByteArray GetViewableArea(int block) const;
     std::optional<int> GetVSyncKey(int book, int chapter, int verse) const;
     std::vector<std::pair<QString, int>> GetSyncKeys() const; ///< words, Strong's numbers or days, with their sections
+    /// The sections that mention a passage, which ends with the last number that isn't 0.
+    std::vector<int> GetOccurrences(int book, int chapter = 0, int verse = 0,
+                                    cMention mention = cMention::Itself) const;
+    /// Those that mention it, or any part of it, in any way.
+    std::vector<int> GetAllOccurrences(int book, int chapter = 0) const;
+
     std::vector<quint16> ListLanguages() const;
     int WordCount(quint16 language) const;
     QString GetWord(quint16 language, int word) const;

@@ -64,6 +64,24 @@ struct VerseEntry {
     quint16 chapter = 0, verse = 0;
     quint32 section = 0;
 };
+/// Of verses.idx: the sections that mention a passage. A list at 0 is none.
+struct MentionsHeader {
+    quint16 size = 14, books = 0, bookSize = 20, chapterSize = 16, verseSize = 6;
+    quint8 golomb = 0;
+    quint16 range = 0;
+};
+struct MentionedBook {
+    quint16 number = 0, chapters = 0;
+    quint32 chapterRecords = 0, itself = 0, allChapters = 0, allVerses = 0;
+};
+struct MentionedChapter {
+    quint16 number = 0, verses = 0;
+    quint32 verseRecords = 0, itself = 0, allVerses = 0;
+};
+struct MentionedVerse {
+    quint16 number = 0;
+    quint32 itself = 0;
+};
 struct KeysHeader {
     quint16 size = 16;
     quint32 count = 0;
@@ -146,6 +164,27 @@ template <class B>
 void io(B& b, VerseEntry& r)
 {
     b(r.chapter, r.verse, r.section);
+}
+template <class B>
+void io(B& b, MentionsHeader& r)
+{
+    b(r.size, r.books, r.bookSize, r.chapterSize, r.verseSize, r.golomb, r.range);
+    b.skip(1);
+}
+template <class B>
+void io(B& b, MentionedBook& r)
+{
+    b(r.number, r.chapters, r.chapterRecords, r.itself, r.allChapters, r.allVerses);
+}
+template <class B>
+void io(B& b, MentionedChapter& r)
+{
+    b(r.number, r.verses, r.verseRecords, r.itself, r.allVerses);
+}
+template <class B>
+void io(B& b, MentionedVerse& r)
+{
+    b(r.number, r.itself);
 }
 template <class B>
 void io(B& b, KeysHeader& r)

@@ -16,8 +16,8 @@ SectionsIndex::SectionsIndex(const QString& folder, const Version& book, bool ha
 {
     if (!m_file)
         return;
-    const quint64 entries = quint64(m_header.sections) + m_header.glossary;
-    if (m_header.recordSize == 0 || entries > quint64(m_file.size() - m_records) / m_header.recordSize)
+    const qint64 entries = qint64(m_header.sections) + m_header.glossary;
+    if (m_header.recordSize == 0 || m_records + entries * m_header.recordSize > m_file.size())
         throw FileError(folder, QStringLiteral("the contents of this book are damaged"));
     m_sections = int(m_header.sections);
     m_entries = int(entries);

@@ -39,6 +39,30 @@ char preferred(const QByteArray& codes)
     return found == codes.end() ? codes.front() : *found;
 }
 
+template <class ChooseCode>
+QByteArray writeTagged(const QString& text, ChooseCode chooseCode)
+{
+    QByteArray tagged;
+    quint16 language = LanguageId::English;
+    for (const QChar letter : text.normalized(QString::NormalizationForm_C)) {
+        const quint16 next = languageOfLetter(letter, language);
+        if (next != language)
+            tagged += '<' + DiriLangIdToLanguageDatum(next)->diriName.toLatin1() + ':';
+        language = next;
+        if (language == LanguageId::English || letter == u' ') {
+            tagged += toPlainBytes(letter);
+            continue;
+        }
+        const QString parts = QString(letter).normalized(QString::NormalizationForm_D);
+        for (qsizetype at = 0; at < parts.size();) {
+            const LegacyBytes bytes = MapUnicodeToASCII(language, QStringView(parts).sliced(at));
+            tagged += chooseCode(bytes.candidates);
+            at += bytes.length;
+        }
+    }
+    return tagged;
+}
+
 } // namespace
 
 QString TaggedStringToLang(QByteArrayView tagged)
@@ -73,25 +97,18 @@ QByteArray toPlainBytes(const QString& text)
 
 QByteArray LangToTaggedString(const QString& text)
 {
-    QByteArray tagged;
-    quint16 language = LanguageId::English;
-    for (const QChar letter : text.normalized(QString::NormalizationForm_C)) {
-        const quint16 next = languageOfLetter(letter, language);
-        if (next != language)
-            tagged += '<' + DiriLangIdToLanguageDatum(next)->diriName.toLatin1() + ':';
-        language = next;
-        if (language == LanguageId::English || letter == u' ') {
-            tagged += toPlainBytes(letter);
-            continue;
-        }
-        const QString parts = QString(letter).normalized(QString::NormalizationForm_D);
-        for (qsizetype at = 0; at < parts.size();) {
-            const LegacyBytes bytes = MapUnicodeToASCII(language, QStringView(parts).sliced(at));
-            tagged += preferred(bytes.candidates);
-            at += bytes.length;
-        }
-    }
-    return tagged;
+    return writeTagged(text, preferred);
+}
+
+QByteArray LangToPackagedString(const QString& text)
+{
+    QByteArray sets;
+    const QByteArray tagged = writeTagged(text, [&sets](const QByteArray& codes) {
+        if (codes.size() > 1)
+            sets += codesOfLetter + codes;
+        return codes.size() > 1 ? severalCodes : codes.front();
+    });
+    return tagged + sets;
 }
 
 } // namespace lm

@@ -10,6 +10,8 @@ namespace lm
 QString TaggedStringToLang(QByteArrayView tagged);
 
 QByteArray LangToTaggedString(const QString& text);
+/// With all ways to write each letter.
+QByteArray LangToPackagedString(const QString& text);
 
 /// Windows-1252, where a letter that it lacks loses its accent, or becomes "?".
 QByteArray toPlainBytes(const QString& text);
