@@ -264,11 +264,18 @@ function GetTextByWordNumbers(first, last) {
     return words ? getRangeText(words) : "";
 }
 
-/** Brings a word to the middle of the window. */
+/** Brings a word to the middle of the window, and the marker to its verse. Answers with that verse, or "". */
 function scrollToWordNumber(number) {
     const word = getWordRange(number);
-    if (word)
-        window.scrollTo(0, getTop(word) - window.innerHeight / 2);
+    if (!word)
+        return "";
+    window.scrollTo(0, getTop(word) - window.innerHeight / 2);
+    const verse = anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
+    if (!isBible || verse < 0)
+        return "";
+    last = verse;
+    positionMarker(verse);
+    return getAnchorName(verse);
 }
 
 function LoadBookMarks(current = external.GetPageMarks()) {

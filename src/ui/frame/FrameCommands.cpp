@@ -4,6 +4,7 @@
 
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
+#include "frame/NotesBackup.h"
 #include "frame/StudyOpenDlg.h"
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
@@ -63,6 +64,12 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     }
 }
 
+bool isOpen(const MainWindow& window, _DocType type)
+{
+    return std::ranges::any_of(window.documents().all(),
+                               [type](const CLMDocBase* document) { return document->GetDocumentKind() == type; });
+}
+
 template <class Dialog>
 Command dialogCommand(MainWindow& window)
 {
@@ -98,6 +105,13 @@ void addFrameCommands(MainWindow& window)
     commands.add(bookSyncCommand, icon("sync"), tr("Global Synchronization Settings"),
                  dialogCommand<CLMBookSyncDialog>(window));
     commands.add(refreshBooksCommand, tr("Refresh all book views"), {RefreshAllDocumentViews}, QKeySequence::Refresh);
+
+    commands.add(bookmarksCommand, icon("bookmarks"), tr("Bookmarks and Highlights"),
+                 {.run = [] { OpenDocumentByType(dtBookmarks, nullptr); },
+                  .isChecked = [&window] { return isOpen(window, dtBookmarks); }});
+    commands.add(backupNotesCommand, icon("backup"), tr("Backup Annotations"), {[&window] { backUpNotes(window); }});
+    commands.add(restoreNotesCommand, icon("restore"), tr("Restore Annotations"),
+                 {[&window] { restoreNotes(window); }});
 }
 
 } // namespace lm

@@ -42,6 +42,14 @@ struct Tab {
     std::vector<Group> groups;
 };
 
+/// A tab for one kind of document.
+struct ContextTab {
+    Tab tab;
+    QColor color;
+    /// Whether it is at hand; the document may be null.
+    bool (*isWanted)(const CLMDocBase* active);
+};
+
 /// A button for each service on the web.
 std::vector<Control> webLookups(int firstCommand, std::size_t count)
 {
@@ -157,6 +165,31 @@ std::vector<Tab> tabs()
     };
 }
 
+std::vector<Control> highlightColorButtons()
+{
+    std::vector<Control> controls;
+    for (const int command : highlightColorCommands())
+        controls.push_back({Control::small, command});
+    return controls;
+}
+
+std::vector<ContextTab> contextTabs()
+{
+    using enum Control::Kind;
+    return {
+        {{QT_TR_NOOP("Bookmarks and Highlights"),
+          {{QT_TR_NOOP("Bookmarks"),
+            {{large, goToListedCommand},
+             {large, editListedCommand},
+             {large, deleteListedCommand},
+             {separator},
+             {large, categoriesCommand}}},
+           {QT_TR_NOOP("Highlights"), highlightColorButtons()}}},
+         "#e0a030",
+         [](const CLMDocBase* active) { return active && active->GetDocumentKind() == dtBookmarks; }},
+    };
+}
+
 /// What is in the table of commands, without separators that separate nothing.
 QList<QAction*> actionsOf(MainWindow& window, const CommandIds& commands, QObject* parent)
 {
@@ -242,7 +275,9 @@ public:
             listWindows(window, menu);
         }));
         for (const Tab& tab : tabs())
-            add(tab);
+            add(tab, [&] { return m_ribbon->addTab(MainWindow::tr(tab.title)); });
+        for (const ContextTab& context : contextTabs())
+            add(context);
         return m_ribbon;
     }
 
@@ -255,14 +290,25 @@ private:
                (control.kind != Control::separator && !action(control.command)->text().isEmpty());
     }
 
-    void add(const Tab& tab)
+    void add(const ContextTab& context)
+    {
+        RibbonPage* const page = m_ribbon->addContextTab(MainWindow::tr(context.tab.title), context.color);
+        add(context.tab, [page] { return page; });
+        QObject::connect(&m_window.commands(), &Commands::updated, page,
+                         [&window = m_window, ribbon = m_ribbon, page, isWanted = context.isWanted] {
+                             ribbon->showContextTab(page, isWanted(window.documents().active()));
+                         });
+    }
+
+    /// The page is made with its first group.
+    void add(const Tab& tab, const std::function<RibbonPage*()>& makePage)
     {
         RibbonPage* page = nullptr;
         for (const Group& group : tab.groups) {
             if (std::ranges::none_of(group.controls, [this](const Control& control) { return isThere(control); }))
                 continue;
             if (!page)
-                page = m_ribbon->addTab(MainWindow::tr(tab.title));
+                page = makePage();
             QAction* const options = group.options ? action(group.options) : nullptr;
             RibbonGroup* const added =
                 page->addGroup(MainWindow::tr(group.title), options && !options->text().isEmpty() ? options : nullptr);

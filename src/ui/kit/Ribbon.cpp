@@ -426,14 +426,18 @@ RibbonPage* Ribbon::addContextTab(const QString& title, const QColor& color)
     return page;
 }
 
-void Ribbon::setTabVisible(RibbonPage* page, bool visible)
+void Ribbon::showContextTab(RibbonPage* page, bool visible)
 {
-    m_tabs->setTabVisible(m_pages->indexOf(page), visible);
-}
-
-void Ribbon::setCurrentTab(RibbonPage* page)
-{
-    m_tabs->setCurrentIndex(m_pages->indexOf(page));
+    const int tab = m_pages->indexOf(page);
+    if (visible == m_tabs->isTabVisible(tab))
+        return;
+    const bool wasCurrent = m_tabs->currentIndex() == tab;
+    if (visible && m_tabs->tabIcon(m_tabs->currentIndex()).isNull())
+        m_tabBefore = m_tabs->currentIndex();
+    m_tabs->setTabVisible(tab, visible);
+    m_tabs->updateGeometry();
+    if (visible || wasCurrent)
+        m_tabs->setCurrentIndex(visible ? tab : m_tabBefore);
 }
 
 void Ribbon::setFolded(bool folded)

@@ -122,8 +122,8 @@ public:
     RibbonPage* addTab(const QString& title);
     /// A tab for one kind of thing, marked by a colour. Hidden until that thing is at hand.
     RibbonPage* addContextTab(const QString& title, const QColor& color);
-    void setTabVisible(RibbonPage* page, bool visible);
-    void setCurrentTab(RibbonPage* page);
+    /// Shown, it becomes the current one; hidden, it gives way to the tab that was there before.
+    void showContextTab(RibbonPage* page, bool visible);
 
     /// Small buttons that always show. Users add and remove theirs by a right click on any button.
     void setQuickAccess(const QList<QAction*>& actions);
@@ -146,6 +146,7 @@ private:
     QWidget* m_quickAccessBar;
     QTabBar* m_tabs;
     QStackedWidget* m_pages;
+    int m_tabBefore = 0; ///< the context tabs
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
 };

@@ -202,6 +202,8 @@ void RibbonButton::openMenu()
     m_menu->exec(mapToGlobal(rect().bottomLeft()));
     m_isOpen = false;
     setDown(false);
+    // Nobody tells the button that the pointer left it for the menu.
+    setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
     update();
 }
 

@@ -1,5 +1,6 @@
 #include "libraryui/LibraryTree.h"
 
+#include "kit/TextOrder.h"
 #include "kit/Theme.h"
 
 #include <QApplication>
@@ -41,17 +42,6 @@ TreeIcon iconOf(std::int32_t category)
     }
 }
 
-QCollatorSortKey orderOf(const QString& text)
-{
-    static const QCollator collator = [] {
-        // Without a language of the user's, capital letters would come first.
-        QCollator collator(QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale());
-        collator.setCaseSensitivity(Qt::CaseInsensitive);
-        return collator;
-    }();
-    return collator.sortKey(text);
-}
-
 /// Their books may lie in each other's folders.
 bool isOrdinaryBook(_EBookCategory category)
 {
@@ -74,7 +64,7 @@ QStringList pathsOf(const QMimeData* data)
 
 LibraryItem::LibraryItem(LMLibrary::BookPtr book)
     : QTreeWidgetItem({textOf(*book)}, typeNumber)
-    , m_order(orderOf(text(0)))
+    , m_order(textOrder().sortKey(text(0)))
 {
     setIcon(0, treeIcon(iconOf(book->CATEGORY)));
     m_book = std::move(book);
@@ -83,7 +73,7 @@ LibraryItem::LibraryItem(LMLibrary::BookPtr book)
 LibraryItem::LibraryItem(const LMLibrary::_sFolder& folder)
     : QTreeWidgetItem({QString::fromStdString(folder.TITLE)}, typeNumber)
     , m_folder(folder.PKID)
-    , m_order(orderOf(text(0)))
+    , m_order(textOrder().sortKey(text(0)))
 {
     setIcon(0, treeIcon(TreeIcon::folder));
 }
@@ -98,7 +88,7 @@ void LibraryItem::setBook(LMLibrary::BookPtr book)
 void LibraryItem::setTitle(const QString& title)
 {
     setText(0, title);
-    m_order = orderOf(title);
+    m_order = textOrder().sortKey(title);
 }
 
 bool LibraryItem::operator<(const QTreeWidgetItem& other) const

@@ -171,6 +171,12 @@ enum CommandId : int {
     importNotesCommand = 139,
     bookmarksCommand = 106,
 
+    // The list of bookmarks and highlights
+    goToListedCommand = 380,
+    editListedCommand = 192,
+    deleteListedCommand = 194,
+    categoriesCommand = 202,
+
     // The buttons of the panes
     tasksCommand = 32835,
     historyCommand = 32938,

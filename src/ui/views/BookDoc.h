@@ -37,6 +37,8 @@ public:
     bool IsAt(const CLMLocation& location) const;
     /// The reader goes there, and the windows that follow too.
     void GoToSection(std::int32_t key);
+    /// The same for a word that a bookmark stands at.
+    void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
 
 private:
     CLMBookDoc(lm::BookWindow* window);

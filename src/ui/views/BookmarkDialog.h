@@ -21,6 +21,8 @@ public:
     void accept() override;
 
 private:
+    std::int32_t GetCategoryId();
+
     CLMAnnotationStore& m_store;
     CLMBookMark& m_bookmark;
     QLineEdit* m_name;

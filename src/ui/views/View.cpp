@@ -93,8 +93,15 @@ void CLMView::GoToSection(std::int32_t key)
     }
     SetSection(key);
     m_isWanted = true;
+    m_wantedWord = -1;
     // What moves a window often moves it again at once.
     QTimer::singleShot(0, this, &CLMView::ShowSection);
+}
+
+void CLMView::GoToWord(std::int32_t section, std::int32_t word)
+{
+    GoToSection(section);
+    m_wantedWord = word;
 }
 
 void CLMView::SetSection(std::int32_t key)
@@ -107,13 +114,15 @@ void CLMView::SetSection(std::int32_t key)
 /// page that is asked for while another is on its way.
 void CLMView::ShowSection()
 {
-    if (!m_isWanted || m_isLoading || !isVisible())
+    if (m_isLoading || !isVisible())
         return;
-    if (m_shownPage != GetPageLocation()->GetSection())
+    if (m_isWanted && m_shownPage != GetPageLocation()->GetSection())
         LoadPage();
-    else
+    else if (m_isWanted)
         ScrollToSection();
     m_isWanted = false;
+    if (m_wantedWord >= 0 && !m_isLoading)
+        ScrollToWord();
 }
 
 void CLMView::LoadPage()
@@ -136,6 +145,17 @@ void CLMView::LoadPage()
 void CLMView::ScrollToSection()
 {
     CallPageScript("GoToAnchor", {QString::fromStdString(GetDefaultAnchor()), isAtTop(*m_structure, m_section)});
+}
+
+void CLMView::ScrollToWord()
+{
+    CallPageScript("scrollToWordNumber", {std::exchange(m_wantedWord, -1)}, [this](const QVariant& verse) {
+        if (!verse.isValid()) // the page has ended
+            return;
+        if (!verse.toString().isEmpty())
+            AnchorChanged(verse.toString().toStdString());
+        emit readerMoved();
+    });
 }
 
 void CLMView::Refresh()
@@ -173,6 +193,11 @@ BCVRange CLMView::GetVerseRange(std::int32_t key) const
         return {};
     const std::shared_ptr<CLMBookReference> reference = m_structure->GetReference(key);
     return reference->GetKind() == CLMBookReference::Kind::Verses ? reference->GetRange() : BCVRange();
+}
+
+std::int32_t CLMView::FindSelectedSection() const
+{
+    return m_structure->ParseAnchor(GetHitInfo().m_firstSelectedAnchor, m_section).value_or(m_section);
 }
 
 BCVRange CLMView::GetSelectedVerseRange() const

@@ -23,6 +23,9 @@ public:
     void Open(const std::string& url);
     void SetBook(CLMBookPtr book);
     void GoToSection(std::int32_t key);
+    /// To a word of the page that begins with the section, as bookmarks know it. Once it is in sight the reader is at
+    /// its verse.
+    void GoToWord(std::int32_t section, std::int32_t word);
     /// Loads the page anew, since the user's preferences have changed.
     void Refresh();
 
@@ -98,8 +101,11 @@ private:
     void ShowSection();
     void LoadPage();
     void ScrollToSection();
+    void ScrollToWord();
 
     CLMAnnotationStore* GetAnnotations();
+    /// In which the selection starts.
+    std::int32_t FindSelectedSection() const;
     std::optional<CLMBookMark> FindBookmark(std::int32_t id);
     void ReloadBookmarks(lm::BookId book, std::int32_t section);
     void ReloadNotes(const CLMNote& note);
@@ -114,5 +120,6 @@ private:
 
     std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads
     bool m_isWanted = false;       ///< the section is still to be shown
+    std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
 };

@@ -78,6 +78,7 @@ bool CLMView::CreateHighlight(int first, int last, const QString& text)
     if (!store || !page)
         return false;
     CLMBookMark highlight(*page, {first, last}, GetHighlightColor());
+    highlight.SetName(m_structure->GetTitle(FindSelectedSection()).toStdString());
     highlight.SetText(text.toStdString());
     return store->UpdateBookmark(highlight);
 }

@@ -10,6 +10,7 @@
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/HtmlEditor.h"
+#include "views/bookmarks/BookmarksDoc.h"
 
 namespace lm
 {
@@ -61,6 +62,11 @@ void addPageCommands(Commands& commands)
         commands.add(color.command, QObject::tr(color.name))
             ->setIcon(
                 colorIcon(QColor::fromRgb(color.color & 0xFF, color.color >> 8 & 0xFF, color.color >> 16 & 0xFF)));
+
+    add(goToListedCommand, icon("source"), QObject::tr("Go to Bookmark"));
+    add(editListedCommand, icon("edit"), QObject::tr("Edit Bookmark..."));
+    add(deleteListedCommand, icon("delete"), QObject::tr("Delete Bookmark"));
+    add(categoriesCommand, icon("bookmarks"), QObject::tr("Categories..."));
 }
 
 /// The choices of how books are displayed, one command each. They hold for all windows.
@@ -97,6 +103,14 @@ void addBookViews(MainWindow& window)
          .severalWindows = true,
          .create = [] { return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); },
          .fileFilter = QObject::tr("Books (*.zid *.udf)")});
+    window.documents().add({.type = dtBookmarks,
+                            .name = "bookmarks.lanternist",
+                            .title = QObject::tr("Bookmarks and Highlights"),
+                            .icon = icon("bookmarks"),
+                            .create = [] {
+                                const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+                                return std::make_unique<CLMBookmarksDoc>(*services.m_annotations, *services.m_library);
+                            }});
 }
 
 } // namespace lm

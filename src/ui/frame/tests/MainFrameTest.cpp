@@ -10,10 +10,12 @@
 #include "frame/StudySaveDlg.h"
 #include "kit/ReportTable.h"
 #include "kit/Ribbon.h"
+#include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
@@ -22,6 +24,7 @@
 #include <QScreen>
 #include <QTabBar>
 #include <QTest>
+#include <QTimer>
 
 using namespace lm;
 
@@ -184,6 +187,38 @@ private slots:
         QCOMPARE(box->count(), 1);
     }
 
+    void bookmarksComeBackFromTheirBackup()
+    {
+        const QTemporaryDir folder;
+        const QString wrong = folder.filePath("wrong.db3"), backup = folder.filePath("mine");
+        QFile file(wrong);
+        QVERIFY(file.open(QFile::WriteOnly) && file.write("no database") > 0);
+        file.close();
+        const auto choose = [](const QString& path) {
+            return [path](QDialog& dialog) {
+                dialog.findChild<QLineEdit*>()->setText(path);
+                dialog.accept();
+            };
+        };
+        const auto press = [](int answer) { return [answer](QDialog& dialog) { dialog.done(answer); }; };
+        CLMAnnotationStore& store = *LM::CLMGlobalObjects::Get()->m_annotations;
+        CLMBookMark bookmark({BookId(1), 2}, 3);
+        QVERIFY(store.UpdateBookmark(bookmark));
+        answerDialogs({choose(backup)});
+        m_frame->commands().run(backupNotesCommand);
+        QVERIFY(QFile::exists(backup + ".db3"));
+
+        QVERIFY(store.DeleteBookmark(bookmark));
+        answerDialogs({choose(wrong), press(idClose)});
+        m_frame->commands().run(restoreNotesCommand);
+        answerDialogs({choose(backup + ".db3"), press(idNo)});
+        m_frame->commands().run(restoreNotesCommand);
+        QVERIFY(store.GetAllBookmarks().empty());
+        answerDialogs({choose(wrong), press(idYes), choose(backup + ".db3"), press(idYes)});
+        m_frame->commands().run(restoreNotesCommand);
+        QCOMPARE(store.GetAllBookmarks().size(), size_t(1));
+    }
+
     void informationComesToThePointer()
     {
         const std::string verse = genesis(1, 2)->GetURL();
@@ -238,6 +273,23 @@ private slots:
     }
 
 private:
+    using Answers = std::vector<std::function<void(QDialog&)>>;
+    /// One after another, as they open.
+    static void answerDialogs(Answers answers, const QWidget* before = nullptr)
+    {
+        if (answers.empty())
+            return;
+        QTimer::singleShot(20, qApp, [answers = std::move(answers), before]() mutable {
+            auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            if (!dialog || dialog == before)
+                return answerDialogs(std::move(answers), before);
+            const auto answer = answers.front();
+            answers.erase(answers.begin());
+            answerDialogs(std::move(answers), dialog);
+            answer(*dialog);
+        });
+    }
+
     void start()
     {
         m_frame.reset();

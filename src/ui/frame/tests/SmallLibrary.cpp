@@ -11,6 +11,7 @@
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/WebScheme.h"
 #include "words/SearchRuns.h"
@@ -92,6 +93,8 @@ SmallLibrary::SmallLibrary()
     objects.m_bookFactory->AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
     objects.m_bookMap = std::make_shared<CLMBookMap>();
     objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
+    objects.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*objects.m_bookMap);
+    objects.m_plans->Open(objects.m_paths.GetUserDataFile());
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_annotations->Open(objects.m_paths.GetUserDataFile());
 

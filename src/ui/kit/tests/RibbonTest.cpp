@@ -145,12 +145,14 @@ private slots:
     {
         RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
         edit->addGroup(QStringLiteral("Edit"))->addButton(m_copy);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        const int before = tabs->currentIndex();
         QVERIFY(!edit->isVisible());
-        m_ribbon->setTabVisible(edit, true);
-        m_ribbon->setCurrentTab(edit);
+        m_ribbon->showContextTab(edit, true);
         QVERIFY(edit->isVisible());
-        m_ribbon->setTabVisible(edit, false);
+        m_ribbon->showContextTab(edit, false);
         QVERIFY(!edit->isVisible());
+        QCOMPARE(tabs->currentIndex(), before);
     }
 
 private:

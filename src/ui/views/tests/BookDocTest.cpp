@@ -366,17 +366,6 @@ private slots:
 private:
     static constexpr const char* ribbons = "document.querySelectorAll('.bookmark').length";
 
-    /// The next dialog, while the program waits for it.
-    static void answerDialog(const std::function<void(QDialog&)>& answer)
-    {
-        QTimer::singleShot(200, qApp, [answer] {
-            auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-            if (dialog)
-                answer(*dialog);
-            else
-                answerDialog(answer);
-        });
-    }
     static QStringList captions(const QMenu& menu)
     {
         QStringList texts;

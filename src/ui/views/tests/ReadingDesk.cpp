@@ -7,6 +7,7 @@
 #include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/Views.h"
@@ -15,6 +16,8 @@
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
+#include <QApplication>
+#include <QDialog>
 #include <QTest>
 
 namespace
@@ -95,6 +98,7 @@ ReadingDesk::ReadingDesk()
 {
     static const NoRuns runs;
     LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+    services.m_events = std::make_shared<LMUI::CEventsManager>();
     services.m_pageStore = std::make_shared<CLMMemBufMap>();
     services.m_syncObject = std::make_shared<CLMSyncObject>();
     services.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
@@ -171,4 +175,15 @@ QVariant askPage(const CLMBookDoc& document, const QString& script)
 QString pageText(const CLMBookDoc& document)
 {
     return askPage(document, "document.body?.innerText").toString().simplified();
+}
+
+void answerDialog(const std::function<void(QDialog&)>& answer)
+{
+    QTimer::singleShot(200, qApp, [answer] {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (dialog)
+            answer(*dialog);
+        else
+            answerDialog(answer);
+    });
 }

@@ -8,7 +8,10 @@
 
 #include <QTemporaryDir>
 
+#include <functional>
+
 class CLMBookDoc;
+class QDialog;
 
 constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01280185), easton(5), daily(6);
 
@@ -49,3 +52,5 @@ public:
 QString pageText(const CLMBookDoc& document);
 /// What an expression is in the page.
 QVariant askPage(const CLMBookDoc& document, const QString& script);
+/// The next dialog, while the program waits for it.
+void answerDialog(const std::function<void(QDialog&)>& answer);

@@ -1,0 +1,114 @@
+#include "frame/NotesBackup.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/Help.h"
+#include "kit/TaskDialog.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/PlanDatabase.h"
+
+#include <QFileDialog>
+#include <QStandardPaths>
+#include <QStatusBar>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int messageTime = 10'000;
+
+/// Empty when the user changes his mind.
+QString askForFile(MainWindow& window, const QString& title, QFileDialog::AcceptMode mode)
+{
+    QFileDialog dialog(&window, title, QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    dialog.setAcceptMode(mode);
+    dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
+    dialog.setDefaultSuffix("db3");
+    dialog.setNameFilters({MainWindow::tr("Database Files (*.db3)"), MainWindow::tr("All Files (*)")});
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+/// Copying takes a moment when there are many notes.
+template <class Work>
+QString withWaitCursor(Work work)
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const QString problem = work();
+    QGuiApplication::restoreOverrideCursor();
+    return problem;
+}
+
+/// A file that can be restored; empty when the user gives up.
+QString askForBackup(MainWindow& window)
+{
+    const auto choose = [&] {
+        return askForFile(window, MainWindow::tr("Restore Annotations"), QFileDialog::AcceptOpen);
+    };
+    QString backup = choose();
+    while (!backup.isEmpty()) {
+        const QString problem = withWaitCursor([&] { return checkUserDataBackup(backup); });
+        if (problem.isEmpty())
+            break;
+        switch (ShowAppTaskDialogWithContent(&window, "RestoreNotesInvalidFile", problem)) {
+        case idYes:
+            backup = choose();
+            break;
+        case idNo: // again: the file may have been put right
+            break;
+        case idHelp:
+            ShowHelpIndex(&window);
+            return {};
+        default:
+            return {};
+        }
+    }
+    return backup;
+}
+
+} // namespace
+
+void backUpNotes(MainWindow& window)
+{
+    const QString backup = askForFile(window, MainWindow::tr("Backup Annotations"), QFileDialog::AcceptSave);
+    if (backup.isEmpty())
+        return;
+    const QString userData = LM::CLMGlobalObjects::Get()->m_paths.GetUserDataFile();
+    const QString problem = withWaitCursor([&] { return backUpUserData(userData, backup); });
+    if (problem.isEmpty())
+        window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup),
+                                        messageTime);
+    else
+        ShowMessageTaskDialog(&window, problem, MainWindow::tr("The backup was not made"), OkButton, TaskIcon::warning);
+}
+
+void restoreNotes(MainWindow& window)
+{
+    const QString backup = askForBackup(window);
+    if (backup.isEmpty() || ShowAppTaskDialog(&window, "RestoreNotes") != idYes)
+        return;
+    // The note that is written in there belongs to what is given up.
+    const auto& documents = window.documents().all();
+    const auto library = std::ranges::find(documents, dtAnnotationLibrary, &CLMDocBase::GetDocumentKind);
+    const bool hadLibrary = library != documents.end();
+    if (hadLibrary && !window.documents().close(*library))
+        return;
+
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const QString userData = services.m_paths.GetUserDataFile();
+    const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData); });
+    services.m_plans->Open(userData);
+    services.m_annotations->Open(userData);
+    if (hadLibrary)
+        OpenDocumentByType(dtAnnotationLibrary, nullptr);
+    RefreshAllDocumentViews();
+    if (problem.isEmpty())
+        window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are back as they were saved."),
+                                        messageTime);
+    else
+        ShowMessageTaskDialog(&window, problem, MainWindow::tr("Nothing was restored"), OkButton, TaskIcon::warning);
+}
+
+} // namespace lm

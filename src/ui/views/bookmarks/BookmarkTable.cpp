@@ -1,0 +1,129 @@
+#include "views/bookmarks/BookmarkTable.h"
+
+#include "kit/Theme.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QStyledItemDelegate>
+
+namespace lm
+{
+
+namespace
+{
+
+/// Leaves room for the words below the cells.
+class Cells : public QStyledItemDelegate
+{
+public:
+    Cells(const BookmarkModel& bookmarks, QObject* parent)
+        : QStyledItemDelegate(parent)
+        , m_bookmarks(bookmarks)
+    {
+    }
+
+    /// 0 for a row without words.
+    int previewHeight(const QModelIndex& index, const QFontMetrics& font) const
+    {
+        return isPreviewShown && !m_bookmarks.at(index.row()).GetText().empty() ? font.height() + look::tight : 0;
+    }
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        const QSize cell = QStyledItemDelegate::sizeHint(option, index);
+        return {cell.width(), cell.height() + previewHeight(index, option.fontMetrics)};
+    }
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
+    {
+        QStyleOptionViewItem cell = option;
+        cell.rect.setHeight(option.rect.height() - previewHeight(index, option.fontMetrics));
+        QStyledItemDelegate::paint(painter, cell, index);
+    }
+
+    bool isPreviewShown = true;
+
+private:
+    const BookmarkModel& m_bookmarks;
+};
+
+const Cells& cellsOf(const QAbstractItemView& table)
+{
+    return static_cast<const Cells&>(*table.itemDelegate());
+}
+
+} // namespace
+
+BookmarkTable::BookmarkTable(BookmarkModel& bookmarks)
+    : ReportTable({})
+    , m_bookmarks(bookmarks)
+{
+    setModel(&bookmarks);
+    setItemDelegate(new Cells(bookmarks, this));
+    setUniformRowHeights(false);
+    setVerticalScrollMode(ScrollPerItem); // else the height of every row would be needed
+    setSelectionMode(SingleSelection);
+    remember(QStringLiteral("bookmarks"));
+    connect(selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& current) {
+        if (!current.isValid())
+            return;
+        m_selected = m_bookmarks.at(current.row()).GetId();
+        m_selectedRow = current.row();
+    });
+    connect(&bookmarks, &QAbstractItemModel::modelReset, this, &BookmarkTable::keepSelection);
+}
+
+void BookmarkTable::setPreviewShown(bool shown)
+{
+    static_cast<Cells*>(itemDelegate())->isPreviewShown = shown;
+    scheduleDelayedItemsLayout();
+}
+
+const CLMBookMark* BookmarkTable::selected() const
+{
+    return selectionModel()->hasSelection() ? &m_bookmarks.at(currentIndex().row()) : nullptr;
+}
+
+/// The same record; where it is gone, the one that has moved up to its place.
+void BookmarkTable::keepSelection()
+{
+    const int row = m_bookmarks.rowOf(m_selected);
+    const QModelIndex index = m_bookmarks.index(row >= 0 ? row : qMin(m_selectedRow, m_bookmarks.rowCount() - 1), 0);
+    setCurrentIndex(index);
+}
+
+void BookmarkTable::showEvent(QShowEvent* event)
+{
+    emit aboutToShow();
+    ReportTable::showEvent(event);
+}
+
+void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
+{
+    const CLMBookMark& mark = m_bookmarks.at(index.row());
+    const bool isSelected = selectionModel()->isRowSelected(index.row());
+    if (isSelected)
+        painter->fillRect(option.rect, colors().selected);
+    else if (mark.IsHighlight())
+        painter->fillRect(option.rect, colorOf(mark));
+    ReportTable::drawRow(painter, option, index);
+
+    const int height = cellsOf(*this).previewHeight(index, option.fontMetrics);
+    if (!height)
+        return;
+    const QRect place = option.rect.adjusted(look::margin, option.rect.height() - height, -look::gap, 0);
+    const QString text = QString::fromStdString(mark.GetText()).simplified();
+    painter->setPen(isSelected ? colors().text : mark.IsHighlight() ? QColor(Qt::black) : colors().dim);
+    painter->drawText(place, Qt::AlignTop, option.fontMetrics.elidedText(text, Qt::ElideRight, place.width()));
+}
+
+void BookmarkTable::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Delete)
+        emit deleteWanted();
+    else
+        ReportTable::keyPressEvent(event);
+}
+
+} // namespace lm

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "kit/ReportTable.h"
+#include "views/bookmarks/BookmarkModel.h"
+
+namespace lm
+{
+
+/// Bookmarks and highlights on their colours, if wanted each with the words that it marks below it.
+class BookmarkTable : public ReportTable
+{
+    Q_OBJECT
+
+public:
+    explicit BookmarkTable(BookmarkModel& bookmarks);
+
+    void setPreviewShown(bool shown);
+    /// Null when no row is selected.
+    const CLMBookMark* selected() const;
+
+signals:
+    void deleteWanted();
+    /// The last moment for new rows: columns take the widths that their texts need.
+    void aboutToShow();
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void keepSelection();
+
+    BookmarkModel& m_bookmarks;
+    std::int32_t m_selected = 0; ///< the record that was selected last, and where it stood
+    int m_selectedRow = 0;
+};
+
+} // namespace lm

@@ -1,0 +1,231 @@
+#include "views/bookmarks/BookmarksDoc.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+#include "userdata/HighlightColors.h"
+#include "views/BookDoc.h"
+#include "views/BookmarkDialog.h"
+#include "views/Menus.h"
+#include "views/bookmarks/CategoriesDialog.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QMenu>
+#include <QTimer>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+namespace
+{
+
+QComboBox* addBox(QBoxLayout& row, const QString& caption)
+{
+    auto* const label = new QLabel(caption);
+    auto* const box = new QComboBox;
+    label->setBuddy(box);
+    box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    box->setMinimumContentsLength(14);
+    row.addWidget(label);
+    row.addWidget(box, 1);
+    return box;
+}
+
+using Choices = std::vector<std::pair<QString, QVariant>>;
+
+/// What was chosen stays so, as long as it is there; else everything is.
+void fill(QComboBox& box, const QString& everything, const Choices& choices)
+{
+    const QSignalBlocker guard(box);
+    const QVariant chosen = box.currentData();
+    box.clear();
+    box.addItem(everything);
+    for (const auto& [text, data] : choices)
+        box.addItem(text, data);
+    box.model()->sort(0);
+    const int place = box.findData(chosen);
+    box.setCurrentIndex(chosen.isValid() && place >= 0 ? place : box.findText(everything));
+}
+
+std::optional<std::int32_t> chosen(const QComboBox& box)
+{
+    const QVariant data = box.currentData();
+    return data.isValid() ? std::optional(data.toInt()) : std::nullopt;
+}
+
+} // namespace
+
+// --- the list
+
+CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::CLibrary& library)
+    : m_store(store)
+    , m_bookmarks(store, library, this)
+    , m_table(new BookmarkTable(m_bookmarks))
+{
+    m_table->setParent(this); // before the boxes, so that it gets the keys first
+    auto* const choices = new QHBoxLayout;
+    choices->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
+    choices->setSpacing(look::gap);
+    m_kinds = addBox(*choices, tr("&Display:"));
+    m_kinds->addItem(tr("Bookmarks"), BookmarkFilter::bookmarks);
+    m_kinds->addItem(tr("Bookmarks & Highlights"), BookmarkFilter::both);
+    m_kinds->addItem(tr("Highlights"), BookmarkFilter::highlights);
+    m_kinds->setCurrentIndex(1);
+    m_kinds->setMinimumContentsLength(20);
+    m_books = addBox(*choices, tr("&From:"));
+    m_categories = addBox(*choices, tr("&Category:"));
+    auto* const preview = new QCheckBox(tr("Show Item &Preview"));
+    preview->setChecked(true);
+    connect(preview, &QCheckBox::toggled, m_table, &BookmarkTable::setPreviewShown);
+    choices->addWidget(preview);
+    choices->addStretch(1);
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addLayout(choices);
+    layout->addWidget(m_table, 1);
+    setFocusProxy(m_table);
+
+    for (const QComboBox* const box : {m_kinds, m_books, m_categories})
+        connect(box, &QComboBox::currentIndexChanged, this, &CLMBookmarksView::applyFilter);
+    connect(m_table, &BookmarkTable::aboutToShow, this, &CLMBookmarksView::load);
+    connect(&store, &CLMAnnotationStore::bookmarksChanged, this, &CLMBookmarksView::Refresh);
+    connect(&store, &CLMAnnotationStore::categoriesChanged, this, &CLMBookmarksView::Refresh);
+    connect(&store, &CLMAnnotationStore::opened, this, &CLMBookmarksView::Refresh);
+}
+
+void CLMBookmarksView::Refresh()
+{
+    // One change is often told in several signals.
+    if (!std::exchange(m_isStale, true))
+        QTimer::singleShot(0, this, &CLMBookmarksView::load);
+}
+
+void CLMBookmarksView::load()
+{
+    if (!m_table->isVisible() || !std::exchange(m_isStale, false))
+        return;
+    m_bookmarks.load();
+    Choices books;
+    for (const auto& [book, title] : m_bookmarks.titles())
+        books.emplace_back(title, book);
+    fill(*m_books, tr("All Books"), books);
+    Choices categories;
+    for (const CLMAnnotationStore::Category& category : m_store.GetCategories())
+        categories.emplace_back(QString::fromStdString(category.name), category.id);
+    fill(*m_categories, tr("All Categories"), categories);
+    applyFilter();
+}
+
+void CLMBookmarksView::applyFilter()
+{
+    const std::optional<std::int32_t> book = chosen(*m_books);
+    m_bookmarks.setFilter({.kind = BookmarkFilter::Kind(m_kinds->currentData().toInt()),
+                           .book = book ? std::optional(BookId(*book)) : std::nullopt,
+                           .category = chosen(*m_categories)});
+}
+
+// --- the document
+
+CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary& library)
+    : CLMDocBase(new CLMBookmarksView(store, library))
+    , m_store(store)
+    , m_view(static_cast<CLMBookmarksView*>(GetMainView()))
+{
+    AddBookmarkCommands();
+    BookmarkTable* const table = m_view->table();
+    table->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(table, &QWidget::customContextMenuRequested, this, &CLMBookmarksDoc::ShowMenu);
+    connect(table, &BookmarkTable::activated, this, &CLMBookmarksDoc::GoToBookmark);
+    connect(table, &BookmarkTable::deleteWanted, this, &CLMBookmarksDoc::DeleteBookmark);
+    connect(table->selectionModel(), &QItemSelectionModel::selectionChanged, this, [] {
+        if (MainWindow* const window = MainWindow::get())
+            window->commands().refresh();
+    });
+    const LMUI::CEventsManager* const events = LM::CLMGlobalObjects::Get()->m_events.get();
+    connect(events, &LMUI::CEventsManager::bookChanged, m_view, &CLMBookmarksView::Refresh);
+    connect(events, &LMUI::CEventsManager::libraryChanged, m_view, &CLMBookmarksView::Refresh);
+}
+
+void CLMBookmarksDoc::AddBookmarkCommands()
+{
+    const auto isSelected = [this] { return m_view->GetSelectedBookmark() != nullptr; };
+    const auto isHighlight = [this] {
+        const CLMBookMark* const mark = m_view->GetSelectedBookmark();
+        return mark && mark->IsHighlight();
+    };
+    AddCommand(goToListedCommand, {[this] { GoToBookmark(); }, isSelected});
+    AddCommand(editListedCommand, {[this] { EditBookmark(); }, [=] { return isSelected() && !isHighlight(); }});
+    AddCommand(deleteListedCommand, {[this] { DeleteBookmark(); }, isSelected});
+    AddCommand(categoriesCommand, {[this] { CategoriesDialog(m_view, m_store).exec(); }});
+    for (const HighlightColor& color : highlightColors())
+        AddCommand(color.command, {.run = [this, chosen = color.color] { SetColor(chosen); },
+                                   .isEnabled = isHighlight,
+                                   .isChecked =
+                                       [=, this, chosen = color.color] {
+                                           return isHighlight() && m_view->GetSelectedBookmark()->GetColor() == chosen;
+                                       }});
+}
+
+void CLMBookmarksDoc::GoToBookmark()
+{
+    const CLMBookMark* const selected = m_view->GetSelectedBookmark();
+    if (!selected)
+        return;
+    const CLMBookMark mark = *selected; // opening a book may change the list
+    if (auto* const book = dynamic_cast<CLMBookDoc*>(OpenBookById(mark.GetBookId())))
+        book->GoToWord(mark.GetSectionKey(), mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition());
+}
+
+void CLMBookmarksDoc::EditBookmark()
+{
+    const CLMBookMark* const selected = m_view->GetSelectedBookmark();
+    if (!selected || selected->IsHighlight())
+        return;
+    CLMBookMark mark = *selected;
+    CLMBookmarkDialog(m_view, m_store, mark).exec();
+}
+
+void CLMBookmarksDoc::DeleteBookmark()
+{
+    const CLMBookMark* const selected = m_view->GetSelectedBookmark();
+    if (!selected)
+        return;
+    const CLMBookMark mark = *selected;
+    if (ShowAppTaskDialog(m_view->window(), mark.IsHighlight() ? "ConfirmDeleteHighlight" : "ConfirmDeleteBookmark") ==
+        idYes)
+        m_store.DeleteBookmark(mark);
+}
+
+void CLMBookmarksDoc::SetColor(std::int32_t color)
+{
+    CLMBookMark mark = *m_view->GetSelectedBookmark();
+    mark.SetColor(color);
+    m_store.UpdateBookmark(mark);
+}
+
+void CLMBookmarksDoc::ShowMenu(const QPoint& position)
+{
+    const CLMBookMark* const mark = m_view->GetSelectedBookmark();
+    if (!mark)
+        return;
+    QMenu menu;
+    menu.addAction(mark->IsHighlight() ? tr("Go to Highlight") : tr("Go to Bookmark"), this,
+                   &CLMBookmarksDoc::GoToBookmark);
+    menu.addSeparator();
+    if (mark->IsHighlight())
+        addColourMenu(menu);
+    else
+        menu.addAction(tr("Edit Bookmark..."), this, &CLMBookmarksDoc::EditBookmark);
+    menu.addSeparator();
+    menu.addAction(mark->IsHighlight() ? tr("Delete Highlight") : tr("Delete Bookmark"), this,
+                   &CLMBookmarksDoc::DeleteBookmark);
+    menu.exec(m_view->table()->viewport()->mapToGlobal(position));
+}

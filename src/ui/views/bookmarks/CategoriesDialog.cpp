@@ -1,0 +1,103 @@
+#include "views/bookmarks/CategoriesDialog.h"
+
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
+#include "userdata/AnnotationStore.h"
+
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace lm
+{
+
+namespace
+{
+
+/// "New Category", or with a number if there is one.
+QString freeName(const QListWidget& list)
+{
+    const QString name = CategoriesDialog::tr("New Category");
+    QString free = name;
+    for (int number = 2; !list.findItems(free, Qt::MatchFixedString).isEmpty(); ++number)
+        free = QStringLiteral("%1 %2").arg(name).arg(number);
+    return free;
+}
+
+} // namespace
+
+CategoriesDialog::CategoriesDialog(QWidget* parent, CLMAnnotationStore& store)
+    : CLMVistaDialog(parent)
+    , m_store(store)
+    , m_list(new QListWidget)
+    , m_delete(new QPushButton(tr("&Delete")))
+{
+    SetMainInstruction(tr("Categories of Bookmarks"));
+    SetMainIcon("bookmarks");
+    setExplanation(tr("A double click changes a name. Bookmarks of a deleted category stay, without one."));
+    auto* const addition = new QPushButton(tr("&Add"));
+    addition->setAutoDefault(false);
+    m_delete->setAutoDefault(false);
+
+    auto* const buttons = new QVBoxLayout;
+    buttons->addWidget(addition);
+    buttons->addWidget(m_delete);
+    buttons->addStretch(1);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(look::gap);
+    row->addWidget(m_list, 1);
+    row->addLayout(buttons);
+    body()->addLayout(row);
+    addButton(tr("Close"), Accepted);
+
+    m_list->setEditTriggers(QListWidget::DoubleClicked | QListWidget::EditKeyPressed);
+    connect(m_list, &QListWidget::itemChanged, this, &CategoriesDialog::rename);
+    connect(addition, &QPushButton::clicked, this, &CategoriesDialog::add);
+    connect(m_delete, &QPushButton::clicked, this, &CategoriesDialog::remove);
+    load(0);
+    m_list->setFocus();
+}
+
+void CategoriesDialog::load(int row)
+{
+    const QSignalBlocker guard(m_list);
+    m_list->clear();
+    for (const CLMAnnotationStore::Category& category : m_store.GetCategories()) {
+        auto* const item = new QListWidgetItem(QString::fromStdString(category.name), m_list);
+        item->setData(Qt::UserRole, category.id);
+        item->setFlags(item->flags() | Qt::ItemIsEditable);
+    }
+    m_list->setCurrentRow(qMin(row, m_list->count() - 1));
+    m_delete->setEnabled(m_list->count() > 1);
+}
+
+void CategoriesDialog::add()
+{
+    if (m_store.AddCategory(freeName(*m_list).toStdString()) < 0)
+        return;
+    load(m_list->count());
+    m_list->editItem(m_list->currentItem());
+}
+
+void CategoriesDialog::remove()
+{
+    const int category = m_list->currentItem()->data(Qt::UserRole).toInt();
+    const int bookmarks = int(m_store.GetBookmarksInCategory(category).size());
+    const QString question = tr("Delete category \"%1\"?").arg(m_list->currentItem()->text());
+    if (bookmarks && ShowMessageTaskDialog(this, tr("%n bookmark(s) will be without a category.", nullptr, bookmarks),
+                                           question, YesButton | NoButton, TaskIcon::warning) != idYes)
+        return;
+    m_store.DeleteCategory(category);
+    load(m_list->currentRow());
+}
+
+/// Without a name, or with that of another category, it keeps the one that it had.
+void CategoriesDialog::rename(const QListWidgetItem* item)
+{
+    const QString name = item->text().trimmed();
+    if (!name.isEmpty() && m_list->findItems(name, Qt::MatchFixedString).size() <= 1)
+        m_store.RenameCategory(item->data(Qt::UserRole).toInt(), name.toStdString());
+    load(m_list->row(item));
+}
+
+} // namespace lm

@@ -1,0 +1,166 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/HighlightColors.h"
+#include "views/BookDoc.h"
+#include "views/bookmarks/BookmarksDoc.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QTest>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int green = 463; // a command
+
+} // namespace
+
+/// The list of bookmarks and highlights, as the reader uses it.
+class BookmarksDocTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+        for (const CLMBookMark& mark : store().GetAllBookmarks())
+            store().DeleteBookmark(mark);
+    }
+    void cleanup() { m_program.reset(); }
+
+    void enterLeadsToTheVeryWords()
+    {
+        constexpr int wordOfVerse16 = 93;
+        CLMBookDoc* const follower = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 1));
+        CLMBookMark highlight(*bible->GetSectionLocation(), {wordOfVerse16, wordOfVerse16 + 2}, 0);
+        QVERIFY(store().UpdateBookmark(highlight));
+        QVERIFY(m_program->documents().close(bible));
+
+        openList();
+        QTest::keyClick(m_view->table(), Qt::Key_Return);
+        const auto* const opened = dynamic_cast<CLMBookDoc*>(FindOpenBookDocument(kingJames));
+        QVERIFY(opened);
+        QTRY_COMPARE(opened->GetTitle(), "KJV - Jn 3:16");
+        QTRY_COMPARE(follower->GetTitle(), "WBS - Jn 3:16");
+        QTRY_VERIFY(askPage(*opened, "((top) => top > 0 && top < innerHeight)"
+                                     "(document.querySelector('.highlight').getBoundingClientRect().top)")
+                        .toBool());
+    }
+
+    void showsWhatIsAskedFor_data()
+    {
+        QTest::addColumn<QStringList>("choices");
+        QTest::addColumn<int>("column");
+        QTest::addColumn<Qt::SortOrder>("order");
+        QTest::addColumn<QStringList>("names");
+        const QString both = "Bookmarks & Highlights", books = "All Books", all = "All Categories";
+        const QString webster = QString::number(::webster);
+        constexpr auto up = Qt::AscendingOrder, down = Qt::DescendingOrder;
+        QTest::newRow("as they were made")
+            << QStringList{both, books, all} << -1 << up << QStringList{"John 10", "John 3:2", "well", "John 3:1"};
+        QTest::newRow("bookmarks") << QStringList{"Bookmarks", books, all} << -1 << up
+                                   << QStringList{"John 10", "well"};
+        QTest::newRow("highlights of a book")
+            << QStringList{"Highlights", webster, all} << -1 << up << QStringList{"John 3:1"};
+        QTest::newRow("a category") << QStringList{both, books, "Sermons"} << -1 << up << QStringList{"well"};
+        QTest::newRow("books, each from its beginning")
+            << QStringList{both, books, all} << 0 << down << QStringList{"John 3:2", "John 10", "John 3:1", "well"};
+        QTest::newRow("numbers in names")
+            << QStringList{both, books, all} << 1 << up << QStringList{"John 3:1", "John 3:2", "John 10", "well"};
+        QTest::newRow("categories, then highlights")
+            << QStringList{both, books, all} << 2 << up << QStringList{"John 10", "well", "John 3:1", "John 3:2"};
+    }
+    void showsWhatIsAskedFor()
+    {
+        QFETCH(QStringList, choices);
+        QFETCH(int, column);
+        QFETCH(Qt::SortOrder, order);
+        QFETCH(QStringList, names);
+        const std::int32_t standard = store().GetCategories().front().id;
+        const std::int32_t sermons = store().AddCategory("Sermons");
+        add(CLMBookMark({kingJames, 9}, 5), "John 10", standard);
+        add(CLMBookMark({kingJames, 9}, {1, 2}, GetHighlightColorFromCommand(green)), "John 3:2");
+        add(CLMBookMark({webster, 40}, 5), "well", sermons);
+        add(CLMBookMark({webster, 9}, {8, 9}, 0), "John 3:1");
+        add(CLMBookMark({BookId(999), 9}, 1), "a book that is gone", standard);
+
+        openList();
+        const QList<QComboBox*> boxes = m_view->findChildren<QComboBox*>();
+        for (int i = 0; i < choices.size(); ++i)
+            boxes[i]->setCurrentText(choices[i]);
+        m_view->table()->sortByColumn(column, order);
+        const QAbstractItemModel& rows = *m_view->table()->model();
+        QStringList shown;
+        for (int row = 0; row < rows.rowCount(); ++row)
+            shown += rows.index(row, BookmarkModel::nameColumn).data().toString();
+        QCOMPARE(shown, names);
+        QVERIFY(store().DeleteCategory(sermons));
+    }
+
+    void marksAreRecolouredAndDeleted()
+    {
+        add(CLMBookMark({kingJames, 9}, {1, 2}, 0), "first");
+        add(CLMBookMark({kingJames, 9}, {5, 6}, 0), "second");
+        openList();
+        QTRY_VERIFY(m_program->commands().action(green)->isEnabled());
+        m_program->commands().run(green);
+        QCOMPARE(store().GetAllBookmarks().front().GetColor(), GetHighlightColorFromCommand(green));
+
+        answerDialog([](QDialog& dialog) { dialog.done(idNo); });
+        QTest::keyClick(m_view->table(), Qt::Key_Delete);
+        QCOMPARE(store().GetAllBookmarks().size(), size_t(2));
+        answerDialog([](QDialog& dialog) { dialog.done(idYes); });
+        QTest::keyClick(m_view->table(), Qt::Key_Delete);
+        QCOMPARE(store().GetAllBookmarks().size(), size_t(1));
+        // The next one is at hand.
+        QTRY_VERIFY(m_view->GetSelectedBookmark() && m_view->GetSelectedBookmark()->GetName() == "second");
+    }
+
+private:
+    static CLMAnnotationStore& store() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
+    static void add(CLMBookMark mark, const std::string& name, std::int32_t category = -1)
+    {
+        mark.SetName(name);
+        mark.SetCategory(category);
+        QVERIFY(store().UpdateBookmark(mark));
+    }
+    static CLMLocationPtr verse(std::uint32_t chapter, std::uint32_t verse)
+    {
+        return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, chapter, verse)));
+    }
+    void openList()
+    {
+        m_view = FindDocView<CLMBookmarksView>(OpenDocumentByType(dtBookmarks, nullptr));
+        QVERIFY(m_view);
+        QTRY_VERIFY(m_view->table()->model()->rowCount() > 0);
+    }
+
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+    CLMBookmarksView* m_view = nullptr;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    BookmarksDocTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "BookmarksDocTest.moc"
