@@ -7,7 +7,8 @@
 #   LIBS       libraries of others that the room links
 #   TEST_USES, TEST_LIBS   what only its tests need
 #   TEST_ENV   environment of its tests, as NAME=value
-# Each tests/*Test.cpp is a test program and a case of ctest; other sources in tests/ are linked into all of them.
+# Each tests/*Test.cpp is a test program and a case of ctest, and ends with its own #include "NameTest.moc"; other sources
+# in tests/ are a library for all of them.
 
 # Precompiled headers. The folders of rooms with windows set LM_PCH to pch_ui.
 file(WRITE ${CMAKE_BINARY_DIR}/pch.cpp.new "")
@@ -64,18 +65,31 @@ function(lm_room_tests name)
     file(GLOB tests CONFIGURE_DEPENDS tests/*Test.cpp)
     file(GLOB helpers CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
     list(FILTER helpers EXCLUDE REGEX "Test\\.cpp$")
+    if(NOT tests)
+        return()
+    endif()
+    set(uses ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
+    set(data TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
+    list(FILTER helpers INCLUDE REGEX "\\.cpp$")
+    if(helpers)
+        add_library(${name}-helpers STATIC ${helpers})
+        target_link_libraries(${name}-helpers PUBLIC ${uses})
+        target_compile_definitions(${name}-helpers PRIVATE ${data})
+        lm_test_header(${name}-helpers)
+        list(PREPEND uses ${name}-helpers)
+    endif()
     foreach(source ${tests})
         cmake_path(GET source STEM test)
-        add_executable(${name}-${test} ${source} ${helpers})
-        target_link_libraries(${name}-${test} PRIVATE ${name} ${ROOM_TEST_USES} ${ROOM_TEST_LIBS} Qt6::Test)
-        target_compile_definitions(${name}-${test} PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
-        target_precompile_headers(${name}-${test} REUSE_FROM ${LM_PCH}_test)
-        # A room that links more, or less, than the header was made with does without it.
-        set_target_properties(${name}-${test} PROPERTIES PCH_WARN_INVALID OFF)
-        set_target_properties(${name}-${test} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-        # Nearly always empty.
-        set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${name}-${test}_autogen/mocs_compilation.cpp
-            PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+        # A test has no other meta objects than those that it includes itself, so it needs none of AUTOMOC's machinery.
+        set(moc ${CMAKE_CURRENT_BINARY_DIR}/moc/${test}.moc)
+        qt_generate_moc(${source} ${moc})
+        add_executable(${name}-${test} ${source} ${moc})
+        set_target_properties(${name}-${test} PROPERTIES AUTOMOC OFF AUTOUIC OFF
+            RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+        target_include_directories(${name}-${test} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/moc)
+        target_link_libraries(${name}-${test} PRIVATE ${uses})
+        target_compile_definitions(${name}-${test} PRIVATE ${data})
+        lm_test_header(${name}-${test})
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.
         set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
@@ -84,6 +98,12 @@ function(lm_room_tests name)
         file(MAKE_DIRECTORY ${home} ${home}/run)
         file(CHMOD ${home}/run PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE)
     endforeach()
+endfunction()
+
+function(lm_test_header target)
+    target_precompile_headers(${target} REUSE_FROM ${LM_PCH}_test)
+    # A room that links more, or less, than the header was made with does without it.
+    set_target_properties(${target} PROPERTIES PCH_WARN_INVALID OFF)
 endfunction()
 
 # A measuring program: every source file of the calling folder named NAME*.cpp. Never run by the tests.
