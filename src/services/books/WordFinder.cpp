@@ -69,7 +69,7 @@ void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
         auto last = FindSection(stop);
         for (std::uint32_t book = stop.b + 1; !last && book <= revelation; ++book) {
             if (const auto next = FindSection({book, 1, 1}))
-                last = *next - 1;
+                last = FindHeading({book, 1, 1}, *next) - 1;
         }
         if (first)
             m_range.emplace_back(FindHeading(start, *first), last.value_or(end));
@@ -89,7 +89,7 @@ SectionList CLMSearchWordFinder::KeepInRange(const SectionList& sections) const
     return kept;
 }
 
-/// What stands above the first verse of a chapter, such as the title of a psalm, belongs to it.
+/// What stands above the first verse of a chapter or book, such as the title of a psalm, belongs to it.
 std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t section) const
 {
     std::int32_t heading = section;
@@ -98,7 +98,8 @@ std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t sec
         const BCV& start = reference->GetRange().start;
         if (reference->GetKind() != CLMBookReference::Kind::Verses)
             continue;
-        if (start.b != verse.b || start.c != verse.c || start.v != 0)
+        const bool isHeading = start.v == 0 && (start.c == verse.c || (start.c == 0 && verse.c == 1));
+        if (start.b != verse.b || !isHeading)
             break;
         heading = section;
     }

@@ -16,11 +16,12 @@ using Operator = CLMSearchTerm::Operator;
 class Evaluation
 {
 public:
-    Evaluation(const CLMSearchParams& request, CLMSearchWordFinder& finder, lm::Nearness nearness,
-               const std::function<bool()>& isStopped)
+    Evaluation(const CLMSearchParams& request, lm::QueryWords& words, CLMSearchWordFinder& finder,
+               const lm::Nearness& nearness, const std::function<bool()>& isStopped)
         : m_request(request)
+        , m_words(words)
         , m_finder(finder)
-        , m_nearness(std::move(nearness))
+        , m_nearness(nearness)
         , m_isStopped(isStopped)
     {
     }
@@ -64,8 +65,6 @@ private:
 
     WordHits find(const CLMSearchTerm& term)
     {
-        if (m_isStopped && m_isStopped())
-            return {};
         if (m_request.kind == SearchKind::Titles)
             return {m_finder.FindInTitles(term.text), {}};
         if (term.kind == Kind::LemmaWithTag)
@@ -88,15 +87,14 @@ private:
         return hits;
     }
 
-    /// What may stand for a word of the query: itself, other forms of it, words that mean the same.
-    QStringList alternatives(const CLMSearchTerm& term) const { return {term.text}; }
-
     /// The terms where they follow each other.
     WordHits findPhrase(const CLMSearchExpression& terms)
     {
+        if (m_isStopped && m_isStopped())
+            return {};
         std::vector<QStringList> words;
         std::ranges::transform(terms, std::back_inserter(words),
-                               [this](const auto& term) { return alternatives(term); });
+                               [this](const auto& term) { return m_words.choices(term); });
         const auto isWord = [](const CLMSearchTerm& term) {
             return term.kind == Kind::Word || term.kind == Kind::GreekWord || term.kind == Kind::HebrewWord;
         };
@@ -116,29 +114,18 @@ private:
     }
 
     const CLMSearchParams& m_request;
+    lm::QueryWords& m_words;
     CLMSearchWordFinder& m_finder;
-    const lm::Nearness m_nearness;
+    const lm::Nearness& m_nearness;
     const std::function<bool()>& m_isStopped;
 };
-
-lm::BookHits search(const CLMSearchParams& request, const lm::SearchHelp& help, CLMSearchWordFinder& finder,
-                    lm::Nearness nearness, const std::function<bool()>& isStopped, const SectionList* within)
-{
-    finder.SetParams(request);
-    finder.SetSearchRange(request.GetScope());
-    const WordHits found = Evaluation(request, finder, std::move(nearness), isStopped).search(help);
-    lm::BookHits hits{.sections = finder.KeepInRange(found.sections), .sectionCount = finder.GetSectionCount()};
-    if (within)
-        hits.sections = IntersectSorted(hits.sections, *within);
-    hits.words = finder.GetWordsIn(hits.sections, found.words);
-    return hits;
-}
 
 } // namespace
 
 CLMBookSearcher::CLMBookSearcher(CLMSearchParams request, lm::SearchHelp help)
     : m_request(std::move(request))
     , m_help(std::move(help))
+    , m_words(m_request, m_help.thesaurus)
 {
 }
 
@@ -146,19 +133,33 @@ lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::functio
                                          const SectionList* within)
 {
     const auto information = book.GetInformation();
+    const lm::BookId id = information->GetBookId();
     const auto finder = book.GetWordFinder();
     if (!finder)
-        return {.book = information->GetBookId(),
-                .problem = QObject::tr("This book has no text that can be searched.")};
+        return {.book = id, .problem = QObject::tr("This book has no text that can be searched.")};
+    m_words.setBook(m_request.wordForms ? book.GetWordList() : nullptr);
     const bool isBible = information->GetCategory() == ebcBibles;
-    lm::Nearness nearness(book.GetStructure(), isBible ? m_request.proximity : SearchProximity::Section);
-    lm::BookHits hits = search(m_request, m_help, *finder, std::move(nearness), isStopped, within);
-    hits.book = information->GetBookId();
-    return hits;
+    const lm::Nearness nearness(book.GetStructure(), isBible ? m_request.proximity : SearchProximity::Section);
+    return search(id, *finder, nearness, isStopped, within);
 }
 
 lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes)
 {
     lm::NoteFinder finder(notes);
-    return search(m_request, m_help, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, nullptr);
+    m_words.setBook(nullptr);
+    return search({}, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, nullptr);
+}
+
+lm::BookHits CLMBookSearcher::search(lm::BookId book, CLMSearchWordFinder& finder, const lm::Nearness& nearness,
+                                     const std::function<bool()>& isStopped, const SectionList* within)
+{
+    finder.SetParams(m_request);
+    finder.SetSearchRange(m_request.GetScope());
+    const WordHits found = Evaluation(m_request, m_words, finder, nearness, isStopped).search(m_help);
+    lm::BookHits hits{
+        .book = book, .sections = finder.KeepInRange(found.sections), .sectionCount = finder.GetSectionCount()};
+    if (within)
+        hits.sections = IntersectSorted(hits.sections, *within);
+    hits.words = finder.GetWordsIn(hits.sections, found.words);
+    return hits;
 }

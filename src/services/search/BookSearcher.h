@@ -1,6 +1,7 @@
 #pragma once
 
 #include "search/BookHits.h"
+#include "search/QueryWords.h"
 #include "words/SearchParams.h"
 
 #include <functional>
@@ -8,9 +9,12 @@
 
 class CLMAnnotationStore;
 class CLMBook;
+class CLMSearchWordFinder;
 
 namespace lm
 {
+
+class Nearness;
 
 /// What a search needs beside its request.
 struct SearchHelp {
@@ -35,6 +39,10 @@ public:
     lm::BookHits SearchAnnotations(const CLMAnnotationStore& notes);
 
 private:
+    lm::BookHits search(lm::BookId book, CLMSearchWordFinder& finder, const lm::Nearness& nearness,
+                        const std::function<bool()>& isStopped, const SectionList* within);
+
     CLMSearchParams m_request;
     lm::SearchHelp m_help;
+    lm::QueryWords m_words;
 };

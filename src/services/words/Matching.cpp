@@ -139,11 +139,14 @@ QString lm::wordKey(QStringView word, WordMatching matching)
 
 bool ContainsWord(QStringView text, QStringView word, lm::WordMatching matching)
 {
-    const QString key = lm::wordKey(word, matching);
+    QStringList words;
     qsizetype at = 0;
-    for (QStringView next = NextTextWord(text, at); !next.isEmpty(); next = NextTextWord(text, at)) {
-        if (lm::wordKey(next, matching) == key)
-            return true;
-    }
-    return false;
+    for (QStringView next = NextTextWord(text, at); !next.isEmpty(); next = NextTextWord(text, at))
+        words += lm::wordKey(next, matching);
+    const auto fits = [](const QString& word, const QString& pattern) { return MatchWildcard(pattern, word, true); };
+    const auto has = [&](const QStringList& row) {
+        return std::search(words.begin(), words.end(), row.begin(), row.end(), fits) != words.end();
+    };
+    const QString key = lm::wordKey(word, matching);
+    return has({key}) || (key.contains(u'-') && has(key.split(u'-', Qt::SkipEmptyParts)));
 }

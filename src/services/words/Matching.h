@@ -37,5 +37,5 @@ QString wordKey(QStringView word, WordMatching matching);
 
 } // namespace lm
 
-/// Is the word one of the text's words?
+/// Is the word, which may be a pattern, one of the text's words? A hyphenated one may be several in a row.
 bool ContainsWord(QStringView text, QStringView word, lm::WordMatching matching);

@@ -65,7 +65,7 @@ std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
     // The address that books have, whose blanks a converter may have written as %20, or the program's own.
     static const QRegularExpression address(
         QStringLiteral("(?|dirilinkto4~+(\\d+)~+(\\d+):(\\d+)(?:~*-~*(\\d+)~+(\\d+):(\\d+))?|"
-                       "lm://bcv/[^/\"']+/\\d+/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+))")
+                       "lm://bcv/[^/\"']+/-?\\d+/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+))")
             .replace(u'~', QStringLiteral("(?:\\s|%20)")));
     constexpr qsizetype longestAddress = 200;
 

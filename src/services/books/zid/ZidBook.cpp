@@ -143,7 +143,6 @@ void CLMZidBook::Open(const CLMLibraryLocation& location)
     m_information = std::make_shared<CLMBookInformation>(readFacts(m_reader));
     m_structure = std::make_shared<CLMZidBookStructure>(m_reader, m_information->GetAbbreviation());
     m_imageLoader = std::make_shared<CLMZidImageLoader>(path);
-    m_wordList = std::make_shared<CLMBookWordListZID>(m_reader);
 }
 
 std::shared_ptr<CLMBookStructure> CLMZidBook::GetStructure() const
@@ -161,6 +160,11 @@ std::shared_ptr<const CLMContentFormat> CLMZidBook::GetContentFormat() const
 std::shared_ptr<CLMSearchWordFinder> CLMZidBook::GetWordFinder() const
 {
     return std::make_shared<CLMSearchWordFinderZID>(m_reader, m_information, m_structure);
+}
+
+std::shared_ptr<const CLMBookWordList> CLMZidBook::GetWordList() const
+{
+    return std::make_shared<CLMBookWordListZID>(m_reader);
 }
 
 CCoreDeco CLMZidBook::GetPageReader() const

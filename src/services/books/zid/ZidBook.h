@@ -28,7 +28,7 @@ public:
     std::shared_ptr<const CLMContentFormat> GetContentFormat() const override;
     std::shared_ptr<const CLMImageLoader> GetImageLoader() const override { return m_imageLoader; }
     std::shared_ptr<CLMSearchWordFinder> GetWordFinder() const override;
-    std::shared_ptr<const CLMBookWordList> GetWordList() const override { return m_wordList; }
+    std::shared_ptr<const CLMBookWordList> GetWordList() const override;
 
 private:
     std::optional<int> FindNode(const CLMBookLocation& location) const;
@@ -42,5 +42,4 @@ private:
     std::shared_ptr<const CLMBookInformation> m_information;
     std::shared_ptr<CLMZidBookStructure> m_structure;
     std::shared_ptr<const CLMImageLoader> m_imageLoader;
-    std::shared_ptr<const CLMBookWordList> m_wordList;
 };

@@ -1,5 +1,6 @@
 #include "SmallLibrary.h"
 
+#include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -39,6 +40,7 @@ SmallLibrary::SmallLibrary()
     if (file.open(QFile::WriteOnly))
         file.write("no book");
     factory.AddKind(".zid", [this] { return std::make_shared<CLMZidBook>(searches); });
+    factory.AddKind(".udf", [this] { return std::make_shared<CLMUserBook>(searches); });
     searches.Open(path("userdata.db3"));
     notes.Open(path("userdata.db3"));
 }

@@ -52,6 +52,8 @@ private slots:
         QTest::newRow("into this book") << link("dirilinkto4 42 24:50 - 43 3:2") << true;
         QTest::newRow("escaped") << link("lm://dirilinkto4%2043%203:16") << true;
         QTest::newRow("of the program itself") << link("lm://bcv/default/7/43/3/16/43/3/18/KJV/x") << true;
+        QTest::newRow("of the program, in a book with a negative id")
+            << link("lm://bcv/default/-16711933/43/3/16/43/3/18/KJV/x") << true;
         QTest::newRow("of the program to another chapter") << link("lm://bcv/default/43/43/4/3/43/4/16/KJV/x") << false;
         QTest::newRow("behind a link without a verse") << link("dirilinkto4 43") + link("dirilinkto4 43 3:16") << true;
         QTest::newRow("cut off") << "dirilinkto4 43" << false;
