@@ -10,7 +10,17 @@ namespace lm
 /// The numbers by which DODI books know their languages. Text without one is English.
 namespace LanguageId
 {
-enum : quint16 { English = 0x0409, Greek = 0x0217, Hebrew = 0x000D, Lemma = 0x8617, Morphology = 0x8A17 };
+enum : quint16 {
+    English = 0x0409,
+    Greek = 0x0217,
+    Hebrew = 0x000D,
+    Latin = 0x0227,
+    French = 0x000C,
+    German = 0x0007,
+    Spanish = 0x000A,
+    Lemma = 0x8617,
+    Morphology = 0x8A17
+};
 }
 
 /// In older books a letter is one byte, which a font of the language turned into what people saw.
