@@ -1,8 +1,8 @@
 #include "dodiwriter/ConcordanceWriter.h"
 
+#include "base/Bytes.h"
 #include "lmglyph/LanguageTable.h"
 #include "lmglyph/WordOrder.h"
-#include "voldata/Bytes.h"
 #include "voldata/Golomb.h"
 #include "voldata/Records.h"
 #include "voldata/TaggedText.h"
@@ -36,7 +36,7 @@ QString smallLetters(QString word)
     return word;
 }
 
-void appendText(dodi::ByteWriter& file, quint16 language, const QString& text)
+void appendText(ByteWriter& file, quint16 language, const QString& text)
 {
     if (text.size() > 0xFFFF)
         throw std::length_error("a word is too long for the concordance");
@@ -86,7 +86,7 @@ public:
             lists.push_back(end());
             addPositions(place.positions);
         }
-        dodi::ByteWriter record;
+        ByteWriter record;
         if (m_packed) {
             dodi::GolombWord entry{.keys = quint32(keys.size()), .positions = end()};
             addPlacesOfLists(lists);
@@ -140,7 +140,7 @@ private:
         }
     }
 
-    dodi::ByteWriter m_file;
+    ByteWriter m_file;
     const quint32 m_offset;
     const quint32 m_sections;
     const bool m_packed;
@@ -155,7 +155,7 @@ QByteArray ConcordanceWriter::bytes(quint32 offset, quint32 sections, bool packe
     for (const auto& [place, entries] : m_languages)
         words += quint32(entries.size());
 
-    dodi::ByteWriter start;
+    ByteWriter start;
     start.record(header);
     if (packed)
         start(sections);

@@ -1,8 +1,8 @@
 #include "dodiwriter/DodiWriter.h"
 
+#include "base/Bytes.h"
 #include "base/SafeFile.h"
 #include "lmglyph/LanguageTable.h"
-#include "voldata/Bytes.h"
 #include "voldata/Lzss.h"
 #include "voldata/TaggedText.h"
 #include "words/Words.h"
@@ -209,17 +209,17 @@ void DodiWriter::write(const QString& folder, Form form) const
 
     save(QStringLiteral("verses.idx"), writeMentions(version, m_mentions, isPacked));
 
-    dodi::ByteWriter words;
+    ByteWriter words;
     words.record(version);
     const auto sections = quint32(m_sections.size()) - m_glossaryEntries;
     save(QStringLiteral("concord.idx"), words.bytes + whole.m_words.bytes(version.size, sections, isPacked));
 
-    dodi::ByteWriter text;
+    ByteWriter text;
     text.record(version);
     const QByteArray header = headerWords(m_about);
     text(quint32(header.size()));
     text.bytes += header;
-    dodi::ByteWriter index;
+    ByteWriter index;
     index.record(version);
     index.record(dodi::BlocksHeader{
         .blocks = quint32(m_blocks.size()) - m_glossaryEntries, .glossary = m_glossaryEntries, .packed = isPacked});

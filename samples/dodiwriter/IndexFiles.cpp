@@ -1,6 +1,6 @@
 #include "dodiwriter/IndexFiles.h"
 
-#include "voldata/Bytes.h"
+#include "base/Bytes.h"
 #include "voldata/Golomb.h"
 #include "voldata/TaggedText.h"
 

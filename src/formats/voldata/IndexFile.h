@@ -1,6 +1,6 @@
 #pragma once
 
-#include "voldata/Bytes.h"
+#include "base/Bytes.h"
 #include "voldata/Records.h"
 
 #include <QString>

@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QtEndian>
 
-namespace lm::dodi
+namespace lm
 {
 
 /// Numbers past the end are 0.
@@ -68,4 +68,4 @@ private:
     }
 };
 
-} // namespace lm::dodi
+} // namespace lm
