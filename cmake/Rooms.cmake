@@ -53,6 +53,8 @@ function(lm_room name)
     add_library(${name} ${sources})
     target_link_libraries(${name} PUBLIC ${ROOM_USES} Qt6::Core ${ROOM_LIBS})
     target_precompile_headers(${name} REUSE_FROM ${LM_PCH})
+    # The build itself doesn't notice that a room has a new header, which may need a moc file.
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
     file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/rooms/${name})
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})

@@ -17,6 +17,7 @@
 #include "kit/WindowPos.h"
 #include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
+#include "searchui/Search.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -93,6 +94,7 @@ void CMainFrame::addRooms()
 
     addBookViews(*this);
     addLibraryUi(*this, services());
+    addSearch(*this);
     addPane({.id = tasksPane,
              .title = tr("Tasks"),
              .create = [this] { return new TasksPane(*this); },
@@ -181,7 +183,7 @@ void CMainFrame::saveCommandBars() const
 
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
-    if (!documents().canCloseAll())
+    if (!canLeaveSearches(*this) || !documents().canCloseAll())
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

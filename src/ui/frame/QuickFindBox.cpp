@@ -3,45 +3,91 @@
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "shell/CommandIds.h"
+#include "shell/Commands.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
+#include "views/BookSearch.h"
 #include "views/QuickFind.h"
 
 #include <QLineEdit>
+#include <QMenu>
 
 namespace lm
 {
 
-constexpr int boxWidth = 220;
+constexpr int boxWidth = 240;
 
 QuickFindBox::QuickFindBox(Commands& commands)
 {
-    setEditable(true);
-    setInsertPolicy(NoInsert);
     setFixedWidth(boxWidth);
-    lineEdit()->setPlaceholderText(tr("Go to: John 3:16"));
-    const QAction* const command = commands.add(quickFindCommand, tr("Find reference"), {[this] {
-                                                    lineEdit()->selectAll();
-                                                    setFocus();
-                                                }},
-                                                Qt::CTRL | Qt::Key_L);
-    setToolTip(command->toolTip());
-    QAction* const go = lineEdit()->addAction(icon(QStringLiteral("search")), QLineEdit::TrailingPosition);
-    go->setToolTip(tr("Find reference"));
-    connect(go, &QAction::triggered, this, &QuickFindBox::find);
+
+    addCommands(commands);
+    auto* const menu = new QMenu(this);
+    for (const int command : {int(quickFindCommand), int(findInBookCommand), 0, int(wholePhraseCommand),
+                              int(caseSensitiveCommand), int(jesusWordsCommand)})
+        command ? menu->addAction(commands.action(command)) : void(menu->addSeparator());
+    m_purposeButton = lineEdit()->addAction(QIcon(), QLineEdit::LeadingPosition);
+    m_purposeButton->setToolTip(tr("Go to a place, or search in the book"));
+    connect(m_purposeButton, &QAction::triggered, this,
+            [this, menu] { menu->popup(mapToGlobal(rect().bottomLeft())); });
+    setPurpose(goTo);
+
     connect(lineEdit(), &QLineEdit::returnPressed, this, &QuickFindBox::find);
-    connect(this, &QComboBox::activated, this, &QuickFindBox::find);
+    connect(this, &QComboBox::activated, this, [this](int item) {
+        setPurpose(Purpose(itemData(item).toInt()));
+        find();
+    });
+}
+
+void QuickFindBox::addCommands(Commands& commands)
+{
+    const QAction* const go = commands.add(quickFindCommand, icon(QStringLiteral("bcv-finder")), tr("Find reference"),
+                                           {[this] { startTyping(goTo); }}, Qt::CTRL | Qt::Key_L);
+    setToolTip(go->toolTip());
+    commands.add(findInBookCommand, icon(QStringLiteral("search")), tr("Find in Book"),
+                 {[this] { startTyping(searchBook); }}, QKeySequence::Find);
+    const auto addOption = [&](int id, const QString& text, bool& option) {
+        commands.add(id, text, {.run = [&option] { option = !option; }, .isChecked = [&option] { return option; }});
+    };
+    addOption(wholePhraseCommand, tr("Whole phrase"), m_isPhrase);
+    addOption(caseSensitiveCommand, tr("Case sensitive"), m_isCaseSensitive);
+    addOption(jesusWordsCommand, tr("Jesus words"), m_isByJesus);
+}
+
+void QuickFindBox::setPurpose(Purpose purpose)
+{
+    m_purpose = purpose;
+    m_purposeButton->setIcon(icon(purpose == goTo ? QStringLiteral("bcv-finder") : QStringLiteral("search")));
+    lineEdit()->setPlaceholderText(purpose == goTo ? tr("Go to: John 3:16") : tr("Search in this book"));
+}
+
+void QuickFindBox::startTyping(Purpose purpose)
+{
+    setPurpose(purpose);
+    lineEdit()->selectAll();
+    setFocus();
 }
 
 void QuickFindBox::find()
 {
     const QString text = currentText().trimmed();
-    if (text.isEmpty() || !QuickFind(text))
+    if (text.isEmpty() || !(m_purpose == goTo ? QuickFind(text) : search(text)))
         return;
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
-        insertItem(0, text);
+        insertItem(0, text, m_purpose);
     // The user reads on.
     GetActiveDocument()->GetMainView()->setFocus();
+}
+
+bool QuickFindBox::search(const QString& text) const
+{
+    CLMSearchParams request(wholeBible);
+    request.kind = m_isPhrase ? SearchKind::Phrase : SearchKind::Text;
+    request.caseSensitive = m_isCaseSensitive;
+    request.jesusWords = m_isByJesus;
+    request.books = GetActiveBooks();
+    request.origin = SearchOrigin::Ribbon;
+    return SearchBooks(std::move(request), text);
 }
 
 } // namespace lm

@@ -1,23 +1,37 @@
 #pragma once
 
-#include <QComboBox>
+#include "kit/HistoryBox.h"
 
 namespace lm
 {
 
 class Commands;
 
-/// Where the user types what to go to: a passage, a word or a day, whichever the active window is about. The list
-/// keeps what was found.
-class QuickFindBox : public QComboBox
+/// Where the user types what to go to: a passage, a word or a day, whichever the active window is about; or what to
+/// search for in the book that it shows. The list keeps what was found.
+class QuickFindBox : public HistoryBox
 {
     Q_OBJECT
 
 public:
-    /// Enters the command that brings the keys here.
+    /// Enters the commands that bring the keys here, and the options of searches.
     explicit QuickFindBox(Commands& commands);
 
     void find();
+
+private:
+    enum Purpose { goTo, searchBook };
+
+    void addCommands(Commands& commands);
+    void setPurpose(Purpose purpose);
+    void startTyping(Purpose purpose);
+    bool search(const QString& text) const;
+
+    QAction* m_purposeButton;
+    Purpose m_purpose = goTo;
+    bool m_isCaseSensitive = false;
+    bool m_isPhrase = true;
+    bool m_isByJesus = false;
 };
 
 } // namespace lm

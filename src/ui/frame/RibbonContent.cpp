@@ -136,7 +136,12 @@ std::vector<Tab> tabs()
           {QT_TR_NOOP("Online"), webLookups(firstWebDefineCommand, web.m_dictionaries.size()), preferencesCommand}}},
 
         {QT_TR_NOOP("Search"),
-         {{QT_TR_NOOP("Search"),
+         {{QT_TR_NOOP("Quick Find"),
+           {{large, findInBookCommand},
+            {check, wholePhraseCommand},
+            {check, caseSensitiveCommand},
+            {check, jesusWordsCommand}}},
+          {QT_TR_NOOP("Search"),
            {{large, searchBooksCommand},
             {large, greekSearchCommand},
             {large, searchNotesCommand},
@@ -343,6 +348,7 @@ private:
 
 Ribbon* makeRibbon(MainWindow& window)
 {
+    auto* const finder = new QuickFindBox(window.commands());
     Ribbon* const ribbon = Builder(window).build();
     auto* const file = new QMenu(ribbon);
     file->addActions(actionsOf(window,
@@ -352,7 +358,7 @@ Ribbon* makeRibbon(MainWindow& window)
                                file));
     ribbon->setMenu(MainWindow::tr("File"), file);
     ribbon->setQuickAccess(actionsOf(window, {libraryCommand, backCommand, forwardCommand}, ribbon));
-    ribbon->addCorner(new QuickFindBox(window.commands()));
+    ribbon->addCorner(finder);
     QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
                                                 {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },
                                                  .isChecked = [ribbon] { return ribbon->isFolded(); }},

@@ -2,6 +2,7 @@
 
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "searchui/SearchTaskDlg.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
@@ -31,6 +32,7 @@ void addLinks(QMenu& menu, Commands& commands, const QString& title, std::initia
 
 TasksPane::TasksPane(MainWindow& window)
     : m_window(window)
+    , m_search(new CLMSearchTaskDlg(this))
 {
     connect(&window.documents(), &Documents::activated, this, &TasksPane::showTasksOf);
     showTasksOf(window.documents().active());
@@ -44,7 +46,8 @@ TasksPane::~TasksPane()
 void TasksPane::showTasksOf(CLMDocBase* document)
 {
     auto tasks = std::make_unique<QMenu>();
-    if (!document || !document->BuildTaskMenu(*tasks)) {
+    const bool hasTasks = document && document->BuildTaskMenu(*tasks);
+    if (!hasTasks) {
         tasks->clear();
         addLinks(*tasks, m_window.commands(), tr("Library"), {libraryCommand, helpCommand});
         addLinks(*tasks, m_window.commands(), tr("Search Tasks"), {searchBooksCommand, findBookCommand});
@@ -52,10 +55,17 @@ void TasksPane::showTasksOf(CLMDocBase* document)
     for (QAction* const group : tasks->actions())
         if (group->menu() && group->menu()->isEmpty())
             tasks->removeAction(group);
+    // It stays, with what the user has typed, while the groups are made anew.
+    m_search->hide();
+    m_search->setParent(this);
     LoadFromMenu(*tasks);
     const char* const icons[] = {"tasks", "search", "globe", "pronounce"};
     for (int group = 0; group < static_cast<int>(std::size(icons)); ++group)
         setGroupIcon(group, icon(QString::fromLatin1(icons[group])));
+    if (hasTasks) {
+        addGroup(tr("Search book:"), icon(QStringLiteral("search")), m_search);
+        m_search->show();
+    }
     // The links of the old one are gone by now.
     m_tasks = std::move(tasks);
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 class CLMDocBase;
+class CLMSearchTaskDlg;
 namespace lm
 {
 
@@ -23,6 +24,7 @@ private:
     void showTasksOf(CLMDocBase* document);
 
     MainWindow& m_window;
+    CLMSearchTaskDlg* m_search;
     std::unique_ptr<QMenu> m_tasks;
 };
 

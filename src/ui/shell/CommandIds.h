@@ -161,6 +161,12 @@ enum CommandId : int {
     saveResultsCommand = 363,
     copyResultsCommand = 364,
     printResultsCommand = 365,
+    goToSourceCommand = 32987,
+    searchWithinCommand = 32993,
+    findInBookCommand = 32799,
+    caseSensitiveCommand = 351, ///< options of the search in the open book
+    wholePhraseCommand = 353,
+    jesusWordsCommand = 354,
 
     // Notes and marks
     noteBarCommand = 398,

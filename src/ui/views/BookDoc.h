@@ -25,6 +25,7 @@ public:
     void Refresh() override { m_view->Refresh(); }
 
     bool CanClose() override;
+    std::vector<lm::BookId> GetSearchedBooks() const override { return {*GetBookId()}; }
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
 

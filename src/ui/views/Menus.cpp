@@ -100,7 +100,8 @@ void addWordCommands(QMenu& menu, const CLMHtmlView& page, CommandList commands)
 
 void addWordSearches(QMenu& menu, const CLMHtmlView& page)
 {
-    QMenu* const ranges = menu.addMenu(wordCaption(page, searchForCommand));
+    addWordCommands(menu, page, {searchForCommand});
+    QMenu* const ranges = menu.addMenu(QObject::tr("Search in"));
     addCommands(*ranges, {searchOldTestamentCommand, searchNewTestamentCommand, searchBibleCommand});
     ranges->menuAction()->setVisible(!ranges->isEmpty());
     ranges->setEnabled(!page.GetHitInfo().m_word.isEmpty());

@@ -18,7 +18,7 @@ void addCommands(QMenu& menu, CommandList commands);
 /// Commands for the word under the pointer say which one it is.
 void addWordCommands(QMenu& menu, const CLMHtmlView& page, CommandList commands);
 
-/// The ranges in which a Bible is searched for the word.
+/// To search a Bible for the word, in all of it or in a part.
 void addWordSearches(QMenu& menu, const CLMHtmlView& page);
 
 /// The choices of CLMContentFormat.

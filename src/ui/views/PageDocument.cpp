@@ -6,6 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "views/BookSearch.h"
 #include "views/Menus.h"
 
 #include <QMenu>
@@ -34,6 +35,7 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     AddPageCommands();
     AddWordCommands();
+    AddWordSearches();
     connect(page, &CLMHtmlView::contextMenuRequested, this, [this](const QPoint& position) {
         ShowMenu(position, [this](QMenu& menu) {
             if (isOutsideAddress(m_page->GetHitInfo().m_link))
@@ -104,4 +106,22 @@ void PageDocument::AddWordCommands()
                    MainWindow::get()->ShowMorphology(QCursor::pos(),
                                                      MakeMorphoUrl(hit.m_inflected, hit.m_morphology, hit.m_lemma));
                }});
+}
+
+void PageDocument::AddWordSearches()
+{
+    const auto add = [this](int command, const char* range) {
+        AddCommand(command,
+                   {.run = [this, range] { SearchWord(m_page->GetHitInfo().m_word, GetSearchedBooks(), range); },
+                    .isEnabled = [this] { return !m_page->GetHitInfo().m_word.isEmpty(); }});
+    };
+    add(searchForCommand, wholeBible);
+    add(searchBibleCommand, wholeBible);
+    add(searchOldTestamentCommand, oldTestament);
+    add(searchNewTestamentCommand, newTestament);
+}
+
+std::vector<BookId> PageDocument::GetSearchedBooks() const
+{
+    return GetDefaultBible();
 }

@@ -16,6 +16,9 @@ public:
     std::string GetURL() const override { return m_page->GetURL(); }
     void Refresh() override { m_page->reload(); }
 
+    /// Where a word of the page is looked for: in the default Bible, unless the window is about other books.
+    virtual std::vector<BookId> GetSearchedBooks() const;
+
 protected:
     /// The page is the window itself or stands in it.
     PageDocument(QWidget* window, CLMHtmlView* page);
@@ -30,6 +33,7 @@ protected:
 private:
     void AddPageCommands();
     void AddWordCommands();
+    void AddWordSearches();
 
     CLMHtmlView* m_page;
 };

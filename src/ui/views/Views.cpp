@@ -37,6 +37,10 @@ void addPageCommands(Commands& commands)
     add(enhancedPrintCommand, {}, QObject::tr("Enhanced Print..."));
     add(printPreviewCommand, icon("print-preview"), QObject::tr("Print Preview"));
     add(openLinkCommand, {}, QObject::tr("Open link in browser"));
+    add(searchForCommand, icon("search"), QObject::tr("Search for"));
+    add(searchOldTestamentCommand, {}, QObject::tr("Search in OT"));
+    add(searchNewTestamentCommand, {}, QObject::tr("Search in NT"));
+    add(searchBibleCommand, {}, QObject::tr("Search whole Bible"));
     add(pronounceWordCommand, icon("pronounce"), QObject::tr("Pronounce"));
     add(quickDefineWordCommand, {}, QObject::tr("Quick Define"));
     add(quickDefineCommand, icon("define"), QObject::tr("Quick Define"));

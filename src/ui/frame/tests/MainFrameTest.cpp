@@ -219,6 +219,23 @@ private slots:
         QCOMPARE(store.GetAllBookmarks().size(), size_t(1));
     }
 
+    void theSameBoxSearchesInTheBook()
+    {
+        auto* const box = m_frame->findChild<QuickFindBox*>();
+        for (int time = 0; time < 2; ++time) {
+            m_frame->commands().run(findInBookCommand);
+            box->lineEdit()->clear();
+            QTest::keyClicks(box, "light shone");
+            QTest::keyClick(box, Qt::Key_Return);
+        }
+        const QString search = "Search for \"light shone\"";
+        QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 2:2", "KJV - Gen 2:3", search, search}));
+        // Nobody wants to be asked about them.
+        while (GetActiveDocument()->GetTitle() == search)
+            m_frame->documents().close(GetActiveDocument());
+        m_frame->commands().run(quickFindCommand);
+    }
+
     void informationComesToThePointer()
     {
         const std::string verse = genesis(1, 2)->GetURL();

@@ -7,14 +7,15 @@
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
+#include "search/SearchStore.h"
 #include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
+#include "web/OfflineDocument.h"
 #include "web/WebScheme.h"
-#include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QFile>
@@ -23,13 +24,6 @@ using lm::ZidWriter;
 
 namespace
 {
-
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
 
 class NoLookup : public lm::BookLookup
 {
@@ -77,7 +71,6 @@ void writeBible(std::int32_t id, const QString& title, const QString& abbreviati
 
 SmallLibrary::SmallLibrary()
 {
-    static const NoRuns runs;
     static const NoLookup lookup;
     qputenv("LANTERNIST_DATA", QFile::encodeName(m_folder.filePath("data")));
     const bool hasBooks = qEnvironmentVariableIsSet("LANTERNIST_SHARED");
@@ -89,8 +82,12 @@ SmallLibrary::SmallLibrary()
     objects.m_pageStore = std::make_shared<CLMMemBufMap>();
     objects.m_syncObject = std::make_shared<CLMSyncObject>();
     objects.m_history = std::make_shared<CLMHistoryManager>();
+    objects.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
+    objects.m_searches = std::make_shared<CLMSearchStore>();
+    objects.m_searches->Open(objects.m_paths.GetUserDataFile());
     objects.m_bookFactory = std::make_shared<CLMBookFactory>();
-    objects.m_bookFactory->AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
+    objects.m_bookFactory->AddKind(".zid",
+                                   [&runs = *objects.m_searches] { return std::make_shared<CLMZidBook>(runs); });
     objects.m_bookMap = std::make_shared<CLMBookMap>();
     objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
     objects.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*objects.m_bookMap);
@@ -116,6 +113,7 @@ SmallLibrary::SmallLibrary()
 
 SmallLibrary::~SmallLibrary()
 {
+    lm::stopServingWebPages();
     lm::BookLookup::setCurrent(nullptr);
     LM::CLMGlobalObjects::Release();
 }

@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/Versification.h"
+#include "search/SearchStore.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -13,7 +14,6 @@
 #include "views/Views.h"
 #include "web/OfflineDocument.h"
 #include "web/WebScheme.h"
-#include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QApplication>
@@ -26,13 +26,6 @@ namespace
 using lm::ZidWriter;
 
 constexpr std::uint8_t john = 61; // as book files count
-
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
 
 ZidWriter makeBible(lm::BookId id, const QString& title, const QString& abbreviation)
 {
@@ -48,6 +41,7 @@ ZidWriter makeBible(lm::BookId id, const QString& title, const QString& abbrevia
     writer.setStyle(style);
     writer.beginNode({.level = 1, .title = "John", .sync = {john}, .startsPage = true});
     writer.text("John");
+    writer.beginNode({.level = 4, .sync = {john, 1, 1}, .hidden = true}); // where searches of a whole book begin
     for (std::uint8_t chapter = 3; chapter <= 4; ++chapter) {
         writer.beginNode({.level = 2, .sync = {john, chapter}, .startsPage = true});
         writer.text("Chapter " + QString::number(chapter));
@@ -55,6 +49,9 @@ ZidWriter makeBible(lm::BookId id, const QString& title, const QString& abbrevia
             writer.beginNode({.level = 3, .sync = {john, chapter, verse}});
             writer.text(QString("%1 verse %2 of chapter %3").arg(abbreviation).arg(verse).arg(chapter));
             writer.strongsNumber("G25");
+            // To be found by searches.
+            if (verse == 16 || verse == 17)
+                writer.text(verse == 16 ? " grace" : " truth");
         }
     }
     return writer;
@@ -96,9 +93,9 @@ ZidWriter makeDictionary(lm::BookId id, const QString& title, const QStringList&
 
 ReadingDesk::ReadingDesk()
 {
-    static const NoRuns runs;
     LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
     services.m_events = std::make_shared<LMUI::CEventsManager>();
+    services.m_query = std::make_shared<LMUI::CUIQuery>();
     services.m_pageStore = std::make_shared<CLMMemBufMap>();
     services.m_syncObject = std::make_shared<CLMSyncObject>();
     services.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
@@ -109,8 +106,11 @@ ReadingDesk::ReadingDesk()
     services.m_bookMap->Open(lm::programDataFile("bookmap.db3"));
     services.m_annotations = std::make_shared<CLMAnnotationStore>();
     services.m_annotations->Open(m_folder.filePath("userdata.db3"));
+    services.m_searches = std::make_shared<CLMSearchStore>();
+    services.m_searches->Open(m_folder.filePath("userdata.db3"));
     services.m_bookFactory = std::make_shared<CLMBookFactory>();
-    services.m_bookFactory->AddKind(".zid", [] { return std::make_shared<CLMZidBook>(runs); });
+    services.m_bookFactory->AddKind(".zid",
+                                    [&runs = *services.m_searches] { return std::make_shared<CLMZidBook>(runs); });
     services.m_bookCache =
         std::make_shared<CLMBookCache>(*services.m_bookFactory, [&library = *services.m_library](lm::BookId book) {
             const LMLibrary::BookPtr entry = library.FindBook(book);

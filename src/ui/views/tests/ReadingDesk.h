@@ -6,6 +6,7 @@
 #include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
 
+#include <QDialog>
 #include <QTemporaryDir>
 
 #include <functional>

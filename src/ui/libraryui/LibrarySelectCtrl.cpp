@@ -1,0 +1,106 @@
+#include "libraryui/LibrarySelectCtrl.h"
+
+#include "userdata/AnnotationStore.h"
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr _EBookCategory unsearchable[] = {ebcOnlineBooks, ebcPdfBooks, ebcRssFeeds, ebcWebPages};
+
+bool isShown(const LMLibrary::_sFolder& folder)
+{
+    return std::ranges::none_of(unsearchable, [&](_EBookCategory category) {
+        return folder.TITLE == CLMLibraryLocation::CategoryName(category);
+    });
+}
+
+QString textOf(const LMLibrary::_sBook& book)
+{
+    return QString::fromStdString(book.TRANSLATION.empty() ? book.TITLE : book.TRANSLATION + " - " + book.TITLE);
+}
+
+} // namespace
+
+CLMLibrarySelectCtrl::CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, QWidget* parent)
+    : CLMLibrarySelectCtrl(
+          library, [](const LMLibrary::_sBook&) { return true; }, parent)
+{
+}
+
+CLMLibrarySelectCtrl::CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, Choice choice, QWidget* parent)
+    : Tree(parent)
+    , m_library(library)
+    , m_choice(std::move(choice))
+{
+    Reload();
+}
+
+bool CLMLibrarySelectCtrl::IsSearchable(std::int32_t category)
+{
+    return std::ranges::find(unsearchable, category) == std::end(unsearchable);
+}
+
+void CLMLibrarySelectCtrl::Reload()
+{
+    clear();
+    m_books.clear();
+    FillChildren(0, invisibleRootItem());
+}
+
+void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* parent)
+{
+    const std::optional<LMLibrary::FolderContent> content = m_library.GetChildren(folder);
+    if (!content)
+        return;
+    for (const LMLibrary::_sFolder& child : content->folders) {
+        if (!isShown(child))
+            continue;
+        QTreeWidgetItem* const item = addItem(parent, QString::fromStdString(child.TITLE), TreeIcon::folder);
+        item->setFlags(item->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
+        FillChildren(child.PKID, item);
+        if (!item->childCount())
+            delete item;
+    }
+    for (const LMLibrary::_sBook& book : content->books) {
+        if (!IsSearchable(book.CATEGORY) || !m_choice(book))
+            continue;
+        QTreeWidgetItem* const item = addItem(parent, textOf(book), TreeIcon::book, book.BOOKID);
+        item->setCheckState(0, Qt::Unchecked);
+        m_books[book.BOOKID] = item;
+    }
+    parent->sortChildren(0, Qt::AscendingOrder);
+}
+
+void CLMLibrarySelectCtrl::SetCheckedBooks(const std::vector<BookId>& books)
+{
+    for (const auto& [id, item] : m_books) {
+        const bool isChecked = std::ranges::find(books, id) != books.end();
+        item->setCheckState(0, isChecked ? Qt::Checked : Qt::Unchecked);
+        // What is chosen shows.
+        for (QTreeWidgetItem* above = item->parent(); isChecked && above; above = above->parent())
+            above->setExpanded(true);
+    }
+}
+
+std::vector<BookId> CLMLibrarySelectCtrl::GetCheckedBooks() const
+{
+    std::vector<BookId> books;
+    for (const auto& [id, item] : m_books)
+        if (item->checkState(0) == Qt::Checked)
+            books.emplace_back(id);
+    return books;
+}
+
+CLMAnnotSelectCtrl::CLMAnnotSelectCtrl(LMLibrary::CLibrary& library, const CLMAnnotationStore& notes, QWidget* parent)
+    : CLMLibrarySelectCtrl(
+          library,
+          [noted = notes.GetNotedBooks()](const LMLibrary::_sBook& book) {
+              return std::ranges::find(noted, book.BOOKID) != noted.end();
+          },
+          parent)
+{
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "kit/Tree.h"
+#include "library/Library.h"
+
+#include <functional>
+
+class CLMAnnotationStore;
+
+/// The library with a box at each book and folder, to choose books by. A folder's box stands for all books below it,
+/// and shows whether all, some or none of them are chosen. What has no text to search is left out.
+class CLMLibrarySelectCtrl : public lm::Tree
+{
+    Q_OBJECT
+
+public:
+    explicit CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, QWidget* parent = nullptr);
+
+    /// Nothing is checked afterwards.
+    void Reload();
+    void SetCheckedBooks(const std::vector<lm::BookId>& books);
+    /// In the order of their ids.
+    std::vector<lm::BookId> GetCheckedBooks() const;
+
+    /// Whether books of the category have a text of their own in the library.
+    static bool IsSearchable(std::int32_t category);
+
+protected:
+    using Choice = std::function<bool(const LMLibrary::_sBook&)>;
+    /// Only books that the choice takes, and the folders that lead to them.
+    CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, Choice choice, QWidget* parent);
+
+private:
+    void FillChildren(std::uint32_t folder, QTreeWidgetItem* parent);
+
+    LMLibrary::CLibrary& m_library;
+    Choice m_choice;
+    std::map<std::int32_t, QTreeWidgetItem*> m_books;
+};
+
+/// The same for the books about which the user has made notes.
+class CLMAnnotSelectCtrl : public CLMLibrarySelectCtrl
+{
+    Q_OBJECT
+
+public:
+    CLMAnnotSelectCtrl(LMLibrary::CLibrary& library, const CLMAnnotationStore& notes, QWidget* parent = nullptr);
+};

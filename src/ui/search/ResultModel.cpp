@@ -1,0 +1,242 @@
+#include "searchui/ResultModel.h"
+
+#include "library/Library.h"
+#include "locations/BookLocation.h"
+#include "search/SearchRunner.h"
+#include "userdata/AnnotationStore.h"
+#include "words/HtmlWords.h"
+
+#include <algorithm>
+#include <limits>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr qsizetype previewLength = 255;
+constexpr int keptPreviews = 2000;
+
+QString countText(std::size_t hits)
+{
+    return ResultModel::tr("Sections - %1").arg(hits);
+}
+
+/// Two books of one title may differ in their format.
+QString kindOfFile(const std::string& path)
+{
+    const auto name = QString::fromStdString(path);
+    if (name.endsWith(u".zid", Qt::CaseInsensitive))
+        return QStringLiteral(" (ZID)");
+    if (name.endsWith(u".udf", Qt::CaseInsensitive))
+        return QStringLiteral(" (User Book)");
+    if (name.endsWith(u".lm", Qt::CaseInsensitive) || name.endsWith(u"book.dat", Qt::CaseInsensitive))
+        return QStringLiteral(" (DODI 1.0)");
+    return {};
+}
+
+/// Which word of the title has the searched one in it.
+int placeInTitle(const QString& title, const QString& word)
+{
+    const QStringList words = title.simplified().split(u' ');
+    const auto has = [&](const QString& part) { return part.contains(word, Qt::CaseInsensitive); };
+    const auto found = std::ranges::find_if(words, has);
+    return found == words.end() ? std::numeric_limits<int>::max() : static_cast<int>(found - words.begin());
+}
+
+/// The articles about a subject come before those that only mention it.
+void sortBySubject(std::vector<ResultHit>& hits, const CLMBookStructure& structure, const QString& query)
+{
+    const QString word = query.simplified();
+    if (word.isEmpty() || word.contains(u' '))
+        return;
+    std::vector<std::pair<int, ResultHit>> places;
+    for (const ResultHit& hit : hits)
+        places.emplace_back(placeInTitle(structure.GetTitle(hit.section), word), hit);
+    std::ranges::stable_sort(places, {}, &std::pair<int, ResultHit>::first);
+    std::ranges::transform(places, hits.begin(), &std::pair<int, ResultHit>::second);
+}
+
+} // namespace
+
+QString MakeBookPreviewText(const CLMBook& book, std::int32_t section)
+{
+    const CLMMemBufPtr page = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
+    const QString text = page ? HtmlToPlainText(QString::fromUtf8(page->bytes())) : QString();
+    return text.size() > previewLength ? text.first(previewLength - 3) + QStringLiteral("...") : text;
+}
+
+ResultModel::ResultModel(CLMBookCache& books, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes,
+                         QObject* parent)
+    : QAbstractItemModel(parent)
+    , m_books(books)
+    , m_library(library)
+    , m_notes(notes)
+    , m_previews(keptPreviews)
+{
+}
+
+ResultModel::Group ResultModel::openGroup(BookId id) const
+{
+    std::string reason;
+    Group group;
+    group.id = id;
+    group.book = m_books.GetBook(id, &reason);
+    const LMLibrary::BookPtr record = m_library.FindBook(id);
+    if (group.book) {
+        group.title = QString::fromStdString(group.book->GetInformation()->GetTitle());
+        group.caption = group.title + (record ? kindOfFile(record->LOCATION) : QString());
+    } else {
+        group.title = group.caption = record ? QString::fromStdString(record->TITLE) : tr("A book that is gone");
+        group.problem = reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason);
+    }
+    return group;
+}
+
+void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
+{
+    Group group = openGroup(hits.book);
+    if (group.problem.isEmpty())
+        group.problem = findProblem(m_books, hits);
+    if (group.problem.isEmpty()) {
+        for (const std::int32_t section : hits.sections)
+            group.hits.push_back({.book = hits.book, .section = section});
+        if (request.kind == SearchKind::Subject || request.kind == SearchKind::BookPhrase)
+            sortBySubject(group.hits, *group.book->GetStructure(), request.GetSearchString());
+    }
+    add(std::move(group));
+}
+
+void ResultModel::addNotes(const SectionList& notes)
+{
+    std::map<std::int32_t, std::vector<ResultHit>> books;
+    for (const std::int32_t id : notes)
+        if (const std::optional<CLMNote> note = m_notes.GetNote(id))
+            books[note->GetBookId()].push_back(
+                {.book = note->GetBookId(), .section = note->GetSectionKey(), .note = id});
+    for (auto& [book, hits] : books) {
+        // The notes can be read without their book.
+        Group group = openGroup(BookId(book));
+        group.hits = std::move(hits);
+        add(std::move(group));
+    }
+}
+
+void ResultModel::add(Group group)
+{
+    const int row = rowOf(group.id);
+    const bool isThere = row < static_cast<int>(m_groups.size()) && m_groups[row].id == group.id;
+    if (isThere)
+        removeBook(index(row, 0));
+    beginInsertRows({}, row, row);
+    m_groups.insert(m_groups.begin() + row, std::move(group));
+    endInsertRows();
+}
+
+void ResultModel::removeHit(const QModelIndex& hit)
+{
+    const QModelIndex book = hit.parent();
+    beginRemoveRows(book, hit.row(), hit.row());
+    std::vector<ResultHit>& hits = m_groups[book.row()].hits;
+    hits.erase(hits.begin() + hit.row());
+    endRemoveRows();
+    emit dataChanged(book, book);
+}
+
+void ResultModel::removeBook(const QModelIndex& book)
+{
+    beginRemoveRows({}, book.row(), book.row());
+    m_groups.erase(m_groups.begin() + book.row());
+    endRemoveRows();
+}
+
+std::optional<ResultHit> ResultModel::hitAt(const QModelIndex& index) const
+{
+    if (!index.parent().isValid())
+        return {};
+    return m_groups[index.parent().row()].hits[index.row()];
+}
+
+QModelIndex ResultModel::find(const ResultHit& hit) const
+{
+    const int row = rowOf(hit.book);
+    if (row == static_cast<int>(m_groups.size()) || m_groups[row].id != hit.book)
+        return {};
+    const std::vector<ResultHit>& hits = m_groups[row].hits;
+    const auto found = std::ranges::find(hits, hit);
+    return found == hits.end() ? QModelIndex() : index(static_cast<int>(found - hits.begin()), 0, index(row, 0));
+}
+
+int ResultModel::hitCount() const
+{
+    std::size_t count = 0;
+    for (const Group& group : m_groups)
+        count += group.hits.size();
+    return static_cast<int>(count);
+}
+
+/// Of the group, or the one that it would have.
+int ResultModel::rowOf(BookId book) const
+{
+    const auto id = [](const Group& group) { return std::int32_t(group.id); };
+    return static_cast<int>(std::ranges::lower_bound(m_groups, std::int32_t(book), {}, id) - m_groups.begin());
+}
+
+// --- The rows. A hit knows its book by the id, since the groups move while others arrive; 0 is for the groups.
+
+QModelIndex ResultModel::index(int row, int column, const QModelIndex& parent) const
+{
+    if (row < 0 || column != 0 || row >= rowCount(parent))
+        return {};
+    return createIndex(row, column, parent.isValid() ? quintptr(std::uint32_t(m_groups[parent.row()].id)) + 1 : 0);
+}
+
+QModelIndex ResultModel::parent(const QModelIndex& index) const
+{
+    if (!index.isValid() || !index.internalId())
+        return {};
+    return createIndex(rowOf(BookId(static_cast<std::int32_t>(index.internalId() - 1))), 0, quintptr(0));
+}
+
+int ResultModel::rowCount(const QModelIndex& parent) const
+{
+    if (!parent.isValid())
+        return static_cast<int>(m_groups.size());
+    return parent.internalId() ? 0 : static_cast<int>(m_groups[parent.row()].hits.size());
+}
+
+QVariant ResultModel::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const Group& group = m_groups[bookOf(index).row()];
+    const std::optional<ResultHit> hit = hitAt(index);
+    if (!hit) {
+        if (role == countRole)
+            return group.problem.isEmpty() ? countText(group.hits.size()) : tr("Not searched");
+        if (role == Qt::ToolTipRole)
+            return group.problem.isEmpty() ? group.caption : group.problem;
+        return role == Qt::DisplayRole ? group.caption : QVariant();
+    }
+    if (role == Qt::DisplayRole)
+        return group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
+    if (role == previewRole || role == Qt::ToolTipRole)
+        return previewOf(group, *hit);
+    return {};
+}
+
+QString ResultModel::previewOf(const Group& group, const ResultHit& hit) const
+{
+    const std::pair<std::int32_t, std::int32_t> key =
+        hit.note ? std::pair(0, hit.note) : std::pair(std::int32_t(hit.book), hit.section);
+    if (const QString* const known = m_previews.object(key))
+        return *known;
+    QString text;
+    if (!hit.note) {
+        text = MakeBookPreviewText(*group.book, hit.section);
+    } else if (const std::optional<CLMNote> note = m_notes.GetNote(hit.note)) {
+        text = HtmlToPlainText(QString::fromStdString(note->GetText()));
+    }
+    m_previews.insert(key, new QString(text));
+    return text;
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "books/BookCache.h"
+#include "search/BookHits.h"
+#include "words/SearchParams.h"
+
+#include <QAbstractItemModel>
+#include <QCache>
+
+class CLMAnnotationStore;
+namespace LMLibrary
+{
+class CLibrary;
+}
+
+namespace lm
+{
+
+/// What a row leads to: a section of a book, or a note of the user's about one.
+struct ResultHit {
+    BookId book;
+    std::int32_t section = -1;
+    std::int32_t note = 0; ///< 0: the book itself has the words
+    friend bool operator==(const ResultHit&, const ResultHit&) = default;
+};
+
+/// The hits of a run, in groups of a book each, in the order of the books' ids. A common word has tens of thousands, so
+/// titles and texts are made when somebody looks at them.
+class ResultModel : public QAbstractItemModel
+{
+    Q_OBJECT
+
+public:
+    enum Role : int {
+        countRole = Qt::UserRole, ///< of a book: how many hits it has, in words
+        previewRole,              ///< of a hit: what its section or note says
+    };
+
+    ResultModel(CLMBookCache& books, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes,
+                QObject* parent = nullptr);
+
+    /// A book that is missing, damaged or replaced is listed with the reason, without its hits.
+    void addBook(const BookHits& hits, const CLMSearchParams& request);
+    /// The sections are the notes' ids.
+    void addNotes(const SectionList& notes);
+    void removeHit(const QModelIndex& hit);
+    void removeBook(const QModelIndex& book);
+
+    /// Nothing for the row of a book.
+    std::optional<ResultHit> hitAt(const QModelIndex& index) const;
+    /// The row of the hit's book, which is the index itself for a book.
+    static QModelIndex bookOf(const QModelIndex& index) { return index.parent().isValid() ? index.parent() : index; }
+    BookId bookIdAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].id; }
+    /// Null when it can't be opened.
+    const CLMBookPtr& bookAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].book; }
+    /// Why the book's hits can't be shown, for the user; empty when they can.
+    const QString& problemAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].problem; }
+    /// Without the kind of its file.
+    QString titleAt(const QModelIndex& book) const { return m_groups[book.row()].title; }
+    QModelIndex find(const ResultHit& hit) const;
+    int hitCount() const;
+
+    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
+    QModelIndex parent(const QModelIndex& index) const override;
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& = {}) const override { return 1; }
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+
+private:
+    struct Group {
+        BookId id;
+        CLMBookPtr book;
+        QString title;
+        QString caption;
+        QString problem; ///< why its hits can't be shown, for the user
+        std::vector<ResultHit> hits;
+    };
+
+    Group openGroup(BookId book) const;
+    void add(Group group);
+    int rowOf(BookId book) const;
+    QString previewOf(const Group& group, const ResultHit& hit) const;
+
+    CLMBookCache& m_books;
+    LMLibrary::CLibrary& m_library;
+    const CLMAnnotationStore& m_notes;
+    std::vector<Group> m_groups;
+    mutable QCache<std::pair<std::int32_t, std::int32_t>, QString> m_previews;
+};
+
+} // namespace lm
+
+/// What a reader sees of a section, at most 255 letters of it.
+QString MakeBookPreviewText(const CLMBook& book, std::int32_t section);

@@ -1,0 +1,111 @@
+#include "searchui/ResultPage.h"
+
+#include "books/ContentFormat.h"
+#include "core/Settings.h"
+#include "kit/ProgressWnd.h"
+#include "locations/BookLocation.h"
+#include "markup/PageFrames.h"
+#include "markup/PassageText.h"
+#include "searchui/ResultModel.h"
+#include "userdata/AnnotationStore.h"
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int stepsBetweenBreaths = 20;
+
+std::string escaped(const QString& text)
+{
+    return toHtml(text.toStdString());
+}
+
+bool isGreek(const QString& query)
+{
+    const char16_t first = query.isEmpty() ? u'\0' : query[0].unicode();
+    return (first >= 0x370 && first <= 0x3FF) || (first >= 0x1F00 && first <= 0x1FFF);
+}
+
+/// In points.
+int fontSize()
+{
+    switch (CLMSettings::Instance()->m_bookfontsize.m_value) {
+    case CLMContentFormat::Huge:
+        return 19;
+    case CLMContentFormat::Large:
+        return 15;
+    case CLMContentFormat::Medium:
+        return 13;
+    case CLMContentFormat::Small:
+        return 9;
+    case CLMContentFormat::Smallest:
+        return 7;
+    default:
+        return 11;
+    }
+}
+
+std::string makeHead(const QString& query)
+{
+    CLMContentFormat format;
+    format.LoadFromSettings();
+    const std::string words =
+        isGreek(query) ? "<span style=\"font-family: LMGreekHebrew;\">" + escaped(query) + "</span>" : escaped(query);
+    return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head>"
+           "<body style=\"font-family: '" +
+           toHtml(format.GetFontFace()) + "'; font-size: " + std::to_string(fontSize()) +
+           "pt;\"><h1>Search results for \"<b>" + words + "</b>\":</h1>\n<table border=0 width=100%>";
+}
+
+std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnotationStore& notes)
+{
+    if (hit.note) {
+        const std::optional<CLMNote> note = notes.GetNote(hit.note);
+        return note ? note->GetText() : std::string();
+    }
+    const CLMMemBufPtr text = book->GetContent(CLMBookLocation(hit.book, hit.section), {});
+    return text ? CleanPassageHtml(text->bytes().toStdString())->bytes().toStdString() : std::string();
+}
+
+std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
+{
+    const int count = results.rowCount(book);
+    const bool hasNotes = count && results.hitAt(results.index(0, 0, book))->note;
+    const std::string title = "<tr><td><h2><b>" + escaped(results.titleAt(book)) + "</b> - ";
+    if (!hasNotes && !results.problemAt(book).isEmpty())
+        return title + "not searched</h2>" + escaped(results.problemAt(book)) + "</td></tr>\n";
+    return title + std::to_string(count) + (hasNotes ? " matching annotations" : " matching articles") +
+           "</h2></td></tr>\n";
+}
+
+} // namespace
+
+CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& query, const CLMAnnotationStore& notes,
+                             CProgressWnd& progress)
+{
+    if (!results.hitCount())
+        return nullptr;
+    progress.SetRange(0, results.hitCount());
+    std::string html = makeHead(query);
+    int done = 0;
+    for (int row = 0; row < results.rowCount(); ++row) {
+        const QModelIndex book = results.index(row, 0);
+        html += makeBookHeading(results, book);
+        for (int i = 0; i < results.rowCount(book); ++i) {
+            const QModelIndex hit = results.index(i, 0, book);
+            html += "<tr><td><h3>" + escaped(hit.data().toString()) + "</h3>\n" +
+                    textOf(*results.hitAt(hit), results.bookAt(book), notes) + "</td></tr>\n";
+            progress.Advance();
+            if (++done % stepsBetweenBreaths == 0)
+                progress.PeekAndPump();
+            if (progress.cancelled())
+                return nullptr;
+        }
+    }
+    html += "</table></body></html>";
+    return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html));
+}
+
+} // namespace lm

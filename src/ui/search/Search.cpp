@@ -1,0 +1,151 @@
+#include "searchui/Search.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/Icons.h"
+#include "kit/StatusBar.h"
+#include "kit/TaskDialog.h"
+#include "searchui/SearchDialog.h"
+#include "searchui/SearchPane.h"
+#include "searchui/SearchResultDoc.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr char resultsName[] = "search.lanternist";
+
+/// Runs the searches of the whole program for as long as the main window is there.
+class Searches : public QObject, public LMUI::CUISearchDocumentProvider
+{
+public:
+    Searches(MainWindow& window, LM::CLMGlobalObjects& services)
+        : QObject(&window)
+        , m_program(services)
+        , m_runner(*services.m_bookCache, *services.m_bookMap, *services.m_searches,
+                   services.m_paths.GetThesaurusFile())
+        , m_services{*services.m_searches, m_runner,
+                     *services.m_library,  *services.m_bookCache,
+                     *services.m_bookMap,  *services.m_annotations,
+                     *services.m_htmlQueue}
+    {
+        services.m_query->RegisterProvider(this);
+        connect(&m_runner, &SearchRunner::progress, this,
+                [this](RunKey, float percent, const QString& text) { showProgress(percent, text); });
+        connect(&m_runner, &SearchRunner::finished, this, &Searches::hideProgress);
+        connect(&window.documents(), &Documents::closed, this, &Searches::endWith);
+    }
+    ~Searches() override { m_program.m_query->UnregisterProvider(this); }
+
+    const SearchServices& services() const { return m_services; }
+
+    CLMDocBase* RunSearch(const CLMSearchParams& request, RunKey within) override
+    {
+        auto* const document = dynamic_cast<CLMSearchResultDoc*>(OpenDocumentFile(resultsName));
+        if (!document)
+            return nullptr;
+        const bool isForNotes = request.origin == SearchOrigin::NoteDialog;
+        document->FollowRun(isForNotes ? m_runner.searchNotes(request, m_services.notes)
+                                       : m_runner.start(request, within));
+        return document;
+    }
+
+private:
+    /// A search ends with its window.
+    void endWith(CLMDocBase* document)
+    {
+        if (const auto* const search = dynamic_cast<const CLMSearchResultDoc*>(document)) {
+            m_runner.stop(search->GetRun());
+            hideProgress();
+        }
+    }
+
+    ILMStatusBar* statusBar() const { return m_program.m_events->GetProgressHost(); }
+
+    void showProgress(float percent, const QString& text)
+    {
+        if (ILMStatusBar* const bar = statusBar()) {
+            bar->ShowProgress();
+            bar->ShowAnimation();
+            bar->SetProgress(percent);
+            bar->SetText(text.toStdString());
+        }
+    }
+
+    void hideProgress()
+    {
+        if (ILMStatusBar* const bar = statusBar()) {
+            bar->HideProgress();
+            bar->HideAnimation();
+            bar->SetText(tr("Ready").toStdString());
+        }
+    }
+
+    LM::CLMGlobalObjects& m_program;
+    SearchRunner m_runner;
+    SearchServices m_services;
+};
+
+void addCommands(Commands& commands, const Searches& searches, MainWindow& window)
+{
+    const auto tr = [](const char* text) { return MainWindow::tr(text); };
+    commands.add(searchBooksCommand, icon("search"), tr("Search Books..."), {[&window, &searches] {
+                     CLMSearchDialog dialog(&window, searches.services());
+                     if (dialog.exec() == QDialog::Accepted)
+                         LM::CLMGlobalObjects::Get()->m_query->RunSearch(dialog.GetSearchParams());
+                 }},
+                 Qt::CTRL | Qt::SHIFT | Qt::Key_F);
+    // Answered by the windows with results.
+    commands.add(saveResultsCommand, icon("save-results"), tr("Save Search Results"));
+    commands.add(copyResultsCommand, icon("copy-results"), tr("Copy Search Results"));
+    commands.add(printResultsCommand, icon("print-results"), tr("Print Search Results"));
+    commands.add(goToSourceCommand, icon("source"), tr("Go To Source"));
+    commands.add(searchWithinCommand, icon("search"), tr("Search In Search Results"));
+}
+
+} // namespace
+
+void addSearch(MainWindow& window)
+{
+    const auto* const searches = new Searches(window, LM::CLMGlobalObjects::Instance());
+    const SearchServices& services = searches->services();
+    window.documents().add({.type = dtSearchResults,
+                            .name = resultsName,
+                            .title = MainWindow::tr("Search Results"),
+                            .icon = icon("search"),
+                            .severalWindows = true,
+                            .create = [&services] { return std::make_unique<CLMSearchResultDoc>(services); }});
+    window.addPane({.id = searchPane,
+                    .title = MainWindow::tr("Search"),
+                    .icon = icon("saved-searches"),
+                    .create = [&services] { return new CLMSearchPane(services); },
+                    .commands = {savedSearchesCommand, searchesBox}});
+    // Beside the other searches, "Search" wouldn't say which one it is.
+    window.commands().action(savedSearchesCommand)->setText(MainWindow::tr("Saved Searches"));
+    addCommands(window.commands(), *searches, window);
+}
+
+bool canLeaveSearches(MainWindow& window)
+{
+    for (CLMDocBase* const document : window.documents().all()) {
+        auto* const search = dynamic_cast<CLMSearchResultDoc*>(document);
+        if (!search || !search->IsUnsaved())
+            continue;
+        window.documents().activate(search);
+        const int answer =
+            ShowAppTaskDialogWithContent(&window, QStringLiteral("SaveSearchResults"),
+                                         MainWindow::tr("Do you want to save \"%1\" ?").arg(search->GetTitle()));
+        if (answer != idYes && answer != idNo)
+            return false;
+        if (answer == idYes && !search->SaveResults())
+            return false;
+    }
+    return true;
+}
+
+} // namespace lm

@@ -1,0 +1,345 @@
+#include "searchui/SearchResultDoc.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/ProgressWnd.h"
+#include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "locations/LocationKinds.h"
+#include "searchui/ResultPage.h"
+#include "searchui/SearchDialog.h"
+#include "searchui/SearchResultView.h"
+#include "searchui/SearchTextView.h"
+#include "searchui/SearchWindow.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+#include "userdata/AnnotationStore.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+#include "web/OfflineDocument.h"
+
+#include <QMenu>
+#include <QShortcut>
+
+using namespace lm;
+
+CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services)
+    : CLMSearchResultDoc(services, new SearchWindow(new ResultModel(services.books, services.library, services.notes)))
+{
+}
+
+CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWindow* window)
+    : PageDocument(window, window->page())
+    , m_services(services)
+    , m_window(window)
+    , m_results(window->results())
+    , m_list(window->list())
+    , m_page(window->page())
+{
+    AddCommands();
+    fillToolBar(*window->toolBar(), *this,
+                {previousChapterCommand, 0, previousSectionCommand, nextSectionCommand, 0, nextChapterCommand, 0,
+                 toggleContentsCommand, 0, goToSourceCommand, 0, saveResultsCommand, printResultsCommand, 0,
+                 searchWithinCommand});
+
+    const auto ifMine = [this](auto slot) {
+        return [this, slot](RunKey run, auto... values) {
+            if (run == m_run)
+                (this->*slot)(values...);
+        };
+    };
+    connect(&services.runner, &SearchRunner::bookDone, this, ifMine(&CLMSearchResultDoc::AddBook));
+    connect(&services.runner, &SearchRunner::finished, this, ifMine(&CLMSearchResultDoc::Finish));
+    connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
+    connect(m_list, &QTreeView::activated, this, &CLMSearchResultDoc::GoToSource);
+    connect(m_list, &QTreeView::customContextMenuRequested, this, &CLMSearchResultDoc::ShowRowMenu);
+    connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);
+    connect(m_page, &CLMHtmlView::linkRested, this,
+            [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
+    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            this, [this] { DeleteRow(m_list->currentIndex()); });
+}
+
+void CLMSearchResultDoc::AddCommands()
+{
+    const auto isFinished = [this] { return m_isFinished; };
+    const auto hasHits = [this] { return m_isFinished && m_results.hitCount() > 0; };
+    const auto isAtHit = [this] { return m_list->GetCurrentHit().has_value(); };
+    const auto add = [this](int id, std::function<void()> run, std::function<bool()> isEnabled) {
+        AddCommand(id, {.run = std::move(run), .isEnabled = std::move(isEnabled)});
+    };
+    add(
+        previousSectionCommand, [this] { m_list->GoToNextSection(-1); }, hasHits);
+    add(
+        nextSectionCommand, [this] { m_list->GoToNextSection(1); }, hasHits);
+    add(
+        previousChapterCommand, [this] { m_list->GoToNextBook(-1); }, hasHits);
+    add(
+        nextChapterCommand, [this] { m_list->GoToNextBook(1); }, hasHits);
+    add(
+        goToSourceCommand, [this] { GoToSource(); }, isAtHit);
+    add(
+        saveResultsCommand, [this] { AskAndSave(); }, [this] { return m_isFinished && (m_isModified || IsUnsaved()); });
+    add(
+        copyResultsCommand, [this] { SendResults(CLMMSHtmlTask::taskCopy); }, hasHits);
+    add(
+        printResultsCommand, [this] { SendResults(CLMMSHtmlTask::taskPrint); }, hasHits);
+    add(
+        searchWithinCommand, [this] { SearchWithin(); }, [=, this] { return isFinished() && CanSearchWithin(); });
+    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
+                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+}
+
+// --- The run
+
+void CLMSearchResultDoc::FollowRun(RunKey run)
+{
+    m_run = run;
+    ShowTitle();
+    m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
+}
+
+void CLMSearchResultDoc::ShowRun(RunKey run)
+{
+    m_run = run;
+    ShowTitle();
+    for (const BookId book : m_services.store.GetBooks(run))
+        AddBook(book);
+    Finish();
+}
+
+void CLMSearchResultDoc::ShowLocation(const CLMLocationPtr& location)
+{
+    const auto* hit = dynamic_cast<const CLMSearchLocation*>(location.get());
+    if (!hit)
+        return;
+    if (m_services.store.request(hit->GetRun()) || m_services.store.LoadResult(hit->GetRun(), m_services.bookMap)) {
+        ShowRun(hit->GetRun());
+        OnSync(location, true);
+    } else {
+        m_page->ShowMessage(tr("This search is no longer kept"), tr("Its results may have been deleted."));
+    }
+}
+
+void CLMSearchResultDoc::ShowTitle()
+{
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    const QString query = request ? request->GetSearchString() : QString();
+    SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query));
+}
+
+void CLMSearchResultDoc::AddBook(BookId book)
+{
+    const BookHitsPtr hits = m_services.store.GetHits(m_run, book);
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    if (!hits || !request)
+        return;
+    if (book)
+        m_results.addBook(*hits, *request);
+    else
+        m_results.addNotes(hits->sections);
+    // The reader sees the first hit at once, and goes on from there.
+    if (!m_list->currentIndex().isValid())
+        m_list->SelectFirstHit();
+}
+
+void CLMSearchResultDoc::Finish()
+{
+    m_isFinished = true;
+    if (m_results.rowCount() == 1)
+        m_list->expandAll();
+    if (!m_results.hitCount())
+        m_page->ShowMessage(tr("Nothing found"),
+                            tr("Search for fewer or shorter words, for other forms of them, or in more books."));
+    RefreshCommands();
+}
+
+// --- The hits
+
+void CLMSearchResultDoc::OnSync(const CLMLocationPtr& location, bool)
+{
+    const auto* place = dynamic_cast<const CLMSearchLocation*>(location.get());
+    if (!place || place->GetRun() != m_run)
+        return;
+    ResultHit hit{.book = place->GetBookId(), .section = place->GetSection()};
+    if (!place->GetBookId()) {
+        const std::optional<CLMNote> note = m_services.notes.GetNote(place->GetNoteId());
+        hit = note ? ResultHit{note->GetBookId(), note->GetSectionKey(), note->GetId()} : ResultHit();
+    }
+    m_list->SelectHit(hit);
+}
+
+void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
+{
+    m_hit = hit;
+    RefreshCommands();
+    if (hit.note)
+        return m_page->ShowHit(GetURL(), {}, GetURL());
+    const std::shared_ptr<CLMBookStructure> structure = m_results.bookAt(m_results.find(hit))->GetStructure();
+    const std::int32_t page = structure->GetPageRange(hit.section).first;
+    m_page->ShowHit(GetURL(), structure->GetAnchor(hit.section), MakeSearchUrl(m_run, hit.book, page));
+}
+
+std::string CLMSearchResultDoc::GetURL() const
+{
+    return m_hit.note ? MakeSearchUrl(m_run, {}, m_hit.note) : MakeSearchUrl(m_run, m_hit.book, m_hit.section);
+}
+
+std::string CLMSearchResultDoc::GetLinkTarget(const QString& address) const
+{
+    const std::string link = address.toStdString();
+    return ConvertBookLinkToUrl(link, m_hit.book).value_or(link);
+}
+
+void CLMSearchResultDoc::FollowLink(const QString& address)
+{
+    const std::string url = GetLinkTarget(address);
+    if (OpenLinkFromBookView(this, url))
+        m_page->Navigate(url);
+}
+
+void CLMSearchResultDoc::GoToSource()
+{
+    const std::optional<ResultHit> hit = m_list->GetCurrentHit();
+    if (CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr)
+        book->OnSync(std::make_shared<CLMBookLocation>(hit->book, hit->section), true);
+}
+
+void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
+{
+    if (!m_isFinished || !row.isValid())
+        return;
+    const std::optional<ResultHit> hit = m_results.hitAt(row);
+    const auto remove = [this](const ResultHit& gone) {
+        m_services.store.RemoveSectionHit(m_run, gone.note ? BookId() : gone.book,
+                                          gone.note ? gone.note : gone.section);
+    };
+    m_isModified = true;
+    if (hit) {
+        remove(*hit);
+        m_results.removeHit(row);
+    } else {
+        for (int i = 0; i < m_results.rowCount(row); ++i)
+            if (const auto note = *m_results.hitAt(m_results.index(i, 0, row)); note.note)
+                remove(note);
+        if (const BookId book = m_results.bookIdAt(row); m_services.store.GetHits(m_run, book))
+            m_services.store.RemoveBookHits(m_run, book);
+        m_results.removeBook(row);
+    }
+    if (!m_results.hitCount())
+        m_page->ShowMessage(tr("Nothing left"), tr("All hits of this search have been deleted."));
+    RefreshCommands();
+}
+
+// --- What becomes of the results
+
+bool CLMSearchResultDoc::IsUnsaved() const
+{
+    return m_results.hitCount() > 0 && !m_services.store.HasSavedResult(m_run);
+}
+
+bool CLMSearchResultDoc::SaveResults()
+{
+    if (!m_services.store.SaveResult(m_run))
+        return false;
+    m_isModified = false;
+    RefreshCommands();
+    return true;
+}
+
+void CLMSearchResultDoc::AskAndSave()
+{
+    if (m_services.store.HasSavedResult(m_run)) {
+        const int answer = ShowAppTaskDialog(m_window, QStringLiteral("OverwriteSearchResults"));
+        if (answer != idYes && answer != idNo)
+            return;
+        if (answer == idNo)
+            m_run = m_services.store.ReRegisterRun(m_run);
+    }
+    SaveResults();
+}
+
+bool CLMSearchResultDoc::CanClose()
+{
+    if (!m_isModified || !m_services.store.HasSavedResult(m_run))
+        return true;
+    MainWindow::get()->documents().activate(this);
+    switch (ShowAppTaskDialog(m_window, QStringLiteral("SearchResultsSaveChanges"))) {
+    case idYes:
+        return SaveResults();
+    case idNo:
+        return true;
+    default:
+        return false;
+    }
+}
+
+std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() const
+{
+    // What isn't saved is gone by then.
+    return m_services.store.HasSavedResult(m_run) ? PageDocument::CreateStudyViewEntry() : std::nullopt;
+}
+
+void CLMSearchResultDoc::SendResults(int task)
+{
+    CProgressWnd progress(MainWindow::get(), tr("Generating Content"));
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    const QString query = request ? request->GetSearchString() : QString();
+    if (CLMMemBufPtr page = makeResultsPage(m_results, query, m_services.notes, progress))
+        m_services.pages.Enqueue(std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), std::move(page)));
+}
+
+/// Searches of other kinds have dialogs of their own.
+bool CLMSearchResultDoc::CanSearchWithin() const
+{
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    return request && m_results.hitCount() > 0 && CLMSearchInFoundDialog::CanShow(*request);
+}
+
+void CLMSearchResultDoc::SearchWithin()
+{
+    CLMSearchInFoundDialog dialog(m_window, m_services, m_services.store.request(m_run)->id);
+    if (dialog.exec() == QDialog::Accepted)
+        LM::CLMGlobalObjects::Get()->m_query->RunSearch(dialog.GetSearchParams(), m_run);
+}
+
+// --- Menus
+
+std::vector<BookId> CLMSearchResultDoc::GetSearchedBooks() const
+{
+    return m_hit.book ? std::vector{m_hit.book} : PageDocument::GetSearchedBooks();
+}
+
+bool CLMSearchResultDoc::BuildContextMenu(QMenu& menu)
+{
+    addWordCommands(menu, *m_page, {searchForCommand, pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, printCommand});
+    return true;
+}
+
+bool CLMSearchResultDoc::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("View Tasks"),
+             {goToSourceCommand, searchWithinCommand, 0, saveResultsCommand, copyResultsCommand, printResultsCommand, 0,
+              selectAllCommand, copyCommand, printCommand});
+    addPageTasks(menu, *m_page, false);
+    return true;
+}
+
+void CLMSearchResultDoc::ShowRowMenu(const QPoint& position)
+{
+    const QPersistentModelIndex row = m_list->indexAt(position);
+    ShowMenu(m_list->viewport()->mapToGlobal(position), [&](QMenu& menu) {
+        if (row.isValid()) {
+            const QString text = m_results.hitAt(row) ? tr("Delete Item") : tr("Delete Book");
+            menu.addAction(text, this, [this, row] { DeleteRow(row); })->setEnabled(m_isFinished);
+        }
+        addCommands(menu, {0, goToSourceCommand, 0, saveResultsCommand, copyResultsCommand, printResultsCommand, 0});
+        menu.addAction(tr("Expand All"), m_list, &QTreeView::expandAll);
+        menu.addAction(tr("Collapse All"), m_list, &QTreeView::collapseAll);
+        return true;
+    });
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "searchui/ResultModel.h"
+#include "searchui/SearchServices.h"
+#include "views/PageDocument.h"
+
+class CLMSearchResultView;
+class CLMSearchTextView;
+namespace lm
+{
+class SearchWindow;
+}
+
+/// The window of one search: what it has found so far, and the page of the chosen hit. With the window ends the search.
+class CLMSearchResultDoc : public lm::PageDocument
+{
+    Q_OBJECT
+
+public:
+    explicit CLMSearchResultDoc(const lm::SearchServices& services);
+
+    /// Takes the hits of a run as they come.
+    void FollowRun(lm::RunKey run);
+    lm::RunKey GetRun() const { return m_run; }
+    /// It has found something that goes with the window.
+    bool IsUnsaved() const;
+    /// False when that failed; the user then knows why.
+    bool SaveResults();
+    /// Its run is to be deleted, so nothing in it is worth a question any more.
+    void GiveUpChanges() { m_isModified = false; }
+
+    /// A hit of a run that is kept.
+    void ShowLocation(const CLMLocationPtr& location) override;
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+    std::string GetURL() const override;
+    std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const override;
+    bool CanClose() override;
+
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+    std::vector<lm::BookId> GetSearchedBooks() const override;
+
+private:
+    CLMSearchResultDoc(const lm::SearchServices& services, lm::SearchWindow* window);
+
+    void AddCommands();
+    void ShowTitle();
+    /// One that has ended.
+    void ShowRun(lm::RunKey run);
+    void AddBook(lm::BookId book);
+    void Finish();
+    void ShowHit(const lm::ResultHit& hit);
+    std::string GetLinkTarget(const QString& address) const;
+    void FollowLink(const QString& address);
+    void GoToSource();
+    bool CanSearchWithin() const;
+    void SearchWithin();
+    void AskAndSave();
+    /// Hands all that was found to the queue of unseen pages, which copies or prints it.
+    void SendResults(int task);
+
+    void ShowRowMenu(const QPoint& position);
+    void DeleteRow(const QModelIndex& row);
+
+    lm::SearchServices m_services;
+    lm::SearchWindow* m_window;
+    lm::ResultModel& m_results;
+    CLMSearchResultView* m_list;
+    CLMSearchTextView* m_page;
+    lm::RunKey m_run;
+    lm::ResultHit m_hit; ///< that is shown
+    bool m_isFinished = false;
+    bool m_isModified = false; ///< the user has deleted hits
+};

@@ -1,0 +1,84 @@
+#include "searchui/SearchResultView.h"
+
+#include "kit/Theme.h"
+#include "searchui/ResultDelegate.h"
+
+using namespace lm;
+
+namespace
+{
+
+/// One step in a ring of so many.
+int step(int from, int by, int count)
+{
+    return (from + by + count) % count;
+}
+
+} // namespace
+
+CLMSearchResultView::CLMSearchResultView(ResultModel& results, QWidget* parent)
+    : QTreeView(parent)
+    , m_results(results)
+{
+    setModel(&results);
+    setItemDelegate(new ResultDelegate(this));
+    setHeaderHidden(true);
+    setRootIsDecorated(true);
+    setIndentation(look::gap + look::tight);
+    setVerticalScrollMode(ScrollPerPixel);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    setFrameShape(NoFrame);
+}
+
+void CLMSearchResultView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
+{
+    QTreeView::currentChanged(current, previous);
+    if (const std::optional<ResultHit> hit = m_results.hitAt(current))
+        emit hitChosen(*hit);
+}
+
+void CLMSearchResultView::go(const QModelIndex& index)
+{
+    setCurrentIndex(index);
+    scrollTo(index);
+}
+
+bool CLMSearchResultView::SelectHit(const ResultHit& hit)
+{
+    const QModelIndex index = m_results.find(hit);
+    if (index.isValid())
+        go(index);
+    return index.isValid();
+}
+
+void CLMSearchResultView::SelectFirstHit()
+{
+    for (int row = 0; row < m_results.rowCount(); ++row) {
+        const QModelIndex book = m_results.index(row, 0);
+        if (m_results.rowCount(book))
+            return go(m_results.index(0, 0, book));
+    }
+}
+
+void CLMSearchResultView::GoToNextSection(int by)
+{
+    if (!currentIndex().isValid())
+        return SelectFirstHit();
+    const QModelIndex book = ResultModel::bookOf(currentIndex());
+    const int count = m_results.rowCount(book);
+    if (!count)
+        return go(book);
+    const bool isAtHit = currentIndex().parent().isValid();
+    const int from = isAtHit ? currentIndex().row() : by > 0 ? -1 : 0;
+    go(m_results.index(step(from, by, count), 0, book));
+}
+
+void CLMSearchResultView::GoToNextBook(int by)
+{
+    if (!currentIndex().isValid())
+        return SelectFirstHit();
+    const int from = ResultModel::bookOf(currentIndex()).row();
+    const QModelIndex book = m_results.index(step(from, by, m_results.rowCount()), 0);
+    expand(book);
+    go(m_results.rowCount(book) ? m_results.index(0, 0, book) : book);
+}

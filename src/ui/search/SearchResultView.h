@@ -1,0 +1,37 @@
+#pragma once
+
+#include "searchui/ResultModel.h"
+
+#include <QTreeView>
+
+/// The list of what a run has found. The reader goes from hit to hit by mouse, keys and the moves below; whatever
+/// brings him to one, hitChosen() tells of it.
+class CLMSearchResultView : public QTreeView
+{
+    Q_OBJECT
+
+public:
+    explicit CLMSearchResultView(lm::ResultModel& results, QWidget* parent = nullptr);
+
+    /// False when the list doesn't have it.
+    bool SelectHit(const lm::ResultHit& hit);
+    /// Goes to the first hit of the first book that has any.
+    void SelectFirstHit();
+    std::optional<lm::ResultHit> GetCurrentHit() const { return m_results.hitAt(currentIndex()); }
+
+    /// To the next hit in the same book, or the previous one. From the last one it goes to the first.
+    void GoToNextSection(int step);
+    /// To the first hit of the next book, or the previous one.
+    void GoToNextBook(int step);
+
+signals:
+    void hitChosen(const lm::ResultHit& hit);
+
+protected:
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+
+private:
+    void go(const QModelIndex& index);
+
+    lm::ResultModel& m_results;
+};

@@ -1,0 +1,61 @@
+#include "searchui/SearchTextView.h"
+
+#include "markup/PageFrames.h"
+
+#include <QWebEngineHistory>
+
+CLMSearchTextView::CLMSearchTextView(QWidget* parent)
+    : CLMHtmlView(parent)
+{
+    connect(this, &QWebEngineView::loadStarted, this, [this] { m_isLoading = true; });
+    connect(this, &QWebEngineView::loadFinished, this, [this] {
+        m_isLoading = false;
+        // The way back starts at the hit: from hit to hit the list leads.
+        if (!m_shownPage.empty() && GetURL().starts_with(m_url))
+            history()->clear();
+        showWanted();
+    });
+    // The reader may follow a link, or go back.
+    connect(this, &QWebEngineView::urlChanged, this, [this] {
+        if (!m_isWanted && !GetURL().starts_with(m_url))
+            m_shownPage.clear();
+    });
+}
+
+void CLMSearchTextView::ShowHit(const std::string& url, const std::string& anchor, const std::string& page)
+{
+    m_url = url;
+    m_anchor = anchor;
+    m_page = page;
+    m_isWanted = true;
+    showWanted();
+}
+
+void CLMSearchTextView::ShowMessage(const QString& title, const QString& text)
+{
+    m_isWanted = false;
+    m_shownPage.clear();
+    ShowPage(lm::makeMessagePage(title, text));
+}
+
+void CLMSearchTextView::showEvent(QShowEvent* event)
+{
+    CLMHtmlView::showEvent(event);
+    showWanted();
+}
+
+/// One page at a time: while the reader runs down the list, those in between are left out. The engine would also drop a
+/// page that is asked for while another is on its way.
+void CLMSearchTextView::showWanted()
+{
+    if (!m_isWanted || m_isLoading || !isVisible())
+        return;
+    m_isWanted = false;
+    if (m_page == m_shownPage) {
+        CallPageScript("GoToAnchor", {QString::fromStdString(m_anchor), false});
+    } else {
+        m_shownPage = m_page;
+        m_isLoading = true;
+        Navigate(m_anchor.empty() ? m_url : m_url + '#' + m_anchor);
+    }
+}

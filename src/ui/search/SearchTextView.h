@@ -1,0 +1,33 @@
+#pragma once
+
+#include "web/HtmlView.h"
+
+/// The page beside the results, which shows the chosen hit in its place.
+class CLMSearchTextView : public CLMHtmlView
+{
+    Q_OBJECT
+
+public:
+    explicit CLMSearchTextView(QWidget* parent = nullptr);
+
+    /// `page` names all that the address shows; to go on within the page that is there already only scrolls it.
+    void ShowHit(const std::string& url, const std::string& anchor, const std::string& page);
+    /// Where there is no hit to show.
+    void ShowMessage(const QString& title, const QString& text);
+
+    std::string GetDefaultAnchor() override { return m_anchor; }
+
+protected:
+    void VerseContextMenu(const std::string&) override { emit contextMenuRequested(QCursor::pos()); }
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void showWanted();
+
+    std::string m_url;
+    std::string m_anchor;
+    std::string m_page;
+    std::string m_shownPage;
+    bool m_isWanted = false; ///< the hit is still to be shown
+    bool m_isLoading = false;
+};

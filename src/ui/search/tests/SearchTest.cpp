@@ -1,0 +1,278 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/LibrarySelectCtrl.h"
+#include "locations/LocationKinds.h"
+#include "search/SearchStore.h"
+#include "searchui/Search.h"
+#include "searchui/SearchDialog.h"
+#include "searchui/SearchPane.h"
+#include "searchui/SearchResultDoc.h"
+#include "searchui/SearchResultView.h"
+#include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+#include "userdata/AnnotationStore.h"
+#include "views/BookDoc.h"
+#include "views/BookSearch.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr BookId lost(77);
+
+LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+/// A button of the next dialog.
+void press(const QString& button)
+{
+    answerDialog([button](QDialog& dialog) {
+        for (auto* const candidate : dialog.findChildren<QAbstractButton*>())
+            if (candidate->text().startsWith(button) || candidate->accessibleName().startsWith(button))
+                return candidate->click();
+        dialog.reject();
+        QFAIL(qPrintable("no button " + button));
+    });
+}
+
+/// Whether the active window can do it now.
+bool canRun(int command)
+{
+    return GetActiveDocument()->GetCommands().at(command).isEnabled();
+}
+
+/// Books and what was found in them, as the list shows it.
+QStringList rows(const CLMDocBase* document)
+{
+    const auto* const list = FindDocView<CLMSearchResultView>(document);
+    if (!list)
+        return {};
+    const QAbstractItemModel& model = *list->model();
+    QStringList texts;
+    for (int book = 0; book < model.rowCount(); ++book) {
+        const QModelIndex group = model.index(book, 0);
+        texts += group.data().toString();
+        for (int hit = 0; hit < model.rowCount(group); ++hit)
+            texts += model.index(hit, 0, group).data().toString();
+    }
+    return texts;
+}
+
+QString current(const CLMDocBase* document)
+{
+    return FindDocView<CLMSearchResultView>(document)->currentIndex().data().toString();
+}
+
+} // namespace
+
+class SearchTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+        addSearch(*m_program);
+    }
+    void cleanup() { m_program.reset(); }
+
+    void aWordLeadsToAllItsPlaces()
+    {
+        SearchWord("grace", {webster, kingJames});
+        CLMDocBase* const search = GetActiveDocument();
+        QCOMPARE(search->GetTitle(), "Search for \"grace\"");
+        QTRY_COMPARE(rows(search), QStringList({"Webster (ZID)", "John 3:16", "John 4:16", "King James (ZID)",
+                                                "John 3:16", "John 4:16"}));
+        QCOMPARE(current(search), "John 3:16");
+        QTRY_COMPARE(marked(search), "grace");
+
+        const auto stepTo = [&](int command) {
+            m_program->commands().run(command);
+            const auto hit = FindDocView<CLMSearchResultView>(search)->GetCurrentHit();
+            return hit ? std::pair(std::int32_t(hit->book), current(search)) : std::pair(0, QString());
+        };
+        QTRY_VERIFY(canRun(nextSectionCommand));
+        QCOMPARE(stepTo(nextSectionCommand), std::pair(2, QString("John 4:16")));
+        QCOMPARE(stepTo(nextSectionCommand), std::pair(2, QString("John 3:16")));
+        QCOMPARE(stepTo(nextChapterCommand), std::pair(std::int32_t(kingJames), QString("John 3:16")));
+        QCOMPARE(stepTo(previousSectionCommand), std::pair(std::int32_t(kingJames), QString("John 4:16")));
+
+        m_program->commands().run(goToSourceCommand);
+        QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
+    }
+
+    void aBookThatIsGoneCostsOnlyItsOwnHits()
+    {
+        SearchWord("grace", {lost, webster});
+        CLMDocBase* const search = GetActiveDocument();
+        QTRY_COMPARE(rows(search).size(), 4);
+        QCOMPARE(rows(search).last(), "A book that is gone");
+        const QAbstractItemModel& model = *FindDocView<CLMSearchResultView>(search)->model();
+        QVERIFY(!model.index(1, 0).data(Qt::ToolTipRole).toString().isEmpty());
+
+        QTRY_VERIFY(canRun(copyResultsCommand));
+        m_program->commands().run(copyResultsCommand);
+        QTRY_VERIFY(QGuiApplication::clipboard()->text().contains("WBS verse 16 of chapter 4"));
+        QVERIFY(QGuiApplication::clipboard()->text().contains("A book that is gone"));
+    }
+
+    void aSavedSearchComesBack()
+    {
+        SearchWord("truth", {webster});
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        m_program->commands().run(saveResultsCommand);
+        const RunKey run = searchWindow()->GetRun();
+        QVERIFY(searchWindow()->CreateStudyViewEntry());
+        QVERIFY(m_program->documents().close(GetActiveDocument()));
+
+        m_program->showPane(searchPane);
+        auto* const pane = m_program->findChild<CLMSearchPane*>();
+        QCOMPARE(pane->model()->rowCount(), 1);
+        pane->OpenSavedSearch(run);
+        QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 3:17", "John 4:17"}));
+
+        // What the user deletes in it is asked about.
+        auto* const list = FindDocView<CLMSearchResultView>(searchWindow());
+        list->setFocus();
+        QTest::keyClick(list, Qt::Key_Delete);
+        QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 4:17"}));
+        press("Cancel");
+        QVERIFY(!m_program->documents().close(searchWindow()));
+        press("Save");
+        QVERIFY(m_program->documents().close(searchWindow()));
+        pane->OpenSavedSearch(run);
+        QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 4:17"}));
+
+        press("Delete");
+        QTimer::singleShot(400, qApp, [] { press("Close and Delete"); });
+        pane->DeleteSavedSearch(run);
+        QVERIFY(!searchWindow());
+        QCOMPARE(pane->model()->rowCount(), 0);
+    }
+
+    void unsavedSearchesAreAskedAboutAtTheEnd()
+    {
+        SearchWord("truth", {webster});
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        const RunKey run = searchWindow()->GetRun();
+        SearchWord("nowhere", {webster}); // has nothing to lose
+        QTRY_VERIFY(!canRun(saveResultsCommand));
+        QVERIFY(!searchWindow()->CreateStudyViewEntry());
+        press("Cancel");
+        QVERIFY(!canLeaveSearches(*m_program));
+        press("Exit without");
+        QVERIFY(canLeaveSearches(*m_program));
+        QVERIFY(!services().m_searches->HasSavedResult(run));
+        press("Save and Exit");
+        QVERIFY(canLeaveSearches(*m_program));
+        QVERIFY(services().m_searches->HasSavedResult(run));
+        QVERIFY(canLeaveSearches(*m_program));
+    }
+
+    void theFormAsksForWhatItShows()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "(grace OR truth) NOT");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible()); // the query has an error
+            QTest::keyClicks(dialog.focusWidget(), " webster");
+            box(dialog, "Match &Case")->click();
+            QVERIFY(!box(dialog, "T&hesaurus Search")->isEnabled());
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        QTRY_COMPARE(rows(GetActiveDocument()),
+                     QStringList({"King James (ZID)", "John 3:16", "John 3:17", "John 4:16", "John 4:17"}));
+
+        // The form comes back as it was, and a repeated search has one entry in the history.
+        const std::size_t history = services().m_searches->LoadAllParams().size();
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "(grace OR truth) NOT webster");
+            QVERIFY(box(dialog, "Match &Case")->isChecked());
+            QCOMPARE(dialog.findChild<CLMLibrarySelectCtrl*>()->GetCheckedBooks(), std::vector{kingJames});
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        QTRY_COMPARE(rows(GetActiveDocument()).size(), 5);
+        QCOMPARE(services().m_searches->LoadAllParams().size(), history);
+
+        // Within what was found.
+        QTRY_VERIFY(canRun(searchWithinCommand));
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "truth");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchWithinCommand);
+        QTRY_COMPARE(rows(GetActiveDocument()), QStringList({"King James (ZID)", "John 3:17", "John 4:17"}));
+    }
+
+    void notesAreListedUnderTheirBooks()
+    {
+        CLMNote note({webster, 3}, "<p>Seek <b>wisdom</b></p>");
+        QVERIFY(services().m_annotations->UpdateNote(note));
+        CLMSearchParams request;
+        request.origin = SearchOrigin::NoteDialog;
+        request.AdjustDiacritics("wisdom");
+        QCOMPARE(request.Prepare(*services().m_bookMap), SearchError::None);
+        CLMDocBase* const search = services().m_query->RunSearch(request);
+        QTRY_COMPARE(rows(search).size(), 2);
+        QCOMPARE(rows(search).first(), "Webster (ZID)");
+        QVERIFY(!canRun(searchWithinCommand));
+    }
+
+private:
+    CLMSearchResultDoc* searchWindow() const { return m_program->documents().find<CLMSearchResultDoc>(); }
+
+    static QCheckBox* box(const QDialog& dialog, const QString& text)
+    {
+        for (auto* const box : dialog.findChildren<QCheckBox*>())
+            if (box->text() == text)
+                return box;
+        return nullptr;
+    }
+
+    /// What the page beside the list marks, first to last.
+    static QString marked(const CLMDocBase* document)
+    {
+        const auto answer = std::make_shared<QString>();
+        FindDocView<CLMHtmlView>(document)->page()->runJavaScript(
+            "[...document.querySelectorAll('*')].filter(e => /background/.test(e.getAttribute('style')))"
+            ".map(e => e.innerText).join(' ')",
+            [answer](const QVariant& text) { *answer = text.toString(); });
+        QTest::qWait(100);
+        return *answer;
+    }
+
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    registerWebScheme();
+    const QApplication application(argc, argv);
+    SearchTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "SearchTest.moc"

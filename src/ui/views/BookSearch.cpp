@@ -1,0 +1,84 @@
+#include "views/BookSearch.h"
+
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+#include "views/PageDocument.h"
+
+namespace lm
+{
+
+namespace
+{
+
+QString adviceFor(SearchError error)
+{
+    switch (error) {
+    case SearchError::InvalidWord:
+        return MainWindow::tr("Words have letters and digits; * and ? stand for any. A phrase has no brackets and no "
+                              "operators.");
+    case SearchError::BracketOrder:
+        return MainWindow::tr("Each opening bracket needs a closing one: (faith OR hope) AND love");
+    case SearchError::WordOrder:
+        return MainWindow::tr("AND, OR, NOT and XOR stand between two words: faith NOT works");
+    case SearchError::ReferenceRange:
+        return MainWindow::tr("Write passages like this: John 3:16-18; Romans 8");
+    case SearchError::EmptyQuery:
+        return MainWindow::tr("Type what to look for.");
+    case SearchError::None:
+        break;
+    }
+    return {};
+}
+
+} // namespace
+
+QString ExplainSearchError(SearchError error)
+{
+    // Without what the text says about the help.
+    return GetSearchErrorText(error).section(u'\n', 0, 0) + u' ' + adviceFor(error);
+}
+
+bool SearchBooks(CLMSearchParams request, const QString& query)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    if (request.books.empty()) {
+        ShowMessageTaskDialog(MainWindow::get(),
+                              MainWindow::tr("Add a Bible to your library, or search in a window that shows a book."),
+                              MainWindow::tr("There is no book to search in"), OkButton, TaskIcon::information);
+        return false;
+    }
+    request.AdjustDiacritics(query);
+    if (const SearchError error = request.Prepare(*services.m_bookMap); error != SearchError::None) {
+        ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"),
+                                     ExplainSearchError(error));
+        return false;
+    }
+    return services.m_query->RunSearch(request) != nullptr;
+}
+
+void SearchWord(const QString& word, std::vector<BookId> books, const QString& range)
+{
+    CLMSearchParams request(range);
+    request.kind = SearchKind::Phrase;
+    request.books = std::move(books);
+    request.origin = SearchOrigin::ReadingView;
+    SearchBooks(std::move(request), word);
+}
+
+std::vector<BookId> GetDefaultBible()
+{
+    const LMLibrary::BookPtr bible = FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library);
+    return bible ? std::vector{BookId(bible->BOOKID)} : std::vector<BookId>();
+}
+
+std::vector<BookId> GetActiveBooks()
+{
+    const auto* const document = dynamic_cast<const PageDocument*>(GetActiveDocument());
+    return document ? document->GetSearchedBooks() : GetDefaultBible();
+}
+
+} // namespace lm
