@@ -1,11 +1,13 @@
 // Measures what opening a place in a book costs the program, without the browser engine.
-//   bookpages BOOK.zid
-// The book has to be a Bible of the starter library.
+//   bookpages BOOK
+// The book is a Bible of the starter library: a ZID file, or the folder of the Greek New Testament.
 
 #include "books/BookCache.h"
 #include "books/WordFinder.h"
 #include "books/zid/ZidBook.h"
+#include "dodibooks/DiriBookModule.h"
 #include "locations/InternalUrl.h"
+#include "locations/Versification.h"
 #include "words/SearchRuns.h"
 
 #include <QElapsedTimer>
@@ -36,16 +38,29 @@ void measure(const char* name, int times, Work work)
                 milliseconds.front(), milliseconds.back(), static_cast<long long>(size));
 }
 
+/// The longest chapter, and words to look for.
+struct Examples {
+    std::uint32_t book, chapter, verses;
+    CLMSearchTerm::Kind kind;
+    const char *rare, *word, *frequent, *pattern;
+};
+constexpr Examples english = {19, 119, 176, CLMSearchTerm::Kind::Word, "grace", "love", "the", "lov*"};
+constexpr Examples greek = {42, 1, 80, CLMSearchTerm::Kind::GreekWord, "χάρις", "λόγος", "καί", "λογ*"};
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     if (argc != 2)
-        return std::fprintf(stderr, "usage: bookpages BOOK.zid\n"), 2;
+        return std::fprintf(stderr, "usage: bookpages BOOK\n"), 2;
     const NoRuns runs;
     CLMBookFactory factory;
     factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
-    const CLMLibraryLocation file{std::string(argv[1])};
+    const CLMBookMap map;
+    const CLMDiriBookModule::Program program{runs, map, [](lm::BookId) { return nullptr; }};
+    factory.AddKind("book.dat", [&program] { return std::make_shared<CLMDiriBookModule>(program); });
+    const QString folderFile = factory.FindMainFile(argv[1]);
+    const CLMLibraryLocation file{folderFile.isEmpty() ? std::string(argv[1]) : folderFile.toStdString()};
     measure("open the book", 9, [&] { return qsizetype(factory.OpenBook(file)->GetInformation()->GetBookId()); });
 
     CLMBookCache cache(factory, [&](lm::BookId) { return file.BookPath(); });
@@ -56,25 +71,30 @@ int main(int argc, char** argv)
         return html ? html->bytes().size() : 0;
     };
     const auto verse = [&](const BCV& verse) { return MakeBcvUrl(id, {verse, verse}, {}); };
-    measure("address of Psalm 119:1 -> HTML", 99, [&] { return page(verse({19, 119, 1})); });
-    measure("address of Psalm 119:176 -> HTML", 99, [&] { return page(verse({19, 119, 176})); });
+    const bool isGreek = !folderFile.isEmpty();
+    const auto& [book, chapter, verses, kind, rare, word, frequent, pattern] = isGreek ? greek : english;
+    measure("address of the longest chapter -> HTML", 99, [&] { return page(verse({book, chapter, 1})); });
+    measure("address of its last verse -> HTML", 99, [&] { return page(verse({book, chapter, verses})); });
     measure("address of John 3:16 -> HTML", 99, [&] { return page(verse({43, 3, 16})); });
-    measure("text of Psalm 119:10-20", 99, [&] {
-        return cache.GetBook(id)->GetRangeContent({{19, 119, 10}, {19, 119, 20}})->bytes().size();
+    measure("text of eleven verses", 99, [&] {
+        return cache.GetBook(id)->GetRangeContent({{book, chapter, 10}, {book, chapter, 20}})->bytes().size();
     });
 
-    const auto search = [&](const QString& word) {
+    const auto search = [&](const char* word, bool isPattern = false) {
         const auto finder = cache.GetBook(id)->GetWordFinder();
         finder->SetSearchRange({});
-        return qsizetype(finder->FindWord(word, CLMSearchTerm::Kind::Word).sections.size());
+        const QString text = QString::fromUtf8(word);
+        return qsizetype(
+            (isPattern ? finder->FindWordPattern(text, kind) : finder->FindWord(text, kind)).sections.size());
     };
-    measure("first search", 1, [&] { return search("grace"); });
-    measure("one word, all hits", 99, [&] { return search("love"); });
-    measure("\"the\", all hits", 99, [&] { return search("the"); });
-    measure("wildcard lov*", 99, [&] { return search("lov*"); });
+    measure("first search", 1, [&] { return search(rare); });
+    measure("one word, all hits", 99, [&] { return search(word); });
+    measure("the most frequent word, all hits", 99, [&] { return search(frequent); });
+    measure("wildcard", 99, [&] { return search(pattern, true); });
     measure("phrase", 99, [&] {
         const auto finder = cache.GetBook(id)->GetWordFinder();
         finder->SetSearchRange({});
-        return qsizetype(finder->FindPhrase({{"in"}, {"the"}, {"beginning"}})->sections.size());
+        const auto hits = finder->FindPhrase({{"in"}, {"the"}, {"beginning"}});
+        return hits ? qsizetype(hits->sections.size()) : 0;
     });
 }

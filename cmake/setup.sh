@@ -27,6 +27,21 @@ install_packages() {
     cp "$root/packages.txt" "$root/build/packages.installed"
 }
 
+# The Greek New Testament and its lexicon are plain files of a package that is too large to be installed for them. False
+# when they can't be had now.
+fetch_greek_texts() {
+    local texts="$root/build/texts" package=bibledit-cloud-data
+    [ -d "$texts" ] && return
+    local new="$texts.new"
+    rm -rf "$new"
+    mkdir -p "$new"
+    (cd "$new" &&
+        timeout 120 apt-get -q -o Acquire::Retries=0 -o Acquire::http::Timeout=10 download $package &&
+        dpkg-deb --fsys-tarfile $package*.deb |
+            tar -x --strip-components=5 --wildcards '*/sources/morphgnt' '*/sources/abbott-smith' &&
+        rm $package*.deb) >"$root/build/texts.log" 2>&1 && mv "$new" "$texts" || { rm -rf "$new"; return 1; }
+}
+
 # build_program [target ...]
 build_program() {
     local log="$root/build/build.log"

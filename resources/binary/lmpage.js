@@ -25,6 +25,11 @@ function getTextElement() {
     return document.getElementById("BookView") || document.body;
 }
 
+/** The lemma or the form of a tagged word, which stands hidden behind it. */
+function isHiddenForm(element) {
+    return /^(morpho|morphology|lemma)$/.test(element?.id);
+}
+
 /** All words as {node, start, end}; number 0 is none. Reset `pageWords` after changing the text's nodes. */
 function getPageWords() {
     if (pageWords)
@@ -33,7 +38,8 @@ function getPageWords() {
     const filter = node => {
         if (node.nodeType === Node.TEXT_NODE)
             return NodeFilter.FILTER_ACCEPT;
-        return /^(SUP|SCRIPT|STYLE)$/.test(node.tagName) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP;
+        const isCounted = !/^(SUP|SCRIPT|STYLE)$/.test(node.tagName) && !isHiddenForm(node);
+        return isCounted ? NodeFilter.FILTER_SKIP : NodeFilter.FILTER_REJECT;
     };
     const texts = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, filter);
     for (let node = texts.nextNode(); node; node = texts.nextNode())
@@ -83,6 +89,7 @@ function isRaisedNumber(raised) {
 function getCleanContents(range) {
     const holder = document.createElement("div");
     holder.append(range.cloneContents());
+    holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
     [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
     const isForProgram = link => !/^(https?|ftp|mailto):/i.test(link.getAttribute("href"));
     [...holder.querySelectorAll("a")].filter(isForProgram).forEach(link => link.replaceWith(...link.childNodes));
@@ -200,9 +207,11 @@ function GetWordUnderCursor(x, y) {
 
 /** "inflected form,morphology,lemma" of a word that carries them, else the word alone. */
 function GetMorphoInfo(x, y) {
-    const element = document.elementFromPoint(x, y);
+    let element = document.elementFromPoint(x, y);
+    while (/^(SPAN|FONT|B|I)$/.test(element?.tagName) && !isHiddenForm(element.nextElementSibling))
+        element = element.parentElement; // of a mark on the word
     const parts = {};
-    for (let next = element?.nextElementSibling; next && /^(morpho|morphology|lemma)$/.test(next.id); next = next.nextElementSibling)
+    for (let next = element?.nextElementSibling; isHiddenForm(next); next = next.nextElementSibling)
         parts[next.id === "lemma" ? "lemma" : "morphology"] = next.innerHTML.replace(/<!--|-->/g, "");
     if (parts.morphology === undefined || parts.lemma === undefined)
         return GetWordUnderCursor(x, y);

@@ -148,10 +148,10 @@ void DodiWriter::picture(const QByteArray& png)
     m_blocks.back() += "{\\pict\\pngblip\\picw" + number(16) + "\\pich" + number(20) + '\n' + png.toHex() + '}';
 }
 
-void DodiWriter::newParagraph()
+void DodiWriter::newParagraph(const Placement& place)
 {
     finishWord();
-    m_blocks.back() += "\\par\n";
+    m_blocks.back() += "\\par\\pard" + placeWords(place) + '\n';
 }
 
 /// Numbers the words as the marks on a page do: a word may go on in the next run, and what is hidden or lowered isn't

@@ -18,7 +18,7 @@ public:
         quint16 publisher = 0, book = 0;
         quint8 edition = 1;
         QByteArray syncType; ///< "verse", "word", "strongs" or "date"
-        QString title, translation, author, copyright;
+        QString title = {}, translation = {}, author = {}, copyright = {};
     };
     explicit DodiWriter(const About& about);
 
@@ -31,10 +31,11 @@ public:
     void text(const QString& text, const Run& style = {});
     /// A word whose form and meaning can be looked up.
     void greekWord(const QString& form, const QString& lemma, const QByteArray& tag);
-    /// The target as it stands in links of these books, such as 4 and "43 3:16", or 1 and "Ark".
+    /// The target as it stands in links of these books, such as 4 and "43 3:16", or 1 and "5 Ark" for
+    /// an entry of the glossary.
     void link(int type, const QString& target, const QString& text);
     void picture(const QByteArray& png);
-    void newParagraph();
+    void newParagraph(const Placement& place = {});
 
     enum class Form { Plain, Packed };
     void write(const QString& folder,

@@ -49,6 +49,20 @@ QByteArray escapedRichText(const QString& text)
     return escaped;
 }
 
+QByteArray placeWords(const Placement& place)
+{
+    static constexpr std::array alignments = {"", "\\qc", "\\qr", "\\qj"};
+    QByteArray words = alignments[place.alignment];
+    const std::pair<const char*, int> lengths[] = {{"\\li", place.left},
+                                                   {"\\ri", place.right},
+                                                   {"\\fi", place.first},
+                                                   {"\\sb", place.before},
+                                                   {"\\sa", place.after}};
+    for (const auto& [word, length] : lengths)
+        words += length != 0 ? word + QByteArray::number(length) : QByteArray();
+    return words;
+}
+
 QByteArray RichText::write(const QString& text, const Run& style)
 {
     QByteArray written;

@@ -21,6 +21,9 @@ private:
     std::vector<quint32> m_colours; ///< counted from 1
 };
 
+/// Where a paragraph stands, in the words of rich text; nothing for an ordinary one.
+QByteArray placeWords(const Placement& place);
+
 /// Text in which no sign means anything but itself.
 QByteArray escapedRichText(const QString& text);
 

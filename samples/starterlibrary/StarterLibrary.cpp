@@ -3,6 +3,8 @@
 #include "starterlibrary/BibleMaker.h"
 #include "starterlibrary/CommentaryMaker.h"
 #include "starterlibrary/EntryModule.h"
+#include "starterlibrary/GreekBooks.h"
+#include "starterlibrary/ProverbsMaker.h"
 #include "starterlibrary/StrongsMaker.h"
 #include "starterlibrary/TopicsMaker.h"
 #include "starterlibrary/VerseModule.h"
@@ -95,9 +97,48 @@ ZidWriter strongs(const QStringList& texts)
         EntryModule(texts.first()), EntryModule(texts.last()));
 }
 
+DodiWriter greekTestament(const QStringList& texts)
+{
+    const VerseModule paragraphs(texts.last());
+    return makeGreekTestament({.publisher = 0x3F,
+                               .book = 0x01F0,
+                               .syncType = "verse",
+                               .title = "Greek New Testament",
+                               .translation = "GNT",
+                               .copyright = "Text: SBL Greek New Testament, sblgnt.com. Forms and lemmas: MorphGNT, "
+                                            "morphgnt.org, CC BY-SA 3.0"},
+                              texts.first(), paragraphs);
+}
+
+DodiWriter greekLexicon(const QStringList& texts)
+{
+    return makeGreekLexicon({.publisher = 0x3F,
+                             .book = 0x01F1,
+                             .syncType = "word",
+                             .title = "A Manual Greek Lexicon of the New Testament",
+                             .author = "G. Abbott-Smith",
+                             .copyright = publicDomain},
+                            texts.first());
+}
+
+DodiWriter dailyProverbs(const QStringList& texts)
+{
+    return makeDailyProverbs({.publisher = 1,
+                              .book = 1,
+                              .syncType = "date",
+                              .title = "A Chapter of Proverbs a Day",
+                              .copyright = publicDomain},
+                             VerseModule(texts.first()));
+}
+
 QString installed(const char* text)
 {
     return QString("/usr/share/sword/modules/") + text;
+}
+
+QString downloaded(const char* text)
+{
+    return QString(DOWNLOADED_TEXTS "/") + text;
 }
 
 } // namespace
@@ -105,7 +146,19 @@ QString installed(const char* text)
 bool StarterBook::canBeMade() const
 {
     return std::all_of(texts.begin(), texts.end(),
-                       [](const QString& text) { return QFileInfo(text).isDir() || QFileInfo::exists(text + ".idx"); });
+                       [](const QString& text) { return QFileInfo::exists(text) || QFileInfo::exists(text + ".idx"); });
+}
+
+QString StarterBook::write(const QString& folder) const
+{
+    QString path = folder + '/' + name;
+    if (const auto* makeZid = std::get_if<0>(&make)) {
+        path += ".zid";
+        (*makeZid)(texts).write(path);
+    } else {
+        std::get<1>(make)(texts).write(path);
+    }
+    return path;
 }
 
 const std::vector<StarterBook>& starterBooks()
@@ -117,6 +170,9 @@ const std::vector<StarterBook>& starterBooks()
         {"mhcc", {installed("comments/zcom/mhcc")}, matthewHenry},
         {"nave", {installed("lexdict/zld/nave/nave")}, nave},
         {"strongs", {installed("lexdict/zld/strongshebrew/dict"), installed("lexdict/zld/strongsgreek/dict")}, strongs},
+        {"greek", {downloaded("morphgnt"), installed("texts/ztext/engWEB2015eb")}, greekTestament},
+        {"greek-lexicon", {downloaded("abbott-smith/abbott-smith.tei_lemma.xml")}, greekLexicon},
+        {"proverbs", {installed("texts/ztext/engKJV2006eb")}, dailyProverbs},
     };
     return books;
 }

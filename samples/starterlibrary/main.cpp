@@ -2,6 +2,7 @@
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
 
@@ -22,18 +23,24 @@ void say(const QString& line)
     std::fflush(stdout);
 }
 
+qint64 sizeOf(const QString& path)
+{
+    qint64 size = QFileInfo(path).isDir() ? 0 : QFileInfo(path).size();
+    for (const QFileInfo& file : QDir(path).entryInfoList(QDir::Files))
+        size += file.size();
+    return size;
+}
+
 bool makeBook(const lm::StarterBook& book, const QString& folder)
 {
     if (!book.canBeMade()) {
-        say(QString("%1: left out, its text is not installed").arg(book.name));
+        say(QString("%1: left out, its text is not here").arg(book.name));
         return true;
     }
     QElapsedTimer timer;
     timer.start();
     try {
-        const QString path = folder + '/' + book.name + ".zid";
-        book.make(book.texts).write(path);
-        const double megabytes = QFileInfo(path).size() / 1e6;
+        const double megabytes = sizeOf(book.write(folder)) / 1e6;
         say(QString("%1: %2 MB in %3 s")
                 .arg(book.name)
                 .arg(megabytes, 0, 'f', 1)
@@ -53,21 +60,21 @@ int main(int argc, char** argv)
     QCommandLineParser arguments;
     arguments.setApplicationDescription("Makes the starter library from the texts installed on this machine.");
     arguments.addHelpOption();
-    arguments.addOption({"only", "Make one book.", "NAME"});
+    arguments.addOption({"only", "Make this book and no other; may be given several times.", "NAME"});
     arguments.addPositionalArgument("FOLDER", "Where the books go.");
     arguments.process(app);
     if (arguments.positionalArguments().size() != 1)
         arguments.showHelp(2);
     const QString folder = arguments.positionalArguments().first();
-    const QString only = arguments.value("only");
+    const QStringList only = arguments.values("only");
 
     std::atomic failed = false;
     std::vector<std::jthread> makers;
     for (const lm::StarterBook& book : lm::starterBooks())
-        if (only.isEmpty() || only == book.name)
+        if (only.isEmpty() || only.contains(book.name))
             makers.emplace_back([&] { failed = failed | !makeBook(book, folder); });
     if (makers.empty()) {
-        say(QString("There is no book \"%1\".").arg(only));
+        say(QString("There is no book \"%1\".").arg(only.join(u' ')));
         return 2;
     }
     makers.clear(); // waits for all

@@ -8,6 +8,7 @@
 #include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "core/GlobalObjects.h"
+#include "dodibooks/ZippedBook.h"
 #include "kit/ProgressWnd.h"
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
@@ -26,11 +27,16 @@ namespace lm
 namespace
 {
 
-std::shared_ptr<CLMBookFactory> makeBookFactory(const SearchRuns& runs)
+std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects)
 {
+    const SearchRuns& runs = *objects.m_searches;
+    const CLMDiriBookModule::Program program{runs, *objects.m_bookMap,
+                                             [&objects](BookId id) { return objects.m_bookCache->GetBook(id); }};
     auto factory = std::make_shared<CLMBookFactory>();
     factory->AddKind(QStringLiteral(".zid"), [&runs] { return std::make_shared<CLMZidBook>(runs); });
-    factory->AddKind(QStringLiteral(".udf"), [&runs] { return std::make_shared<CLMUserBook>(runs); });
+    factory->AddKind(QStringLiteral(".lm"), [program] { return std::make_shared<CLMZippedBook>(program); });
+    factory->AddKind(QStringLiteral("book.dat"), [program] { return std::make_shared<CLMDiriBookModule>(program); });
+    factory->AddKind(QStringLiteral("KD4.udf"), [&runs] { return std::make_shared<CLMUserBook>(runs); });
     return factory;
 }
 
@@ -65,7 +71,8 @@ QStringList openLibrary()
 
     objects.m_library = std::make_shared<LMLibrary::CLibrary>();
     objects.m_searches = std::make_shared<CLMSearchStore>();
-    objects.m_bookFactory = makeBookFactory(*objects.m_searches);
+    objects.m_bookMap = std::make_shared<CLMBookMap>();
+    objects.m_bookFactory = makeBookFactory(objects);
     const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
     objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
     return problems;
@@ -75,7 +82,6 @@ QStringList openUserData()
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
-    objects.m_bookMap = std::make_shared<CLMBookMap>();
     objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
     objects.m_pronunciations = std::make_shared<CLMPronunciationDatabase>();
     objects.m_pronunciations->Open(objects.m_paths.GetPronunciationFile());

@@ -29,7 +29,7 @@ void KingJamesTest::initTestCase()
     const lm::StarterBook& book = lm::starterBooks().front();
     if (!book.canBeMade())
         QSKIP("its text is not installed");
-    const ZidText file(book.make(book.texts).bytes());
+    const ZidText file(std::get<0>(book.make)(book.texts).bytes());
     for (const ZidText::Node& node : file.nodes())
         if (node.verse > 0) {
             QVERIFY(m_verses.emplace(Verse{node.book, node.chapter, node.verse}, node.text).second);

@@ -43,8 +43,8 @@ const std::vector<ZidText::Node>& OtherBooksTest::nodes(const QString& name)
     if (!m_books.contains(name)) {
         const auto& all = lm::starterBooks();
         const auto book = std::find_if(all.begin(), all.end(), [&](const auto& b) { return b.name == name; });
-        m_books[name] =
-            book->canBeMade() ? ZidText(book->make(book->texts).bytes()).nodes() : std::vector<ZidText::Node>();
+        m_books[name] = book->canBeMade() ? ZidText(std::get<0>(book->make)(book->texts).bytes()).nodes()
+                                          : std::vector<ZidText::Node>();
     }
     return m_books[name];
 }

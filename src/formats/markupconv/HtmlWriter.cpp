@@ -1,5 +1,7 @@
 #include "markupconv/HtmlWriter.h"
 
+#include "markupconv/Names.h"
+
 #include <charconv>
 
 namespace lm
@@ -7,13 +9,6 @@ namespace lm
 
 namespace
 {
-
-constexpr int twipsPerPixel = 15;
-constexpr std::array alignments = {"left", "center", "right", "justify"};
-constexpr std::array sides = {"top", "bottom", "left", "right"};
-constexpr std::array borderStyles = {"none",   "solid",  "solid", "double", "dotted",
-                                     "dashed", "groove", "ridge", "inset",  "outset"};
-constexpr std::array linkKinds = {"InternalLink", "GlossaryLink", "MediaLink", "DictionaryLink", "NormalLink"};
 
 /// Their letters are signs, or have no other face.
 bool keepsFace(const QString& face)
@@ -69,7 +64,7 @@ void HtmlWriter::write(const Paragraph& paragraph)
             m_out += ';';
         }
         if (place.alignment != Placement::Left || !place.isRightToLeft)
-            m_out.append("text-align:").append(alignments[place.alignment]).append(';');
+            m_out.append("text-align:").append(alignmentNames[place.alignment]).append(';');
         if (place.left != 0)
             writeLength("margin-left:", place.left);
         if (place.first != 0)
@@ -115,9 +110,9 @@ std::size_t HtmlWriter::writeAnchor(const Parts& parts, std::size_t index)
 
 void HtmlWriter::write(const Link& link)
 {
-    const bool isKnown = link.type >= 0 && static_cast<std::size_t>(link.type) < linkKinds.size();
+    const bool isKnown = link.type >= 0 && static_cast<std::size_t>(link.type) < linkKindNames.size();
     if (isKnown) {
-        m_out.append("<a class=\"").append(linkKinds[link.type]).append("\" href=\"lm://dirilinkto");
+        m_out.append("<a class=\"").append(linkKindNames[link.type]).append("\" href=\"lm://dirilinkto");
         writeNumber(link.type);
         m_out += ' ' + attributeText(link.target) + "\">";
     }
@@ -227,16 +222,16 @@ void HtmlWriter::write(const Cell& cell)
         writeColour("background-color:", cell.back);
         m_out += ';';
     }
-    for (std::size_t side = 0; side < sides.size(); ++side) {
+    for (std::size_t side = 0; side < sideNames.size(); ++side) {
         const Border& border = cell.borders[side];
         if (border.style == Border::None)
             continue;
         const int width = border.width * (border.style == Border::Thick ? 2 : 1);
-        m_out += QByteArray("border-") + sides[side] + ": " + borderStyles[border.style] + ' ' +
+        m_out += QByteArray("border-") + sideNames[side] + ": " + borderStyleNames[border.style] + ' ' +
                  QByteArray::number(std::max(width / twipsPerPixel, 1)) + "px ";
         writeColour("", border.colour);
         m_out += ';';
-        writeLength((QByteArray("padding-") + sides[side] + ':').constData(), border.space);
+        writeLength((QByteArray("padding-") + sideNames[side] + ':').constData(), border.space);
     }
     m_out += "\">";
     for (const Paragraph& paragraph : cell.text)

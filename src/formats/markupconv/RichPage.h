@@ -18,7 +18,7 @@ constexpr quint32 noColour = 0xFF000000;
 /// Letters that look alike.
 struct Run {
     enum Kind { Normal, Morphology, Lemma } kind = Normal;
-    QString text, face;
+    QString text = {}, face = {};
     int halfPoints = 24;
     quint32 colour = 0, back = noColour;
     bool bold = false, italic = false, raised = false, lowered = false, struck = false, smallCapitals = false,

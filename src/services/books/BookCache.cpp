@@ -38,9 +38,13 @@ CLMBookPtr CLMBookCache::GetBook(lm::BookId id, std::string* reason)
 
 CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::string* reason)
 {
-    const auto path = location.BookPath().empty() ? m_findPath(location.BookId()) : location.BookPath();
+    std::string path = location.BookPath().empty() ? m_findPath(location.BookId()) : location.BookPath();
     if (path.empty())
         return nullptr;
+    if (!m_factory.HasKind(QString::fromStdString(path))) {
+        const QString file = m_factory.FindMainFile(QString::fromStdString(path));
+        path = file.isEmpty() ? path : file.toStdString();
+    }
     const auto hasPath = [&path](const Entry& entry) { return entry.path == path; };
     if (auto book = Find(hasPath))
         return book;

@@ -2,6 +2,15 @@
 
 #include "core/DocColorSettings.h"
 
+namespace
+{
+
+/// Nobody's choice but how links have always been; here they have the blue of all other links.
+constexpr std::int32_t pureBlue = 0x00FF0000;
+const std::string quietBlue = "#2F5D7C";
+
+} // namespace
+
 std::string ColorToHtml(std::int32_t colour)
 {
     char text[8];
@@ -14,7 +23,7 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMDocColorSettings& colours)
     std::string rules =
         "body { background-color:" + ColorToHtml(colours.m_color_background.m_value) + "; margin: 0px; }";
     const auto addLinks = [&rules](const char* kind, std::int32_t colour, LMColors::_TextDecoration decoration) {
-        rules += std::string("a.") + kind + "Link { color:" + ColorToHtml(colour) +
+        rules += std::string("a.") + kind + "Link { color:" + (colour == pureBlue ? quietBlue : ColorToHtml(colour)) +
                  "; text-decoration:" + LMColors::GetDecorationName(decoration) + "; }";
     };
     addLinks("Glossary", colours.m_color_link_glossary.m_value, colours.m_decoration_link_glossary.m_value);

@@ -34,6 +34,19 @@ CLMMemBufPtr LoadBookPageTail()
     return LoadResourceById(bookTail);
 }
 
+CLMMemBufPtr lm::framePage(const QByteArray& text, Frame frame, bool withHead, bool withTail)
+{
+    auto page = std::make_shared<CLMMemBuf>();
+    if (withHead)
+        page->Append(frame == Frame::Plain   ? LoadHtmlPageHead()
+                     : frame == Frame::Bible ? LoadBookPageHeadBible()
+                                             : LoadBookPageHeadNonBible());
+    page->Append(std::make_shared<CLMMemBuf>(text));
+    if (withTail)
+        page->Append(frame == Frame::Plain ? MakeHtmlPageTail() : LoadBookPageTail());
+    return page;
+}
+
 std::string lm::toHtml(const std::string& text)
 {
     return QString::fromStdString(text).toHtmlEscaped().toStdString();

@@ -18,6 +18,11 @@ namespace lm
 {
 class TemplateValues;
 
+enum class Frame { Plain, Book, Bible };
+
+/// The text of a book's page in its frame, or with one end of it.
+CLMMemBufPtr framePage(const QByteArray& text, Frame frame, bool withHead, bool withTail);
+
 /// A plain text as HTML, for the text of a page and for attributes in double quotes.
 std::string toHtml(const std::string& text);
 

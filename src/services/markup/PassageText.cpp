@@ -44,7 +44,7 @@ void cutOutBookText(QString& html)
 
 void removeHiddenSpans(QString& html)
 {
-    static const auto hidden = expression("<span [^>]*?visibility: ?hidden[^>]*>[^<]*</span>");
+    static const auto hidden = expression("<span [^>]*?(?:visibility: ?hidden|display: ?none)[^>]*>[^<]*</span>");
     html.replace(hidden, QStringLiteral("<span></span>"));
 }
 
@@ -56,9 +56,9 @@ void removeFormatting(QString& html)
 
 void startLineWithEachVerse(QString& html)
 {
-    // The anchor of a verse is empty and has its number for a name; in ZID books it holds the verse's number.
-    static const auto verse =
-        expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|(?=<a name=[\"']?SyncTree[\"']? id=[\"']?T:)");
+    // The anchor of a verse is empty and has its number for a name, or it holds the verse's number.
+    static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|"
+                                         "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+[\"']?><(?!/a)))");
     html.replace(verse, QStringLiteral("\\1<br>"));
 }
 

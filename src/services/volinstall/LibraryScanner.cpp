@@ -5,6 +5,7 @@
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
     : m_library(library)
+    , m_factory(factory)
     , m_installer(library, factory, paths.GetBooksFolder())
     , m_folders{paths.GetBooksFolder(), lm::findBookFile(paths.GetBaseFolder(), QStringLiteral("lmbooks")),
                 lm::findBookFile(paths.GetProgramFolder(), QStringLiteral("lmbooks"))}
@@ -18,7 +19,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     QFileInfoList books;
     for (const QString& folder : m_folders) {
         if (!folder.isEmpty())
-            books += LMVolinstall::FindBooks(folder);
+            books += LMVolinstall::FindBooks(folder, m_factory);
     }
 
     LMVolinstall::Installed all;

@@ -16,6 +16,7 @@ public:
 
 private:
     LMLibrary::CLibrary& m_library;
+    const CLMBookFactory& m_factory;
     LMVolinstall::CLMVolinstall m_installer;
     const QStringList m_folders;
 };

@@ -15,8 +15,8 @@ namespace LMVolinstall
 namespace
 {
 
+/// The books of packages and volume ini files are folders with this file.
 const QString dodiFile = QStringLiteral("book.dat");
-const QString userFile = QStringLiteral("KD4.udf");
 
 constexpr auto homePageId = static_cast<std::int32_t>(0xFF00FF03);
 constexpr const char* homePage = "https://lanternist.example/";
@@ -29,28 +29,10 @@ bool endsWith(const QString& path, const char* ending)
     return path.endsWith(QLatin1String(ending), Qt::CaseInsensitive);
 }
 
-bool isBookFile(const QString& path)
-{
-    const QString name = path.section(u'/', -1).toLower();
-    return name.endsWith(u".zid") || name == dodiFile || name == userFile.toLower();
-}
-
 /// An address on the web always is.
 bool isThere(const std::string& location)
 {
     return location.find("://") != std::string::npos || QFile::exists(QString::fromStdString(location));
-}
-
-lm::FileError notYet(const QString& path)
-{
-    return {path, QStringLiteral("the program can't open books of this kind yet")};
-}
-
-/// The main file of a DODI book or a user book; empty for any other folder.
-QString FindMainFile(const QString& folder)
-{
-    const QString file = lm::findBookFile(folder, dodiFile);
-    return file.isEmpty() ? lm::findBookFile(folder, userFile) : file;
 }
 
 /// Where the book of a volume ini file lies; empty when it doesn't.
@@ -71,14 +53,15 @@ QString ResolveFullPath(const QString& folder, const QString& path)
 
 } // namespace
 
-QFileInfoList FindBooks(const QString& folder)
+QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory)
 {
     const QDir dir(folder);
-    QFileInfoList found = dir.entryInfoList({"*.zid"}, QDir::Files);
-    found += dir.entryInfoList({"*.lm"}, QDir::Files);
+    QFileInfoList found;
+    for (const QString& pattern : factory.GetNamePatterns().filter(QStringLiteral("*")))
+        found += dir.entryInfoList({pattern}, QDir::Files);
     // Hidden ones aren't listed.
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (!FindMainFile(entry.filePath()).isEmpty())
+        if (!factory.FindMainFile(entry.filePath()).isEmpty())
             found += entry;
     }
     return found;
@@ -108,7 +91,7 @@ Installed CLMVolinstall::InstallBook(const QString& path)
             return InstallVolumeIni(full);
         if (!QFileInfo(full).isDir())
             return {{InstallFile(full)}, {}};
-        const QString file = FindMainFile(full);
+        const QString file = m_factory.FindMainFile(full);
         return file.isEmpty() ? InstallFolder(full) : Installed{{InstallFile(file)}, {}};
     } catch (const std::exception& error) {
         return {{}, {QString::fromUtf8(error.what())}};
@@ -119,7 +102,7 @@ Installed CLMVolinstall::InstallBook(const QString& path)
 Installed CLMVolinstall::InstallFolder(const QString& folder)
 {
     Installed all;
-    for (const QFileInfo& book : FindBooks(folder))
+    for (const QFileInfo& book : FindBooks(folder, m_factory))
         all.append(InstallBook(book.filePath()));
     for (const QFileInfo& list : QDir(folder).entryInfoList({"*.ini"}, QDir::Files | QDir::Readable)) {
         if (CLMVolumeIniReader(list.filePath()).Section(1))
@@ -134,17 +117,13 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
 {
     if (endsWith(file, ".lm"))
         return InstallLMBook(file);
-    if (!isBookFile(file))
-        throw lm::FileError(file, QStringLiteral("this is no book"));
     if (!m_factory.HasKind(file))
-        throw notYet(file);
+        throw lm::FileError(file, QStringLiteral("this is no book"));
     return Enter(ReadBook(file));
 }
 
 _sBook CLMVolinstall::InstallLMBook(const QString& package)
 {
-    if (!m_factory.HasKind(dodiFile))
-        throw notYet(package);
     lm::BookWorkshop workshop(m_booksFolder);
     lm::unpackBook(package, workshop.folder());
     const QString file = lm::findBookFile(workshop.folder(), dodiFile);
@@ -238,8 +217,6 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
     const CLMVolumeIniReader reader(path);
     if (!reader.Section(1))
         throw lm::FileError(path, QStringLiteral("this file lists no books"));
-    if (!m_factory.HasKind(dodiFile))
-        throw notYet(path);
 
     Installed all;
     const int count = reader.TotalCount() > 0 ? reader.TotalCount() : mostVolumes;

@@ -18,8 +18,8 @@ struct Installed {
     void append(const Installed& other);
 };
 
-/// The books that lie in a folder: files first, then packages, then folders of DODI books and user books.
-QFileInfoList FindBooks(const QString& folder);
+/// The books that lie in a folder: files first, then folders that are books.
+QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
 /// they lie; packages are unpacked into the books folder, whole or not at all.

@@ -48,9 +48,8 @@ Documents::~Documents()
     }
 }
 
-CLMDocBase* Documents::open(const QString& given, QString* reason)
+CLMDocBase* Documents::open(const QString& path, QString* reason)
 {
-    const QString path = QFileInfo(given).isDir() ? given + "/book.dat" : given;
     QString problem;
     if (!reason)
         reason = &problem;

@@ -106,7 +106,8 @@ void addBookViews(MainWindow& window)
          .icon = icon("book"),
          .severalWindows = true,
          .create = [] { return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); },
-         .fileFilter = QObject::tr("Books (*.zid *.udf)")});
+         .fileFilter =
+             QObject::tr("Books (%1)").arg(LM::CLMGlobalObjects::Get()->m_bookFactory->GetNamePatterns().join(u' '))});
     window.documents().add({.type = dtBookmarks,
                             .name = "bookmarks.lanternist",
                             .title = QObject::tr("Bookmarks and Highlights"),

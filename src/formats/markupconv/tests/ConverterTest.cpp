@@ -1,6 +1,10 @@
 #include "markupconv/Converter.h"
 
+#include "base/SafeFile.h"
+#include "markupconv/XmlWriter.h"
+
 #include <QRegularExpression>
+#include <QTemporaryDir>
 #include <QTest>
 
 using namespace lm;
@@ -16,6 +20,7 @@ private slots:
     void writesPages();
     void writesStyles_data();
     void writesStyles();
+    void readersWriteTheirOwnStyleSheets();
     void extractsVerses_data();
     void extractsVerses();
     void outlivesDamage();
@@ -123,6 +128,33 @@ void ConverterTest::writesStyles()
     QFETCH(QByteArray, part);
     const QByteArray html = toHtml(rtf, wish);
     QVERIFY2(html.contains(part), html);
+}
+
+void ConverterTest::readersWriteTheirOwnStyleSheets()
+{
+    const RichPage page =
+        ConvertData(header + QByteArray("\\qc\\cf1\\b a & b {\\dirilink see{\\dirilinkto1 5 Ark}}\\par"
+                                        "\\trowd\\clbrdrt\\brdrth\\brdrw15\\cellx1440\\intbl c\\cell\\row}"));
+    const QString xml = QString::fromUtf8(ConvertToRawXML(page));
+    for (const char* part :
+         {"<text><par><placement align=\"center\" paddingtop=\"0px\" paddingbottom=\"0px\" tabstops=\"19px\"/>",
+          "<string visible=\"true\" bold=\"true\"><font color=\"ff0000\" height=\"12\" fontname=\"Times New Roman\"/>"
+          "a &amp; b<nbsp/></string>",
+          "<ref><link type=\"GlossaryLink\">dirilinkto1 5 Ark</link><string",
+          "<cellborder><brdrtop style=\"solid\" color=\"000000\" width=\"2px\" padding=\"0\"/></cellborder>"})
+        QVERIFY2(xml.contains(part), qPrintable(xml));
+
+    const QTemporaryDir folder;
+    const QString sheet = folder.filePath("own.xsl");
+    const QByteArray start = "<xsl:stylesheet version=\"1.0\" xmlns:xsl=\"http://www.w3.org/1999/XSL/Transform\">"
+                             "<xsl:output method=\"html\"/><xsl:template match=\"/\"><p>";
+    writeFile(sheet, start + "<xsl:value-of select=\"count(//string)\"/></p></xsl:template></xsl:stylesheet>");
+    QCOMPARE(ApplyStyleSheet(page, sheet).trimmed(), "<p>3</p>");
+    writeFile(sheet, start + "<xsl:copy-of select=\"document('" + sheet.toUtf8() +
+                         "')\"/></p></xsl:template></xsl:stylesheet>");
+    QVERIFY_EXCEPTION_THROWN(ApplyStyleSheet(page, sheet), FileError); // it reads no other files
+    writeFile(sheet, "<p>");
+    QVERIFY_EXCEPTION_THROWN(ApplyStyleSheet(page, sheet), FileError);
 }
 
 void ConverterTest::extractsVerses_data()

@@ -208,17 +208,10 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
     if (text.isEmpty())
         return nullptr;
 
-    auto page = std::make_shared<CLMMemBuf>();
-    if (request.withHead) {
-        const bool isBible = m_information->GetCategory() == ebcBibles;
-        page->Append(hasPlainFrame ? LoadHtmlPageHead()
-                     : isBible     ? LoadBookPageHeadBible()
-                                   : LoadBookPageHeadNonBible());
-    }
-    page->Append(std::make_shared<CLMMemBuf>(text));
-    if (request.withTail)
-        page->Append(hasPlainFrame ? MakeHtmlPageTail() : LoadBookPageTail());
-    return page;
+    const lm::Frame frame = hasPlainFrame                               ? lm::Frame::Plain
+                            : m_information->GetCategory() == ebcBibles ? lm::Frame::Bible
+                                                                        : lm::Frame::Book;
+    return lm::framePage(text, frame, request.withHead, request.withTail);
 }
 
 QByteArray CLMZidBook::WritePage(int node, const std::vector<TokenPosition>& hits) const

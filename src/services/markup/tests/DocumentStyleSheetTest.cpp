@@ -25,7 +25,7 @@ void DocumentStyleSheetTest::followsTheSettings()
     settings.m_color_link_media = 0x00008000;
     settings.m_decoration_link_media = static_cast<LMColors::_TextDecoration>(5);
     const QByteArray rules = BuildDocumentStyleSheet(settings)->bytes();
-    QVERIFY(rules.startsWith("body { background-color:#FFF0E0; margin: 0px; }a.GlossaryLink {"));
+    QVERIFY(rules.startsWith("body { background-color:#FFF0E0; margin: 0px; }a.GlossaryLink { color:#2F5D7C;"));
     QVERIFY(rules.contains("a.MediaLink { color:#008000; text-decoration:none; }"));
     QVERIFY(rules.contains(".normaltext { color:#0000C0; }"));
     QVERIFY(!rules.contains(".overridecolor"));

@@ -38,6 +38,10 @@ void PassageTextTest::pageBecomesText_data()
         "<p style='x'><span class='verse' id='S:7'><a name='SyncTree' id='T:7'><span style='y'><sup>1</sup></span></a>"
         "In</span>",
         "<br>In");
+    row("a verse of a tagged text", "flmh",
+        "<p style=\"x\"><a name=\"2\"><span style=\"y\"><sup>1</sup></span></a><span style=\"y\">λόγος</span>"
+        "<span id=\"lemma\" style=\"display: none\">λόγος</span>",
+        "<br>λόγος");
 }
 
 void PassageTextTest::pageBecomesText()

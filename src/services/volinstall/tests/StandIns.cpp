@@ -21,7 +21,7 @@ void StandInBook::Open(const CLMLibraryLocation& location)
 CLMBookFactory standInFactory()
 {
     CLMBookFactory factory;
-    for (const char* kind : {".zid", ".dat", ".udf"})
+    for (const char* kind : {".zid", ".lm", "book.dat", "KD4.udf"})
         factory.AddKind(QLatin1String(kind), [] { return std::make_shared<StandInBook>(); });
     return factory;
 }

@@ -88,8 +88,6 @@ private slots:
         // Kinds that the program lacks.
         for (const QString& name : {path("books/OTHER"), path("books/OTHER/Map.jpg"), path("missing.zid"), QString()})
             QCOMPARE(installer.InstallBook(name).problems.size(), 1);
-        writePackage(path("new.lm"), {{"book.dat", "7 New"}});
-        QVERIFY(installer.InstallBook(path("new.lm")).problems.at(0).contains("yet"));
         QCOMPARE(titles(), QStringList("Another book"));
     }
 
@@ -102,7 +100,7 @@ private slots:
 
         const NoRuns runs;
         CLMBookFactory factory;
-        factory.AddKind(".udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
         const Installed result = CLMVolinstall(*m_library, factory, path("books")).InstallBook(header.GetFolder());
         QCOMPARE(result.problems, QStringList());
         QCOMPARE(result.books.at(0).TITLE, "Thoughts");

@@ -82,7 +82,7 @@ private slots:
         services.m_syncObject = std::make_shared<CLMSyncObject>();
         services.m_library = std::make_shared<LMLibrary::CLibrary>();
         services.m_bookFactory = std::make_shared<CLMBookFactory>();
-        services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
+        services.m_bookFactory->AddKind("KD4.udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
         services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
         m_library = services.m_library.get();
         m_library->Open(m_folder->filePath("lib.db3"));

@@ -110,7 +110,7 @@ private slots:
         static const CLMBookMap map;
         auto& services = LM::CLMGlobalObjects::Instance();
         static const CLMGospelList gospels(*services.m_bookCache, map);
-        services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
+        services.m_bookFactory->AddKind("KD4.udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
         services.m_bookFactory->AddKind(
             ".lmp", [&] { return std::make_shared<CLMParallelBook>(*services.m_bookCache, gospels); });
         CLMParallelBookFile parallel(folder.filePath("both.lmp"));

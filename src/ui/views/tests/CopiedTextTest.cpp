@@ -40,9 +40,7 @@ void CopiedTextTest::initTestCase()
     std::vector<std::future<void>> makers;
     for (const lm::StarterBook& book : lm::starterBooks())
         if (QStringList{"kjv", "web", "rv1909"}.contains(book.name) && book.canBeMade())
-            makers.push_back(std::async(std::launch::async, [&book, path = m_folder.filePath(book.name + ".zid")] {
-                book.make(book.texts).write(path);
-            }));
+            makers.push_back(std::async(std::launch::async, [&book, this] { book.write(m_folder.path()); }));
 }
 
 QString CopiedTextTest::copy(const CLMBookDoc& document, const QString& selection)

@@ -59,6 +59,7 @@ class PageScriptTest : public QObject
 private slots:
     void init();
     void wordsAreCountedWithoutNumbers();
+    void formsOfGreekWordsStayHidden();
     void highlightsCoverTheirWords_data();
     void highlightsCoverTheirWords();
     void highlightOfTheSelectionIsKept();
@@ -111,6 +112,19 @@ void PageScriptTest::wordsAreCountedWithoutNumbers()
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(3, 5)").toString(), "LORD's house, 100");
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(9, 9)").toString(), "In");
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(24, 25)").toString(), "");
+}
+
+void PageScriptTest::formsOfGreekWordsStayHidden()
+{
+    const QByteArray text = "<p><span>λόγος</span><span id=\"lemma\" style=\"display: none\">x</span>"
+                            "<span id=\"morphology\" style=\"display: none\">N-NM-S</span><span>, word</span></p>";
+    QVERIFY(showPage(*m_view, LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes()));
+    QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(1, 2)").toString(), "λόγος, word");
+    // A highlighted word is still known.
+    const auto form = evaluate(*m_view, "HighlightRangeByWordNumbers(1, 1, 255);"
+                                        "const box = getWordRange(1).getBoundingClientRect();"
+                                        "GetMorphoInfo(box.x + 4, box.y + 8)");
+    QCOMPARE(form.toString(), "λόγος,N-NM-S,x");
 }
 
 void PageScriptTest::highlightsCoverTheirWords_data()

@@ -1,0 +1,64 @@
+#include "volumectl/DiriDocument.h"
+
+namespace
+{
+
+DIRISummaryInfo readSummary(const cDodiBook& book)
+{
+    const auto text = [&book](const char* name) { return book.GetHeaderControlWordData(name).trimmed(); };
+    const auto number = [&text](const char* name) { return static_cast<quint32>(text(name).toLongLong()); };
+    DIRISummaryInfo summary{
+        .title = text("Title"),
+        .author = text("Author"),
+        .copyright = text("Copyright"),
+        .edition = text("Edition"),
+        .publisher = text("Publisher"),
+        .publisherLocation = text("PublisherLoc"),
+        .permission = text("Permission"),
+        .translation = text("Translation"),
+        .syncType = text("SyncType"),
+    };
+    if (summary.title.isEmpty())
+        summary.title = QStringLiteral("Book name is unavailable");
+    summary.editionId = static_cast<qint32>(number("EditionID"));
+    summary.bookId = static_cast<qint32>((number("EditionID") & 0xFF) << 24 | (number("PublisherID") & 0xFF) << 16 |
+                                         (number("BookID") & 0xFFFF));
+    return summary;
+}
+
+} // namespace
+
+DIRIDocument::DIRIDocument(const QString& folder)
+    : m_book(folder)
+    , m_summary(readSummary(m_book))
+{
+}
+
+std::vector<int> DIRIDocument::ChildKeys(int key) const
+{
+    std::vector<int> children;
+    const auto parent = SectionByKey(key);
+    if (!parent)
+        return children;
+    // The top level are the root's neighbours; some makers hang it below the root.
+    int next = key == 0 && parent->next >= 0 ? parent->next : parent->child;
+    while (next > 0 && next < SectionCount()) {
+        children.push_back(next);
+        next = SectionByKey(next)->next;
+    }
+    return children;
+}
+
+std::optional<int> DIRIDocument::SectionByPath(const QString& path) const
+{
+    int key = 0;
+    for (const QString& name : path.split(u'\\', Qt::SkipEmptyParts)) {
+        const std::vector<int> children = ChildKeys(key);
+        const auto found = std::ranges::find_if(
+            children, [&](int child) { return SectionByKey(child)->name.compare(name, Qt::CaseInsensitive) == 0; });
+        if (found == children.end())
+            return {};
+        key = *found;
+    }
+    return key > 0 ? std::optional(key) : std::nullopt;
+}

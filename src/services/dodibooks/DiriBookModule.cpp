@@ -1,0 +1,242 @@
+#include "dodibooks/DiriBookModule.h"
+
+#include "base/SafeFile.h"
+#include "books/ContentFormat.h"
+#include "books/DiriImageLoader.h"
+#include "dodibooks/DiriBookStructure.h"
+#include "dodibooks/DiriWordFinder.h"
+#include "dodibooks/DiriWordList.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "markup/DodiHitMarks.h"
+#include "markup/PageFrames.h"
+#include "markupconv/Converter.h"
+#include "words/SearchRuns.h"
+
+#include <QFileInfo>
+
+namespace
+{
+
+SyncType syncTypeOf(const QString& name)
+{
+    static constexpr std::pair<const char*, SyncType> types[] = {
+        {"verse", SyncType::Verse}, {"word", SyncType::Word}, {"date", SyncType::Date}, {"strong", SyncType::Strong}};
+    for (const auto& [type, value] : types) {
+        if (name.compare(QLatin1String(type), Qt::CaseInsensitive) == 0)
+            return value;
+    }
+    return SyncType::None;
+}
+
+_EBookCategory categoryOf(SyncType type, bool isTranslation)
+{
+    switch (type) {
+    case SyncType::Verse:
+        return isTranslation ? ebcBibles : ebcCommentaries;
+    case SyncType::Word:
+        return ebcDictionaries;
+    case SyncType::Date:
+        return ebcDevotionals;
+    default:
+        return ebcOtherBooks;
+    }
+}
+
+lm::BookFacts factsOf(const DIRISummaryInfo& summary)
+{
+    const SyncType syncType = syncTypeOf(summary.syncType);
+    return {
+        .id = lm::BookId(summary.bookId),
+        .edition = summary.editionId,
+        .syncType = syncType,
+        .category = categoryOf(syncType, !summary.translation.isEmpty()),
+        .title = summary.title.toStdString(),
+        .abbreviation = summary.translation.toStdString(),
+        .editionText = summary.edition.toStdString(),
+        .copyright = summary.copyright.toStdString(),
+        .author = summary.author.toStdString(),
+        .publisher = summary.publisher.toStdString(),
+        .publisherLocation = summary.publisherLocation.toStdString(),
+        .permission = summary.permission.toStdString(),
+    };
+}
+
+lm::PageWish wishOf(const CLMContentFormat& format)
+{
+    static constexpr std::pair<int, int> points[] = {{CLMContentFormat::Huge, 8},   {CLMContentFormat::Large, 4},
+                                                     {CLMContentFormat::Medium, 2}, {CLMContentFormat::Normal, 0},
+                                                     {CLMContentFormat::Small, -2}, {CLMContentFormat::Smallest, -4}};
+    lm::PageWish wish;
+    wish.viewMode = static_cast<lm::PageWish::View>(format.GetLayoutOptions().GetSelectedOption() -
+                                                    CLMContentFormat::Paragraph + lm::PageWish::Paragraphs);
+    wish.fontNameOverride = QString::fromStdString(format.GetFontFace());
+    for (const auto& [size, more] : points) {
+        if (size == format.GetFontSizeOptions().GetSelectedOption())
+            wish.fontSizeOverride = more;
+    }
+    return wish;
+}
+
+} // namespace
+
+CLMDiriBookModule::CLMDiriBookModule(Program program)
+    : m_program(std::move(program))
+{
+}
+
+CLMDiriBookModule::~CLMDiriBookModule() = default;
+
+void CLMDiriBookModule::Open(const CLMLibraryLocation& location)
+{
+    const QString path = QString::fromStdString(location.BookPath());
+    const bool namesFile = path.endsWith(QLatin1String(".dat"), Qt::CaseInsensitive);
+    OpenFolder(namesFile ? QFileInfo(path).path() : path);
+}
+
+void CLMDiriBookModule::OpenFolder(const QString& folder)
+{
+    if (!QFileInfo::exists(folder))
+        throw lm::FileError(folder,
+                            QStringLiteral("the folder isn't there. If the book is on a disc or drive, put it in"));
+    m_folder = folder;
+    m_document.emplace(folder);
+    m_information = std::make_shared<CLMBookInformation>(factsOf(m_document->SummaryInfo()));
+    m_structure = std::make_shared<CLMDiriBookStructure>(*m_document, m_information, m_program.map);
+    m_words = std::make_shared<lm::WordIndex>(m_document->GetBook());
+    m_imageLoader = std::make_shared<CLMDiriImageLoader>(folder);
+    m_wordList = std::make_shared<CLMBookWordListDIRI>(m_document->GetBook());
+}
+
+std::shared_ptr<CLMBookStructure> CLMDiriBookModule::GetStructure() const
+{
+    return m_structure;
+}
+
+std::shared_ptr<const CLMContentFormat> CLMDiriBookModule::GetContentFormat() const
+{
+    auto format = std::make_shared<CLMContentFormat>();
+    if (m_information->GetCategory() == ebcBibles)
+        format->LoadFromSettings();
+    else
+        format->ApplyDefaultLayout();
+    return format;
+}
+
+std::shared_ptr<CLMSearchWordFinder> CLMDiriBookModule::GetWordFinder() const
+{
+    return std::make_shared<CLMSearchWordFinderDIRI>(*m_document, m_words, m_information, m_structure);
+}
+
+std::optional<int> CLMDiriBookModule::FindSection(const CLMBookLocation& location) const
+{
+    if (location.GetBookId() == m_information->GetBookId() && location.GetSection() >= 0)
+        return location.GetSection();
+    return m_structure->FindKey(*location.GetReference(), true);
+}
+
+bool CLMDiriBookModule::CanDisplay(const CLMLocation& location) const
+{
+    if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location))
+        return FindSection(*place).has_value();
+    const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(&location);
+    return entry && entry->GetBookId() == m_information->GetBookId() && m_document->SectionByKey(entry->GetEntry());
+}
+
+/// A disc that was taken out and put in again wants its files opened anew.
+lm::RichPage CLMDiriBookModule::ReadPage(const cSectionsData& section) const
+{
+    QByteArray text;
+    try {
+        text = m_document->SectionData(section);
+    } catch (const lm::FileError&) {
+        text = DIRIDocument(m_folder).SectionData(section);
+    }
+    return lm::ConvertData(text);
+}
+
+QByteArray CLMDiriBookModule::WriteSections(const cSectionsData& first, int last) const
+{
+    try {
+        lm::RichPage page = ReadPage(first);
+        const int start = first.firstOfBlock;
+        if (first.key > start || last < first.lastOfBlock)
+            page = lm::ExtractVerses(std::move(page), first.key - start, last + 1 - start);
+        return lm::ApplyTransform(page, wishOf(*GetContentFormat()));
+    } catch (const lm::FileError& error) {
+        return "<p>This page can't be read. " + QString::fromUtf8(error.what()).toHtmlEscaped().toUtf8() + "</p>";
+    }
+}
+
+QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation& hit) const
+{
+    const auto request = m_program.runs.request(hit.GetRun());
+    if (!request)
+        return text;
+    if (request->kind == SearchKind::Subject || request->kind == SearchKind::BookPhrase)
+        return BuildVerseListPage(*request, text, m_program.findBook, m_program.map);
+    const auto isOneWord = [this](const QString& word) {
+        return !m_words->find(lm::BookLanguage::Greek, word, {}).empty();
+    };
+    const CLMDodiSection section{.anchor = QString::fromStdString(m_structure->GetAnchor(hit.GetSection())),
+                                 .isOneWord = isOneWord};
+    return QByteArray::fromStdString(MarkDodiHits(text.toStdString(), section, hit, m_program.runs));
+}
+
+CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageRequest request) const
+{
+    std::optional<int> key;
+    bool hasPlainFrame = true;
+    const auto* const hit = dynamic_cast<const CLMSearchLocation*>(&location);
+    if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location)) {
+        key = FindSection(*place);
+        hasPlainFrame = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
+    } else if (hit) {
+        key = hit->GetSection();
+    } else if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(&location)) {
+        key = entry->GetEntry();
+        request = {.withHead = true, .withTail = true, .wholePage = true};
+    }
+    const auto section = key ? m_document->SectionByKey(*key) : std::nullopt;
+    if (!section)
+        return nullptr;
+
+    QByteArray text = request.wholePage
+                          ? WriteSections(*m_document->SectionByKey(section->firstOfBlock), section->lastOfBlock)
+                          : WriteSections(*section, *key);
+    if (hit)
+        text = MarkHits(std::move(text), *hit);
+    if (text.isEmpty())
+        return nullptr;
+
+    const lm::Frame frame = hasPlainFrame                               ? lm::Frame::Plain
+                            : m_information->GetCategory() == ebcBibles ? lm::Frame::Bible
+                                                                        : lm::Frame::Book;
+    return lm::framePage(text, frame, request.withHead, request.withTail);
+}
+
+CLMMemBufPtr CLMDiriBookModule::GetRangeContent(const BCVRange& range) const
+{
+    auto text = std::make_shared<CLMMemBuf>();
+    const auto keys = m_structure->FindRange(range);
+    // Sections of one page that follow each other are one text.
+    std::optional<cSectionsData> first;
+    int last = 0;
+    const auto write = [&] {
+        if (!first)
+            return;
+        text->Append(std::make_shared<CLMMemBuf>(WriteSections(*first, last)));
+        first.reset();
+    };
+    for (int key = keys.first; key <= keys.last; ++key) {
+        const auto section = m_document->SectionByKey(key);
+        const bool isHeading = m_information->GetCategory() == ebcBibles && section->child >= 0;
+        if (first && (isHeading || section->block != first->block))
+            write();
+        if (!isHeading && !first)
+            first = section;
+        last = key;
+    }
+    write();
+    return text;
+}

@@ -1,0 +1,118 @@
+#include "dodibooks/DiriWordFinder.h"
+
+#include "markupconv/Converter.h"
+#include "words/PageSections.h"
+
+using lm::BookLanguage;
+
+namespace
+{
+
+std::optional<BookLanguage> languageOf(CLMSearchTerm::Kind kind)
+{
+    switch (kind) {
+    case CLMSearchTerm::Kind::Word:
+        return BookLanguage::English;
+    case CLMSearchTerm::Kind::GreekWord:
+        return BookLanguage::Greek;
+    case CLMSearchTerm::Kind::GreekLemma:
+        return BookLanguage::Lemma;
+    case CLMSearchTerm::Kind::HebrewWord:
+        return BookLanguage::Hebrew;
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+CLMSearchWordFinderDIRI::CLMSearchWordFinderDIRI(DIRIDocument document, std::shared_ptr<const lm::WordIndex> index,
+                                                 std::shared_ptr<const CLMBookInformation> information,
+                                                 std::shared_ptr<const CLMBookStructure> structure)
+    : CLMSearchWordFinder(std::move(information), std::move(structure))
+    , m_document(std::move(document))
+    , m_index(std::move(index))
+{
+}
+
+WordHits CLMSearchWordFinderDIRI::FindWord(const QString& word, CLMSearchTerm::Kind kind)
+{
+    const auto language = languageOf(kind);
+    if (!language)
+        return FindWordPattern(word, kind);
+    WordHits hits = GetHits(*language, m_index->find(*language, word, Matching()));
+    if (language == BookLanguage::English)
+        CheckText(hits, word);
+    return hits;
+}
+
+WordHits CLMSearchWordFinderDIRI::FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind)
+{
+    if (kind == CLMSearchTerm::Kind::MorphTag) {
+        const QString tag = PadMorphTag(pattern);
+        return tag.isEmpty() ? WordHits() : GetHits(BookLanguage::Morphology, m_index->matchTag(tag));
+    }
+    const auto language = languageOf(kind);
+    if (!language)
+        return {};
+    WordHits hits = GetHits(*language, m_index->match(*language, pattern, Matching()));
+    if (language == BookLanguage::English)
+        CheckText(hits, pattern);
+    return hits;
+}
+
+WordHits CLMSearchWordFinderDIRI::GetHits(BookLanguage language, const std::vector<int>& words) const
+{
+    PositionTable all;
+    for (const int word : words) {
+        PositionTable places = m_index->places(language, word);
+        all = all.empty() ? std::move(places) : UniteSorted(all, places);
+    }
+    WordHits hits = WordHits::Of(std::move(all));
+    SectionList inRange = KeepInRange(hits.sections);
+    if (inRange.size() < hits.sections.size())
+        hits.words = GetWordsIn(inRange, hits.words);
+    hits.sections = std::move(inRange);
+    return hits;
+}
+
+void CLMSearchWordFinderDIRI::CheckText(WordHits& hits, const QString& pattern)
+{
+    if (!m_params.caseSensitive && !m_params.jesusWords)
+        return;
+    const QString key = lm::wordKey(pattern, Matching());
+    std::erase_if(hits.words, [&](const WordHit& hit) {
+        const auto section = m_document.SectionByKey(hit.section);
+        if (section && section->block != std::exchange(m_block, section->block))
+            m_words = lm::wordsOfPage(lm::ConvertData(m_document.SectionData(*section)));
+        const auto words = m_words.find(section ? hit.section - section->firstOfBlock : -1);
+        if (words == m_words.end() || hit.position >= std::ssize(words->second))
+            return true;
+        const lm::PageWord& word = words->second[hit.position];
+        return (m_params.jesusWords && !word.isRed) || !MatchWildcard(key, lm::wordKey(word.text, Matching()), true);
+    });
+    hits = WordHits::Of(std::move(hits.words));
+}
+
+SectionList CLMSearchWordFinderDIRI::FindInTitles(const QString& word)
+{
+    SectionList found;
+    for (int key = 0; key < GetSectionCount(); ++key) {
+        if (ContainsWord(m_document.SectionByKey(key)->name, word, Matching()))
+            found.push_back(key);
+    }
+    return KeepInRange(found);
+}
+
+bool CLMSearchWordFinderDIRI::HasReferenceInSection(std::int32_t key, const std::vector<BCVRange>& passages)
+{
+    const auto section = m_document.SectionByKey(key);
+    if (!section)
+        return false;
+    const int offset = key - section->firstOfBlock;
+    const lm::RichPage text = lm::ExtractVerses(lm::ConvertData(m_document.SectionData(*section)), offset, offset + 1);
+    const QString html = QString::fromUtf8(lm::ApplyTransform(text, {}));
+    return std::ranges::any_of(lm::referenceLinks(html), [&](const lm::ReferenceLink& link) {
+        return std::ranges::any_of(passages, [&](const BCVRange& range) { return range.Overlaps(link.range); });
+    });
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "books/WordList.h"
+#include "voldata/DodiBook.h"
+
+class CLMBookWordListDIRI : public CLMBookWordList
+{
+public:
+    explicit CLMBookWordListDIRI(cDodiBook book)
+        : m_book(std::move(book))
+    {
+    }
+
+    std::vector<int> GetLanguages() const override;
+    int GetWordCount(int language) const override;
+    QString GetWord(int language, int index) const override;
+
+private:
+    const cDodiBook m_book;
+};

@@ -1,0 +1,81 @@
+#include "dodibooks/PageWords.h"
+
+#include "words/Words.h"
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr quint32 red = 0xFF0000;
+
+class WordReader
+{
+public:
+    std::map<int, std::vector<PageWord>> words;
+
+    void operator()(const Table& table)
+    {
+        for (const std::vector<Cell>& row : table.rows) {
+            for (const Cell& cell : row)
+                std::ranges::for_each(cell.text, std::ref(*this));
+        }
+    }
+    void operator()(const Paragraph& paragraph)
+    {
+        m_startsWord = true;
+        for (const auto& part : paragraph.parts)
+            std::visit(std::ref(*this), part);
+    }
+    void operator()(const Anchor& anchor) { m_words = &words[anchor.index]; }
+    void operator()(const Link& link) { std::ranges::for_each(link.runs, std::ref(*this)); }
+    void operator()(const LineBreak&) { m_startsWord = true; }
+    void operator()(const Picture&) {}
+    void operator()(const Run& run);
+
+private:
+    std::vector<PageWord>* m_words = &words[0];
+    bool m_startsWord = true; ///< no letter stands right before
+};
+
+bool isCounted(const Run& run, QStringView word)
+{
+    const bool isStrongsNumber = word.size() > 1 && (word[0] == u'H' || word[0] == u'G') && word[1].isDigit();
+    return !run.raised || !(isStrongsNumber || word[0].isDigit());
+}
+
+void WordReader::operator()(const Run& run)
+{
+    if (run.hidden || run.lowered)
+        return;
+    const QStringView text = run.text;
+    qsizetype at = 0;
+    for (;;) {
+        const qsizetype before = at;
+        const QStringView word = NextTextWord(text, at);
+        const qsizetype start = at - word.size();
+        m_startsWord |= start > before || (word.isEmpty() && before < text.size());
+        if (word.isEmpty())
+            return;
+        if (!isCounted(run, word))
+            continue;
+        if (m_startsWord || m_words->empty())
+            m_words->push_back({word.toString(), run.colour == red});
+        else
+            m_words->back().text += word;
+        m_startsWord = false;
+    }
+}
+
+} // namespace
+
+std::map<int, std::vector<PageWord>> wordsOfPage(const RichPage& page)
+{
+    WordReader reader;
+    for (const auto& block : page)
+        std::visit(std::ref(reader), block);
+    return std::move(reader.words);
+}
+
+} // namespace lm

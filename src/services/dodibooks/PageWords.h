@@ -1,0 +1,19 @@
+#pragma once
+
+#include "markupconv/RichPage.h"
+
+#include <map>
+
+namespace lm
+{
+
+struct PageWord {
+    QString text;
+    bool isRed = false; ///< as the words of Jesus are
+};
+
+/// The words of a page by the sections it shows, cut and counted as the book's index and the marks on pages count them:
+/// without hidden text, verse numbers and Strong's numbers. Sections go by their anchors.
+std::map<int, std::vector<PageWord>> wordsOfPage(const RichPage& page);
+
+} // namespace lm
