@@ -182,6 +182,17 @@ bool CLMAnnotationStore::DeleteNote(const CLMNote& note)
     return isDeleted;
 }
 
+bool CLMAnnotationStore::DeleteNotes(lm::BookId book)
+{
+    const std::vector<CLMNote> deleted = GetNotesInRange(book);
+    const bool isDone = change(
+        [&](Connection& database) { return changeRows(database, "delete from NOTES where BOOKID = ?", book); });
+    if (isDone)
+        for (const CLMNote& note : deleted)
+            emit noteDeleted(note);
+    return isDone;
+}
+
 // --- bookmarks and highlights
 
 template <class... Values>

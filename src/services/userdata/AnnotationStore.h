@@ -42,6 +42,8 @@ public:
     /// Stores a new note, which then has an id, or what has changed in one.
     bool UpdateNote(CLMNote& note);
     bool DeleteNote(const CLMNote& note);
+    /// All notes on a book.
+    bool DeleteNotes(lm::BookId book);
 
     /// Bookmarks and highlights, in the order in which they were made.
     std::vector<CLMBookMark> GetBookmarks(lm::BookId book, std::int32_t first = firstKey,

@@ -18,14 +18,15 @@ bool isBlank(const std::string& html)
     return QString(text).remove(tags).isEmpty();
 }
 
-bool write(CLMAnnotationStore& store, const CLMBookLocation& section, std::string html)
+bool write(CLMAnnotationStore& store, const CLMNote& written, bool isWriting)
 {
-    std::optional<CLMNote> note = store.GetSectionNotesAt(section);
-    if (isBlank(html))
+    std::optional<CLMNote> note =
+        written.GetId() ? store.GetNote(written.GetId()) : store.GetSectionNotesAt(written.GetLocation());
+    if (isBlank(written.GetText()) && !(note && isWriting))
         return !note || store.DeleteNote(*note);
     if (!note)
-        note = CLMNote(section);
-    note->SetText(std::move(html));
+        note = CLMNote(written.GetLocation());
+    note->SetText(written.GetText());
     return store.UpdateNote(*note);
 }
 
@@ -52,30 +53,24 @@ void CNotesManager::Unregister(CNoteEditor* editor)
     std::erase(m_editors, editor);
 }
 
-std::string CNotesManager::GetNoteText(const CLMBookLocation& section) const
-{
-    const std::optional<CLMNote> note = m_store.GetSectionNotesAt(section);
-    return note ? note->GetText() : std::string();
-}
-
-bool CNotesManager::SaveNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender)
+bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender)
 {
     m_writer.waitForDone();
     m_sender = sender;
-    const bool isStored = write(m_store, section, std::move(html));
+    const bool isStored = write(m_store, note, false);
     m_sender = nullptr;
     return isStored;
 }
 
-void CNotesManager::KeepNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender)
+void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender)
 {
-    m_writer.start([this, path = m_store.GetPath(), section, html = std::move(html), sender]() mutable {
+    m_writer.start([this, path = m_store.GetPath(), note, sender] {
         // With a connection of its own, so that nobody who reads notes waits either.
         CLMAnnotationStore store;
         for (const Signal signal :
              {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
-            connect(&store, signal, this, [=, this](const CLMNote& note) { tell(signal, note, sender); });
-        const bool isFailing = !store.Open(path) || !write(store, section, std::move(html));
+            connect(&store, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
+        const bool isFailing = !store.Open(path) || !write(store, note, true);
         // Once is enough for a reader who goes on writing.
         if (isFailing && !std::exchange(m_isFailing, true))
             emit m_store.failed(store.GetProblem());
@@ -97,7 +92,8 @@ void CNotesManager::tell(Signal signal, const CLMNote& note, const CNoteEditor* 
 
 void CNotesManager::RefreshListenersAt(const CLMBookLocation& section)
 {
-    show(section, GetNoteText(section));
+    const std::optional<CLMNote> note = m_store.GetSectionNotesAt(section);
+    show(section, note ? note->GetText() : std::string());
 }
 
 void CNotesManager::show(const CLMBookLocation& section, const std::string& html)

@@ -34,14 +34,12 @@ public:
     void Register(CNoteEditor* editor);
     void Unregister(CNoteEditor* editor);
 
-    /// HTML; empty when the section has no note.
-    std::string GetNoteText(const CLMBookLocation& section) const;
-    /// Stores what was written in an editor, which is not told itself, as the note of the section. Nothing but blanks
-    /// is no note.
-    bool SaveNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender);
+    /// Stores what was written in an editor, which is not told itself. A note without an id is the first one of its
+    /// section, and nothing but blanks is no note.
+    bool SaveNoteText(const CLMNote& note, const CNoteEditor* sender);
     /// The same for an editor in which the reader goes on writing: the disk is waited for elsewhere, and the others
     /// hear of it then.
-    void KeepNoteText(const CLMBookLocation& section, std::string html, const CNoteEditor* sender);
+    void KeepNoteText(const CLMNote& note, const CNoteEditor* sender);
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);
 

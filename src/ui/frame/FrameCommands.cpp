@@ -64,10 +64,12 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     }
 }
 
-bool isOpen(const MainWindow& window, _DocType type)
+/// Null when no window of that kind is open.
+CLMDocBase* findWindow(const MainWindow& window, _DocType type)
 {
-    return std::ranges::any_of(window.documents().all(),
-                               [type](const CLMDocBase* document) { return document->GetDocumentKind() == type; });
+    const std::vector<CLMDocBase*>& all = window.documents().all();
+    const auto found = std::ranges::find(all, type, &CLMDocBase::GetDocumentKind);
+    return found == all.end() ? nullptr : *found;
 }
 
 template <class Dialog>
@@ -102,13 +104,22 @@ void addFrameCommands(MainWindow& window)
                  {[&window] { tile(window, false); }, hasTabs});
     commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),
                  {[&window] { tile(window, true); }, hasTabs});
+    commands.add(noteLibraryCommand, icon("note-library"), tr("Annotation Library"),
+                 {.run =
+                      [&window] {
+                          if (CLMDocBase* const library = findWindow(window, dtAnnotationLibrary))
+                              window.documents().close(library);
+                          else
+                              OpenDocumentByType(dtAnnotationLibrary, nullptr);
+                      },
+                  .isChecked = [&window] { return findWindow(window, dtAnnotationLibrary) != nullptr; }});
     commands.add(bookSyncCommand, icon("sync"), tr("Global Synchronization Settings"),
                  dialogCommand<CLMBookSyncDialog>(window));
     commands.add(refreshBooksCommand, tr("Refresh all book views"), {RefreshAllDocumentViews}, QKeySequence::Refresh);
 
     commands.add(bookmarksCommand, icon("bookmarks"), tr("Bookmarks and Highlights"),
                  {.run = [] { OpenDocumentByType(dtBookmarks, nullptr); },
-                  .isChecked = [&window] { return isOpen(window, dtBookmarks); }});
+                  .isChecked = [&window] { return findWindow(window, dtBookmarks) != nullptr; }});
     commands.add(backupNotesCommand, icon("backup"), tr("Backup Annotations"), {[&window] { backUpNotes(window); }});
     commands.add(restoreNotesCommand, icon("restore"), tr("Restore Annotations"),
                  {[&window] { restoreNotes(window); }});

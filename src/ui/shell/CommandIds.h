@@ -171,6 +171,7 @@ enum CommandId : int {
     // Notes and marks
     noteBarCommand = 398,
     noteLibraryCommand = 32935,
+    sourceBookCommand = 33028,
     searchNotesCommand = 155,
     backupNotesCommand = 33037,
     restoreNotesCommand = 33038,

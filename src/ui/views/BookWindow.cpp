@@ -1,37 +1,26 @@
 #include "views/BookWindow.h"
 
 #include "core/GlobalObjects.h"
-#include "kit/Theme.h"
 #include "libraryui/UserBookTOCView.h"
 #include "views/HtmlEditorPane.h"
 
 #include <QSplitter>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace lm;
 
 BookWindow::BookWindow(CLMBookCache& books)
-    : m_view(new CLMView(books))
-    , m_contents(new CLMUserBookTOCView)
-    , m_toolBar(new QToolBar)
-    , m_panes(new QSplitter)
-    , m_reading(new QSplitter(Qt::Vertical))
+    : BookWindow(new CLMView(books), new CLMUserBookTOCView, new QSplitter(Qt::Vertical))
+{
+}
+
+BookWindow::BookWindow(CLMView* view, CLMTOCTree* contents, QSplitter* reading)
+    : ContentsWindow(contents, reading)
+    , m_view(view)
+    , m_contents(contents)
+    , m_reading(reading)
 {
     m_reading->setHandleWidth(1);
     m_reading->addWidget(m_view);
-    m_panes->setHandleWidth(1);
-    m_panes->addWidget(m_contents);
-    m_panes->addWidget(m_reading);
-    m_panes->setStretchFactor(1, 1);
-    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) { m_contentsWidth = position; });
-    m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
-
-    auto* const layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(m_toolBar);
-    layout->addWidget(m_panes, 1);
     setFocusProxy(m_view);
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
@@ -40,8 +29,7 @@ BookWindow::BookWindow(CLMBookCache& books)
 
 void BookWindow::SetTOCVisible(bool visible)
 {
-    m_isTOCVisible = visible;
-    m_contents->setVisible(visible);
+    ContentsWindow::SetTOCVisible(visible);
     followReader();
 }
 
@@ -59,10 +47,10 @@ void BookWindow::SetNotesVisible(bool visible)
 
 void BookWindow::makeNotes()
 {
-    lmnotes::CNotesManager* const notes = LM::CLMGlobalObjects::Get()->m_notes.get();
-    if (m_notes || !m_areNotesVisible || !notes)
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    if (m_notes || !m_areNotesVisible || !services.m_notes)
         return;
-    m_notes = new CLMHtmlEditorPane(*notes);
+    m_notes = new CLMHtmlEditorPane(*services.m_notes, *services.m_annotations);
     m_reading->addWidget(m_notes);
     m_reading->setStretchFactor(0, 1);
     m_reading->setSizes({height() * 2 / 3, height() / 3});
@@ -73,14 +61,6 @@ void BookWindow::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
     followReader();
-}
-
-/// However narrow the window, most of it is for the page.
-void BookWindow::resizeEvent(QResizeEvent* event)
-{
-    QWidget::resizeEvent(event);
-    const int contents = std::min(m_contentsWidth, width() / 3);
-    m_panes->setSizes({contents, width() - contents});
 }
 
 void BookWindow::loadContents()

@@ -1,18 +1,17 @@
 #pragma once
 
-#include "shell/Document.h"
+#include "views/ContentsWindow.h"
 #include "views/View.h"
 
 class CLMHtmlEditorPane;
 class CLMTOCTree;
 class QSplitter;
-class QToolBar;
 
 namespace lm
 {
 
 /// The window of a book: a tool bar, the contents at the left, the page, and below it the note on the section.
-class BookWindow : public QWidget, public CLMLanternistView
+class BookWindow : public ContentsWindow
 {
     Q_OBJECT
 
@@ -21,10 +20,8 @@ public:
 
     CLMView* view() const { return m_view; }
     CLMTOCTree* contents() const { return m_contents; }
-    QToolBar* toolBar() const { return m_toolBar; }
 
     void SetTOCVisible(bool visible) override;
-    bool IsTOCVisible() const override { return m_isTOCVisible; }
     void SetNotesVisible(bool visible) override;
     bool IsNotesVisible() const override { return m_areNotesVisible; }
     /// Null until notes are first shown.
@@ -35,21 +32,17 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
 
 private:
+    BookWindow(CLMView* view, CLMTOCTree* contents, QSplitter* reading);
     void loadContents();
     void followReader();
     void makeNotes();
 
     CLMView* m_view;
     CLMTOCTree* m_contents;
-    QToolBar* m_toolBar;
-    QSplitter* m_panes;
     QSplitter* m_reading; ///< the page above the notes
     CLMHtmlEditorPane* m_notes = nullptr;
-    int m_contentsWidth = 220; ///< as the user wants it, where there is room
-    bool m_isTOCVisible = true;
     bool m_areNotesVisible = false;
 };
 

@@ -34,21 +34,22 @@ QString emptyNote()
 
 } // namespace
 
-CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& notes)
-    : m_notes(notes)
+CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMAnnotationStore& notes)
+    : m_manager(manager)
+    , m_notes(notes)
     , m_page(new CLMHtmlView)
     , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return keep(html, isWriting); }))
+    , m_close(new QToolButton)
     , m_title(new QLabel)
 {
     // The reader may be on his way through the book.
     m_page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     m_title->setFont(look::strong());
     m_title->setContentsMargins(look::gap, 0, look::gap, 0);
-    auto* const close = new QToolButton;
-    close->setIcon(icon("close"));
-    close->setToolTip(tr("Close"));
-    close->setAutoRaise(true);
-    connect(close, &QToolButton::clicked, this, &CLMHtmlEditorPane::closeWanted);
+    m_close->setIcon(icon("close"));
+    m_close->setToolTip(tr("Close"));
+    m_close->setAutoRaise(true);
+    m_close->hide();
 
     auto* const head = new QWidget;
     head->setObjectName("editorHead");
@@ -57,7 +58,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& notes)
     row->setSpacing(0);
     row->addWidget(m_title);
     row->addWidget(m_editor, 1);
-    row->addWidget(close);
+    row->addWidget(m_close);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
@@ -74,23 +75,41 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& notes)
         menu->popup(position);
     });
     m_page->Navigate(editorPage);
-    m_notes.Register(this);
+    m_manager.Register(this);
 }
 
 CLMHtmlEditorPane::~CLMHtmlEditorPane()
 {
     m_editor->Save();
-    m_notes.Unregister(this);
+    m_manager.Unregister(this);
+}
+
+void CLMHtmlEditorPane::SetClosable(std::function<void()> close)
+{
+    connect(m_close, &QToolButton::clicked, this, std::move(close));
+    m_close->show();
 }
 
 void CLMHtmlEditorPane::SetLocation(std::shared_ptr<CLMBookLocation> section, const QString& title)
 {
+    show(std::move(section), 0, title);
+}
+
+void CLMHtmlEditorPane::SetNote(const CLMNote& note, const QString& title)
+{
+    show(std::make_shared<CLMBookLocation>(note.GetLocation()), note.GetId(), title);
+}
+
+void CLMHtmlEditorPane::show(std::shared_ptr<CLMBookLocation> section, std::int32_t note, const QString& title)
+{
     m_title->setText(title);
-    if (m_section && section && m_section->GetBookId() == section->GetBookId() &&
-        m_section->GetSection() == section->GetSection())
+    const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
+                        m_section->GetSection() == section->GetSection() && m_note == note;
+    if (isSame)
         return;
     m_editor->Save();
     m_section = std::move(section);
+    m_note = note;
     m_isWanted = true;
     if (isVisible())
         showStored();
@@ -108,23 +127,40 @@ void CLMHtmlEditorPane::showStored()
     if (!std::exchange(m_isWanted, false))
         return;
     m_editor->SetEditable(m_section != nullptr);
-    if (m_section)
-        ShowNote(m_notes.GetNoteText(*m_section));
+    if (!m_section) {
+        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose a note to read or change it.") + "</p>");
+        return;
+    }
+    const std::optional<CLMNote> note = getStored();
+    ShowNote(note ? note->GetText() : std::string());
+}
+
+std::optional<CLMNote> CLMHtmlEditorPane::getStored() const
+{
+    if (!m_section)
+        return {};
+    return m_note ? m_notes.GetNote(m_note) : m_notes.GetSectionNotesAt(*m_section);
 }
 
 /// What the reader is writing here is newer than what comes from elsewhere.
 void CLMHtmlEditorPane::ShowNote(const std::string& html)
 {
-    if (!m_editor->GetEditing().IsModified())
-        m_editor->ShowText(html.empty() ? emptyNote() : QString::fromStdString(html));
+    if (m_editor->GetEditing().IsModified())
+        return;
+    // What comes is the first note of the section.
+    const std::optional<CLMNote> other = m_note ? getStored() : std::nullopt;
+    const std::string& text = other ? other->GetText() : html;
+    m_editor->ShowText(text.empty() ? emptyNote() : QString::fromStdString(text));
 }
 
 bool CLMHtmlEditorPane::keep(const QString& html, bool isWriting)
 {
     if (!m_section)
         return true;
+    CLMNote note = getStored().value_or(CLMNote(*m_section));
+    note.SetText(html.toStdString());
     if (!isWriting)
-        return m_notes.SaveNoteText(*m_section, html.toStdString(), this);
-    m_notes.KeepNoteText(*m_section, html.toStdString(), this);
+        return m_manager.SaveNoteText(note, this);
+    m_manager.KeepNoteText(note, this);
     return true;
 }

@@ -4,28 +4,33 @@
 #include "views/HtmlEditor.h"
 
 class QLabel;
+class QToolButton;
 
-/// The note on the section that a book's window is at. What the reader writes is kept by itself, and shows in every
-/// other window at that section.
+/// The note on the section that a book's window is at, or one that was chosen in a list. What the reader writes is kept
+/// by itself, and shows in every other window at that section.
 class CLMHtmlEditorPane : public QWidget, public lmnotes::CNoteEditor
 {
     Q_OBJECT
 
 public:
-    /// The manager outlives the pane.
-    explicit CLMHtmlEditorPane(lmnotes::CNotesManager& notes);
+    /// Both outlive the pane.
+    CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMAnnotationStore& notes);
     ~CLMHtmlEditorPane() override;
 
-    /// Stores what was written about the section before this one. The title is that of the section.
+    /// What was written about the section before this one is stored. Null: there is nothing to write about.
     void SetLocation(std::shared_ptr<CLMBookLocation> section, const QString& title);
+    /// One note of a section that may have several.
+    void SetNote(const CLMNote& note, const QString& title);
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
 
     CLMHtmlView* GetPage() const { return m_page; }
     lm::HtmlEditor* GetEditor() const { return m_editor; }
 
+    /// A button for it stands at the end of the bar.
+    void SetClosable(std::function<void()> close);
+
 signals:
-    void closeWanted();
     /// The reader has written what he wanted to.
     void left();
 
@@ -36,10 +41,16 @@ private:
     void showStored();
     bool keep(const QString& html, bool isWriting);
 
-    lmnotes::CNotesManager& m_notes;
+    void show(std::shared_ptr<CLMBookLocation> section, std::int32_t note, const QString& title);
+    std::optional<CLMNote> getStored() const;
+
+    lmnotes::CNotesManager& m_manager;
+    const CLMAnnotationStore& m_notes;
     std::shared_ptr<CLMBookLocation> m_section;
-    bool m_isWanted = false; ///< the note is still to be shown
+    std::int32_t m_note = 0; ///< 0: the section's first one, or a new one
+    bool m_isWanted = false; ///< it is still to be shown
     CLMHtmlView* m_page;
     lm::HtmlEditor* m_editor;
+    QToolButton* m_close;
     QLabel* m_title;
 };

@@ -30,7 +30,7 @@ void CLMBookDoc::FollowNotes()
         notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
     };
     connect(m_view, &CLMView::sectionChanged, notes, follow);
-    connect(notes, &CLMHtmlEditorPane::closeWanted, this, [this] { ShowNotes(false); });
+    notes->SetClosable([this] { ShowNotes(false); });
     connect(notes, &CLMHtmlEditorPane::left, m_view, [this] { m_view->setFocus(); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, &CLMBookDoc::FollowLink);
     connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);

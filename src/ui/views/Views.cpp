@@ -8,6 +8,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
+#include "views/AnnotLibDoc.h"
 #include "views/BookDoc.h"
 #include "views/HtmlEditor.h"
 #include "views/bookmarks/BookmarksDoc.h"
@@ -54,6 +55,7 @@ void addPageCommands(Commands& commands)
     add(toggleContentsCommand, icon("toc"), QObject::tr("Table Of Contents"));
     add(toggleSyncCommand, icon("sync"), QObject::tr("Follow Other Windows"));
     add(syncVerseCommand, {}, QObject::tr("Sync"));
+    add(sourceBookCommand, icon("source"), QObject::tr("Go To Source Book"));
 
     add(addNoteCommand, icon("note-add"), QObject::tr("Add Annotation"), Qt::Key_F4);
     add(noteBarCommand, icon("notes"), QObject::tr("Annotations"));
@@ -116,6 +118,11 @@ void addBookViews(MainWindow& window)
                                 const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
                                 return std::make_unique<CLMBookmarksDoc>(*services.m_annotations, *services.m_library);
                             }});
+    window.documents().add({.type = dtAnnotationLibrary,
+                            .name = "annotlib.lanternist",
+                            .title = QObject::tr("Annotation Library"),
+                            .icon = icon("note-library"),
+                            .create = [] { return std::make_unique<CLMAnnotLibDoc>(); }});
 }
 
 } // namespace lm

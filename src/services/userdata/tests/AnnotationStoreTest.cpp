@@ -192,8 +192,8 @@ private slots:
             manager.Register(editor);
         QSignalSpy added(m_store.get(), &CLMAnnotationStore::noteAdded);
 
-        QVERIFY(manager.SaveNoteText(here, "one", &writer));
-        QVERIFY(manager.SaveNoteText(here, "two", &writer));
+        QVERIFY(manager.SaveNoteText(CLMNote(here, "one"), &writer));
+        QVERIFY(manager.SaveNoteText(CLMNote(here, "two"), &writer));
         QCOMPARE(m_store->GetNotesInRange(BookId(7)).size(), 1u);
         QCOMPARE(added.size(), 1);
         QCOMPARE(reader.shown, QStringList({"one", "two"}));
@@ -214,15 +214,19 @@ private slots:
         manager.Register(&writer);
         manager.Register(&reader);
         for (const char* text : {"one", "two"})
-            manager.KeepNoteText(here, text, &writer);
-        QVERIFY(manager.SaveNoteText(here, "three", &writer));
+            manager.KeepNoteText(CLMNote(here, text), &writer);
+        QVERIFY(manager.SaveNoteText(CLMNote(here, "three"), &writer));
         QCOMPARE(m_store->GetSectionNotesAt(here)->GetText(), "three");
         QCoreApplication::processEvents();
         QCOMPARE(reader.shown.last(), "three");
 
-        manager.KeepNoteText(here, "<p>&nbsp;<br></p>", &writer);
-        QTRY_VERIFY(!m_store->GetSectionNotes(BookId(7), 3));
-        QTRY_COMPARE(reader.shown.last(), "");
+        // Who has taken everything away may still write something else.
+        const CLMNote blank(here, "<p>&nbsp;<br></p>");
+        manager.KeepNoteText(blank, &writer);
+        QTRY_COMPARE(reader.shown.last(), QString::fromStdString(blank.GetText()));
+        QVERIFY(manager.SaveNoteText(blank, &writer));
+        QVERIFY(!m_store->GetSectionNotes(BookId(7), 3));
+        QCOMPARE(reader.shown.last(), "");
         QVERIFY(writer.shown.isEmpty());
     }
 

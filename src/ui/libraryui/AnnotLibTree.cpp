@@ -1,0 +1,238 @@
+#include "libraryui/AnnotLibTree.h"
+
+#include "books/BookCache.h"
+#include "kit/TaskDialog.h"
+#include "library/Library.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+
+using lm::TreeIcon;
+
+namespace
+{
+
+/// What an item stands for; without a note it is the book.
+struct Entry {
+    lm::BookId book;
+    std::int32_t section = -1;
+    std::int32_t note = -1;
+};
+
+Entry entryOf(const QTreeWidgetItem* item)
+{
+    return item ? CLMAnnotLibTree::dataOf(item).value<Entry>() : Entry();
+}
+
+bool isBefore(const QTreeWidgetItem* item, const Entry& other)
+{
+    const Entry entry = entryOf(item);
+    return std::pair(entry.section, entry.note) < std::pair(other.section, other.note);
+}
+
+/// From the last on to the first, and back.
+QTreeWidgetItem* neighbour(const QTreeWidgetItem* parent, int place, int step)
+{
+    const int count = parent->childCount();
+    return count ? parent->child((place + step + count) % count) : nullptr;
+}
+
+} // namespace
+
+CLMAnnotLibTree::CLMAnnotLibTree(CLMAnnotationStore& notes, LMLibrary::CLibrary& library, CLMBookCache& books,
+                                 QWidget* parent)
+    : Tree(parent)
+    , m_notes(notes)
+    , m_library(library)
+    , m_books(books)
+{
+    connect(this, &Tree::childrenWanted, this, &CLMAnnotLibTree::FillBook);
+    connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
+        if (!m_isSyncing && item)
+            emit noteSelected(entryOf(item).note);
+    });
+    connect(this, &QTreeWidget::itemActivated, this, &CLMAnnotLibTree::OpenSelectedNote);
+    connect(&notes, &CLMAnnotationStore::noteAdded, this, &CLMAnnotLibTree::AddNote);
+    connect(&notes, &CLMAnnotationStore::noteDeleted, this, &CLMAnnotLibTree::RemoveNote);
+    connect(&notes, &CLMAnnotationStore::opened, this, &CLMAnnotLibTree::Reload);
+    Reload();
+}
+
+void CLMAnnotLibTree::Reload()
+{
+    m_isSyncing = true;
+    clear();
+    m_root = addItem(nullptr, tr("Book Notes"), TreeIcon::sections);
+    for (const lm::BookId book : m_notes.GetNotedBooks())
+        AddBook(book);
+    m_root->setExpanded(true);
+    m_isSyncing = false;
+}
+
+/// The catalogue knows what a book is called, so none need be opened. One that was removed keeps its notes.
+QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
+{
+    const LMLibrary::BookPtr book = m_library.FindBook(id);
+    QString title = book ? QString::fromStdString(book->TITLE) : tr("A book that is not in the library");
+    if (book && !book->TRANSLATION.empty())
+        title = QString::fromStdString(book->TRANSLATION) + " - " + title;
+    auto* const item = new QTreeWidgetItem({title});
+    setTreeIcon(item, TreeIcon::sections);
+    item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{id}));
+    expectChildren(item);
+    insertSorted(m_root, item);
+    return item;
+}
+
+void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)
+{
+    QList<QTreeWidgetItem*> notes;
+    for (const CLMNote& note : m_notes.GetNotesInRange(entryOf(item).book))
+        notes.append(MakeNote(note));
+    item->addChildren(notes);
+}
+
+QTreeWidgetItem* CLMAnnotLibTree::MakeNote(const CLMNote& note) const
+{
+    const CLMBookPtr book = m_books.GetBook(note.GetBookId());
+    const QString title = book ? book->GetStructure()->GetTitle(note.GetSectionKey()) : QString();
+    auto* const item = new QTreeWidgetItem({title.isEmpty() ? tr("Note %1").arg(note.GetId()) : title});
+    setTreeIcon(item, TreeIcon::sectionWithNotes);
+    item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{note.GetBookId(), note.GetSectionKey(), note.GetId()}));
+    return item;
+}
+
+QTreeWidgetItem* CLMAnnotLibTree::FindBook(lm::BookId book) const
+{
+    for (int i = 0; i < m_root->childCount(); ++i)
+        if (entryOf(m_root->child(i)).book == book)
+            return m_root->child(i);
+    return nullptr;
+}
+
+QTreeWidgetItem* CLMAnnotLibTree::FindNote(const QTreeWidgetItem* book, std::int32_t note)
+{
+    for (int i = 0; i < book->childCount(); ++i)
+        if (entryOf(book->child(i)).note == note)
+            return book->child(i);
+    return nullptr;
+}
+
+/// A book that was never opened reads the note with the others.
+void CLMAnnotLibTree::AddNote(const CLMNote& note)
+{
+    QTreeWidgetItem* const book = FindBook(note.GetBookId());
+    if (!book) {
+        AddBook(note.GetBookId());
+        return;
+    }
+    if (book->childIndicatorPolicy() == QTreeWidgetItem::ShowIndicator)
+        return;
+    QTreeWidgetItem* const item = MakeNote(note);
+    int place = 0;
+    while (place < book->childCount() && isBefore(book->child(place), entryOf(item)))
+        ++place;
+    book->insertChild(place, item);
+}
+
+void CLMAnnotLibTree::RemoveNote(const CLMNote& note)
+{
+    QTreeWidgetItem* const book = FindBook(note.GetBookId());
+    if (!book)
+        return;
+    delete FindNote(book, note.GetId());
+    if (book->childCount() == 0 && m_notes.GetNotesInRange(note.GetBookId()).empty())
+        delete book;
+}
+
+void CLMAnnotLibTree::SyncToNote(const CLMNote& note)
+{
+    QTreeWidgetItem* const book = FindBook(note.GetBookId());
+    if (!book)
+        return;
+    loadChildren(book);
+    m_isSyncing = true;
+    setCurrentItem(FindNote(book, note.GetId()));
+    m_isSyncing = false;
+}
+
+std::optional<CLMNote> CLMAnnotLibTree::GetSelectedNote() const
+{
+    const std::int32_t note = entryOf(currentItem()).note;
+    return note < 0 ? std::nullopt : m_notes.GetNote(note);
+}
+
+bool CLMAnnotLibTree::HasSelection() const
+{
+    return currentItem() && currentItem() != m_root;
+}
+
+void CLMAnnotLibTree::OpenSelectedNote()
+{
+    if (const std::optional<CLMNote> note = GetSelectedNote())
+        emit sourceWanted(note->GetLocation());
+}
+
+void CLMAnnotLibTree::StepBook(int step)
+{
+    if (!HasSelection())
+        return;
+    QTreeWidgetItem* const book = currentItem()->parent() == m_root ? currentItem() : currentItem()->parent();
+    setCurrentItem(neighbour(m_root, m_root->indexOfChild(book), step));
+}
+
+void CLMAnnotLibTree::StepNote(int step)
+{
+    if (!HasSelection())
+        return;
+    QTreeWidgetItem* const item = currentItem();
+    const bool isBook = item->parent() == m_root;
+    QTreeWidgetItem* const book = isBook ? item : item->parent();
+    loadChildren(book);
+    // From the book itself to its first note, or to its last.
+    const int place = !isBook ? book->indexOfChild(item) : step > 0 ? -1 : 0;
+    if (QTreeWidgetItem* const next = neighbour(book, place, step))
+        setCurrentItem(next);
+}
+
+void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
+{
+    QTreeWidgetItem* const item = itemAt(event->pos());
+    if (!item || item == m_root)
+        return;
+    setCurrentItem(item);
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    if (const std::optional<CLMNote> note = GetSelectedNote()) {
+        menu->addAction(tr("Go to source book"), this, &CLMAnnotLibTree::OpenSelectedNote);
+        menu->addSeparator();
+        menu->addAction(tr("Remove Note"), this, [this, note] { m_notes.DeleteNote(*note); });
+    } else {
+        menu->addAction(tr("Remove all Book Notes"), this, [this, item] { DeleteNotes(item); });
+    }
+    menu->addSeparator();
+    menu->addAction(tr("Collapse All"), this, [this] {
+        collapseAll();
+        m_root->setExpanded(true);
+    });
+    menu->popup(event->globalPos());
+}
+
+void CLMAnnotLibTree::keyPressEvent(QKeyEvent* event)
+{
+    const std::optional<CLMNote> note = event->key() == Qt::Key_Delete ? GetSelectedNote() : std::nullopt;
+    if (note)
+        m_notes.DeleteNote(*note);
+    else
+        Tree::keyPressEvent(event);
+}
+
+/// One note is gone with one choice; all that was ever written about a book is worth a question.
+void CLMAnnotLibTree::DeleteNotes(QTreeWidgetItem* book)
+{
+    const lm::BookId id = entryOf(book).book;
+    const QString question = tr("All notes on \"%1\" will be deleted. They can't be brought back but from a backup.");
+    if (ShowMessageTaskDialog(window(), question.arg(book->text(0)), tr("Delete these notes?"), YesButton | NoButton,
+                              lm::TaskIcon::warning) == lm::idYes)
+        m_notes.DeleteNotes(id);
+}

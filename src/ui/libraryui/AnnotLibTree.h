@@ -1,0 +1,64 @@
+#pragma once
+
+#include "kit/Tree.h"
+#include "userdata/AnnotationStore.h"
+
+class CLMBookCache;
+namespace LMLibrary
+{
+class CLibrary;
+}
+
+/// The reader's notes of all books, book by book. The notes of a book are read when it is first opened; from then on
+/// the tree follows what is written and deleted elsewhere.
+class CLMAnnotLibTree : public lm::Tree
+{
+    Q_OBJECT
+
+public:
+    CLMAnnotLibTree(CLMAnnotationStore& notes, LMLibrary::CLibrary& library, CLMBookCache& books,
+                    QWidget* parent = nullptr);
+
+    void Reload();
+    /// Selects the note and tells nobody.
+    void SyncToNote(const CLMNote& note);
+    /// The note that is selected; nothing for a book.
+    std::optional<CLMNote> GetSelectedNote() const;
+    bool HasSelection() const;
+
+    // In the order of the tree, from the last on to the first and back
+    void GoToNextBook() { StepBook(1); }
+    void GoToPreviousBook() { StepBook(-1); }
+    void GoToNextNote() { StepNote(1); }
+    void GoToPreviousNote() { StepNote(-1); }
+
+    /// The reader wants to see the text about which the selected note is.
+    void OpenSelectedNote();
+
+signals:
+    /// -1 for a book, which has no text of its own.
+    void noteSelected(std::int32_t note);
+    void sourceWanted(const CLMBookLocation& section);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QTreeWidgetItem* AddBook(lm::BookId book);
+    void FillBook(QTreeWidgetItem* item);
+    void AddNote(const CLMNote& note);
+    void RemoveNote(const CLMNote& note);
+    QTreeWidgetItem* FindBook(lm::BookId book) const;
+    static QTreeWidgetItem* FindNote(const QTreeWidgetItem* book, std::int32_t note);
+    QTreeWidgetItem* MakeNote(const CLMNote& note) const;
+    void DeleteNotes(QTreeWidgetItem* book);
+    void StepBook(int step);
+    void StepNote(int step);
+
+    CLMAnnotationStore& m_notes;
+    LMLibrary::CLibrary& m_library;
+    CLMBookCache& m_books;
+    QTreeWidgetItem* m_root = nullptr;
+    bool m_isSyncing = false;
+};

@@ -1,0 +1,115 @@
+#include "libraryui/AnnotLibTree.h"
+
+#include "books/BookCache.h"
+#include "library/Library.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+using lm::BookId;
+
+class AnnotLibTreeTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        m_notes = std::make_unique<CLMAnnotationStore>();
+        QVERIFY(m_notes->Open(m_folder->filePath("userdata.db3")));
+        m_library = std::make_unique<LMLibrary::CLibrary>();
+        m_library->Open(m_folder->filePath("lib.db3"));
+        for (const auto& [id, title] : {std::pair(1, "Webster"), std::pair(2, "Easton"), std::pair(3, "Smith")}) {
+            LMLibrary::_sBook book;
+            book.BOOKID = id;
+            book.TITLE = title;
+            book.LOCATION = title;
+            m_library->AddBook(book);
+        }
+        m_books = std::make_unique<CLMBookCache>(m_factory, *m_library);
+        m_tree = std::make_unique<CLMAnnotLibTree>(*m_notes, *m_library, *m_books);
+    }
+
+    void followsWhatIsWrittenAndDeleted()
+    {
+        const CLMNote second = add(1, 20);
+        add(2, 5);
+        QCOMPARE(shown(), "Easton, Webster");
+        open("Webster");
+        const CLMNote third = add(1, 30), first = add(1, 10);
+        QCOMPARE(shown(),
+                 QString("Easton, Webster [%1 %2 %3]").arg(first.GetId()).arg(second.GetId()).arg(third.GetId()));
+        open("Easton");
+        QVERIFY(m_notes->DeleteNotes(BookId(2)));
+        QVERIFY(m_notes->DeleteNote(second));
+        QCOMPARE(shown(), QString("Webster [%1 %2]").arg(first.GetId()).arg(third.GetId()));
+    }
+
+    void keepsTheNotesOfABookThatIsGone()
+    {
+        add(77, 1);
+        QVERIFY(!shown().isEmpty());
+    }
+
+    void stepsThroughBooksAndNotes()
+    {
+        const CLMNote first = add(1, 10), last = add(1, 20);
+        add(2, 1);
+        add(3, 1);
+        QSignalSpy selected(m_tree.get(), &CLMAnnotLibTree::noteSelected);
+        m_tree->SyncToNote(first);
+        QCOMPARE(m_tree->GetSelectedNote()->GetId(), first.GetId());
+        QVERIFY(selected.isEmpty());
+
+        m_tree->GoToPreviousNote();
+        QCOMPARE(selected.last().first().toInt(), last.GetId());
+        m_tree->GoToNextNote();
+        QCOMPARE(selected.last().first().toInt(), first.GetId());
+        m_tree->GoToNextBook(); // from the last one shown
+        QCOMPARE(m_tree->currentItem()->text(0), "Easton");
+        m_tree->GoToPreviousBook();
+        QCOMPARE(m_tree->currentItem()->text(0), "Webster");
+        m_tree->GoToPreviousNote();
+        QCOMPARE(selected.last().first().toInt(), last.GetId());
+    }
+
+private:
+    CLMNote add(int book, std::int32_t section)
+    {
+        CLMNote note({BookId(book), section}, "text");
+        m_notes->UpdateNote(note);
+        return note;
+    }
+
+    void open(const QString& book)
+    {
+        for (QTreeWidgetItem* const item : m_tree->findItems(book, Qt::MatchRecursive))
+            item->setExpanded(true);
+    }
+
+    /// "Easton, Webster [1 2]", with the numbers of the notes where a book is open.
+    QString shown() const
+    {
+        QStringList books;
+        const QTreeWidgetItem* const root = m_tree->topLevelItem(0);
+        for (int i = 0; i < root->childCount(); ++i) {
+            QStringList notes;
+            for (int j = 0; j < root->child(i)->childCount(); ++j)
+                notes += root->child(i)->child(j)->text(0).section(' ', -1);
+            books += root->child(i)->text(0) + (notes.isEmpty() ? "" : " [" + notes.join(' ') + "]");
+        }
+        return books.join(", ");
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLMAnnotationStore> m_notes;
+    std::unique_ptr<LMLibrary::CLibrary> m_library;
+    CLMBookFactory m_factory;
+    std::unique_ptr<CLMBookCache> m_books;
+    std::unique_ptr<CLMAnnotLibTree> m_tree;
+};
+
+QTEST_MAIN(AnnotLibTreeTest)
+#include "AnnotLibTreeTest.moc"

@@ -1,0 +1,119 @@
+#include "views/AnnotLibDoc.h"
+
+#include "core/GlobalObjects.h"
+#include "libraryui/AnnotLibTree.h"
+#include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "locations/LocationKinds.h"
+#include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
+#include "views/ContentsWindow.h"
+#include "views/HtmlEditorPane.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+
+#include <QToolBar>
+
+using namespace lm;
+
+namespace
+{
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+} // namespace
+
+CLMAnnotLibDoc::CLMAnnotLibDoc()
+    : CLMAnnotLibDoc(new CLMAnnotLibTree(*services().m_annotations, *services().m_library, *services().m_bookCache),
+                     new CLMHtmlEditorPane(*services().m_notes, *services().m_annotations))
+{
+}
+
+CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note)
+    : CLMAnnotLibDoc(tree, note, new ContentsWindow(tree, note))
+{
+}
+
+CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, ContentsWindow* window)
+    : PageDocument(window, note->GetPage())
+    , m_tree(tree)
+    , m_note(note)
+    , m_window(window)
+{
+    AddTreeCommands();
+    for (const auto& [id, command] : note->GetEditor()->GetCommands())
+        AddCommand(id, command);
+    fillToolBar(*window->toolBar(), *this,
+                {previousChapterCommand, 0, previousSectionCommand, nextSectionCommand, 0, nextChapterCommand, 0,
+                 toggleContentsCommand, sourceBookCommand});
+
+    connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
+    connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
+    connect(note, &CLMHtmlEditorPane::left, tree, [tree] { tree->setFocus(); });
+    connect(note->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
+        const std::string link = address.toStdString();
+        OpenLinkFromBookView(this, ConvertBookLinkToUrl(link, {}).value_or(link));
+    });
+    ShowNote(-1);
+}
+
+void CLMAnnotLibDoc::AddTreeCommands()
+{
+    const auto step = [this](void (CLMAnnotLibTree::*go)()) {
+        return Command{.run = [this, go] { (m_tree->*go)(); }, .isEnabled = [this] { return m_tree->HasSelection(); }};
+    };
+    AddCommand(previousChapterCommand, step(&CLMAnnotLibTree::GoToPreviousBook));
+    AddCommand(nextChapterCommand, step(&CLMAnnotLibTree::GoToNextBook));
+    AddCommand(previousSectionCommand, step(&CLMAnnotLibTree::GoToPreviousNote));
+    AddCommand(nextSectionCommand, step(&CLMAnnotLibTree::GoToNextNote));
+    AddCommand(sourceBookCommand, {.run = [this] { m_tree->OpenSelectedNote(); },
+                                   .isEnabled = [this] { return m_tree->GetSelectedNote().has_value(); }});
+    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
+                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+}
+
+void CLMAnnotLibDoc::ShowNote(std::int32_t id)
+{
+    if (const std::optional<CLMNote> note = services().m_annotations->GetNote(id))
+        m_note->SetNote(*note, m_tree->currentItem()->text(0));
+    else
+        m_note->SetLocation(nullptr, {});
+    RefreshCommands();
+}
+
+void CLMAnnotLibDoc::OnSync(const CLMLocationPtr& location, bool)
+{
+    const auto* const place = dynamic_cast<const CLMAnnotLibLocation*>(location.get());
+    const auto note = place ? services().m_annotations->GetNote(place->GetNoteId()) : std::nullopt;
+    if (!note)
+        return;
+    m_tree->SyncToNote(*note);
+    ShowNote(note->GetId());
+}
+
+std::string CLMAnnotLibDoc::GetURL() const
+{
+    const std::optional<CLMNote> note = m_tree->GetSelectedNote();
+    return MakeAnnotLibUrl(note ? note->GetId() : -1);
+}
+
+void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
+{
+    if (CLMDocBase* const book = OpenBookById(section.GetBookId()))
+        book->ShowLocation(std::make_shared<CLMBookLocation>(section));
+}
+
+bool CLMAnnotLibDoc::CanClose()
+{
+    return m_note->GetEditor()->CanClose();
+}
+
+bool CLMAnnotLibDoc::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("Library"), {libraryCommand, 0, helpCommand});
+    addTasks(menu, tr("Search Tasks"), {searchBooksCommand, findBookCommand});
+    return true;
+}

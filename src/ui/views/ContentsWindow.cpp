@@ -1,0 +1,46 @@
+#include "views/ContentsWindow.h"
+
+#include "kit/Theme.h"
+
+#include <QSplitter>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace lm
+{
+
+ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text)
+    : m_contents(contents)
+    , m_toolBar(new QToolBar)
+    , m_panes(new QSplitter)
+{
+    m_panes->setHandleWidth(1);
+    m_panes->addWidget(contents);
+    m_panes->addWidget(text);
+    m_panes->setStretchFactor(1, 1);
+    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) { m_contentsWidth = position; });
+    m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_toolBar);
+    layout->addWidget(m_panes, 1);
+    setFocusProxy(text);
+}
+
+void ContentsWindow::SetTOCVisible(bool visible)
+{
+    m_isTOCVisible = visible;
+    m_contents->setVisible(visible);
+}
+
+/// However narrow the window, most of it is for the text.
+void ContentsWindow::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    const int contents = std::min(m_contentsWidth, width() / 3);
+    m_panes->setSizes({contents, width() - contents});
+}
+
+} // namespace lm

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "shell/Document.h"
+
+class QSplitter;
+class QToolBar;
+
+namespace lm
+{
+
+/// The window of a document that has contents: a tool bar, the contents at the left, and beside them what they lead to.
+class ContentsWindow : public QWidget, public CLMLanternistView
+{
+    Q_OBJECT
+
+public:
+    ContentsWindow(QWidget* contents, QWidget* text);
+
+    QToolBar* toolBar() const { return m_toolBar; }
+
+    void SetTOCVisible(bool visible) override;
+    bool IsTOCVisible() const override { return m_isTOCVisible; }
+    void SetNotesVisible(bool) override {}
+    bool IsNotesVisible() const override { return false; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    QWidget* m_contents;
+    QToolBar* m_toolBar;
+    QSplitter* m_panes;
+    int m_contentsWidth = 220; ///< as the user wants it, where there is room
+    bool m_isTOCVisible = true;
+};
+
+} // namespace lm
