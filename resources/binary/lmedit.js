@@ -23,9 +23,19 @@ function getEditorState() {
     return state;
 }
 
+let toldState = "";
+
+/** Each call makes the page wait, and most letters change nothing. */
+function tellEditorState() {
+    const state = getEditorState();
+    if (toldState === (toldState = JSON.stringify(state)))
+        return;
+    external.SetEditorState(state);
+}
+
 function runEditorCommand(name, value) {
     document.execCommand(name, false, value);
-    external.SetEditorState(getEditorState());
+    tellEditorState();
 }
 
 function setEditable(editable, number = 0) {
@@ -39,7 +49,7 @@ function showEditorText(html, number) {
     textNumber = number;
     isChanged = false;
     editedText.innerHTML = html;
-    external.SetEditorState(getEditorState());
+    tellEditorState();
 }
 
 // ---- References
@@ -124,8 +134,9 @@ editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("input", event => {
     isChanged = true;
     external.SetEditorText(editedText.innerHTML, textNumber);
+    tellEditorState();
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
         queueMicrotask(linkTypedReference);
 });
-document.addEventListener("selectionchange", () => external.SetEditorState(getEditorState()));
+document.addEventListener("selectionchange", tellEditorState);

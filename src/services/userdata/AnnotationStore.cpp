@@ -185,8 +185,8 @@ bool CLMAnnotationStore::DeleteNote(const CLMNote& note)
 bool CLMAnnotationStore::DeleteNotes(lm::BookId book)
 {
     const std::vector<CLMNote> deleted = GetNotesInRange(book);
-    const bool isDone = change(
-        [&](Connection& database) { return changeRows(database, "delete from NOTES where BOOKID = ?", book); });
+    const bool isDone =
+        change([&](Connection& database) { return changeRows(database, "delete from NOTES where BOOKID = ?", book); });
     if (isDone)
         for (const CLMNote& note : deleted)
             emit noteDeleted(note);

@@ -41,6 +41,11 @@ CNotesManager::CNotesManager(CLMAnnotationStore& store)
     connect(&store, &CLMAnnotationStore::noteChanged, this, showNote);
     connect(&store, &CLMAnnotationStore::noteDeleted, this,
             [this](const CLMNote& note) { RefreshListenersAt(note.GetLocation()); });
+    connect(&store, &CLMAnnotationStore::opened, this, [this] {
+        for (const CNoteEditor* const editor : std::vector(m_editors))
+            if (const std::shared_ptr<CLMBookLocation> section = editor->GetLocation())
+                RefreshListenersAt(*section);
+    });
 }
 
 void CNotesManager::Register(CNoteEditor* editor)

@@ -11,6 +11,7 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/FontControls.h"
+#include "views/LinkDialogs.h"
 #include "views/TypedReference.h"
 #include "web/HtmlView.h"
 
@@ -63,6 +64,10 @@ const std::vector<Name>& names()
         {alignRightCommand, "align-right", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Align Right")},
         {bulletsCommand, "list-bullets", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Bullets")},
         {numberingCommand, "list-numbers", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Numbering")},
+        {linkCommand, "link", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Create Hyperlink")},
+        {verseLinkCommand, "link-verse", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Create BCV Link")},
+        {mediaLinkCommand, "link-media", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Create Link to Media file")},
+        {mapLinkCommand, "link-map", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Create Map Link")},
         {unlinkCommand, "unlink", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Unlink")},
     };
     return all;
@@ -122,6 +127,10 @@ constexpr int bar[] = {undoCommand,
                        bulletsCommand,
                        numberingCommand,
                        separator,
+                       linkCommand,
+                       verseLinkCommand,
+                       mediaLinkCommand,
+                       mapLinkCommand,
                        unlinkCommand};
 
 constexpr int textMenu[] = {undoCommand,     redoCommand,  separator,        cutCommand,
@@ -165,6 +174,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
     setIconSize({look::smallIcon, look::smallIcon});
     addPageCommands();
     addFontCommands();
+    addLinkCommands();
     addButtons();
 
     m_keepTimer.setSingleShot(true);
@@ -234,6 +244,13 @@ void HtmlEditor::followFocus(const QWidget* before, const QWidget* now)
     const auto isInText = [this](const QWidget* widget) { return widget == &m_view || m_view.isAncestorOf(widget); };
     if (isInText(before) && !isInText(now))
         Save();
+
+    MainWindow* const window = MainWindow::get();
+    const CLMDocBase* const document = window ? window->documents().active() : nullptr;
+    const bool isElsewhere = document && document->GetMainView()->isAncestorOf(now) && !isAncestorOf(now);
+    const bool isWriting = isInText(now) || (m_isWriting && !isElsewhere);
+    if (std::exchange(m_isWriting, isWriting) != isWriting && window)
+        window->commands().refresh();
 }
 
 void HtmlEditor::addPageCommands()
@@ -278,6 +295,36 @@ void HtmlEditor::addFontCommands()
     };
     m_commands[largerFontCommand] = resize(1, largestSize);
     m_commands[smallerFontCommand] = resize(-1, 1);
+}
+
+void HtmlEditor::addLinkCommands()
+{
+    const auto add = [this](int command, std::function<std::string()> choose) {
+        m_commands[command] = {.run =
+                                   [this, choose = std::move(choose)] {
+                                       const std::string url = choose();
+                                       if (!url.empty())
+                                           m_editing->Execute("createLink", QString::fromStdString(url));
+                                   },
+                               .isEnabled = [this] { return IsEditable() && m_editing->IsOn("selection"); }};
+    };
+    add(linkCommand, [this] {
+        CLMCreateLinkDialog dialog(m_book, window());
+        return dialog.exec() == QDialog::Accepted ? dialog.GetLinkUrl() : std::string();
+    });
+    add(verseLinkCommand, [this] {
+        const bool isBible = m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
+        const CLMBookPtr bible = isBible ? m_book : LM::CLMGlobalObjects::Get()->m_bookCache->GetDefaultBible();
+        return bible ? PickVerseLink(window(), bible->GetInformation()->GetBookId()) : std::string();
+    });
+    add(mediaLinkCommand, [this] {
+        CLMMediaLinkDialog dialog(window());
+        return dialog.exec() == QDialog::Accepted ? dialog.GetLinkUrl() : std::string();
+    });
+    add(mapLinkCommand, [this] {
+        CLMMapLinkDialog dialog(window());
+        return dialog.exec() == QDialog::Accepted ? dialog.GetMapUrl() : std::string();
+    });
 }
 
 void HtmlEditor::addButtons()

@@ -36,6 +36,9 @@ public:
     void SetEditable(bool isEditable);
     bool IsEditable() const { return m_editing->IsDesignMode(); }
 
+    /// Whether the reader is in the text, or was before he went to the ribbon.
+    bool IsWriting() const { return m_isWriting && IsEditable(); }
+
     /// Stores what has changed. To be called before another text or page takes the place of this one; the editor does
     /// it by itself whenever the reader leaves the text. False when that failed.
     bool Save();
@@ -59,6 +62,7 @@ public:
 private:
     void addPageCommands();
     void addFontCommands();
+    void addLinkCommands();
     void addButtons();
     void addButton(int command);
     void showLink(const QString& address);
@@ -68,6 +72,7 @@ private:
     HtmlEditing* m_editing;
     Keep m_keep;
     QTimer m_keepTimer;
+    bool m_isWriting = false;
     CLMBookPtr m_book;
     CommandMap m_commands;
     std::map<int, QColor> m_colors;

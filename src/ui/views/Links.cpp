@@ -134,6 +134,8 @@ bool openOutside(const CLMLocation& location, const std::string& url)
         ShellOpen(QString::fromStdString(file->GetPath()));
     else if (dynamic_cast<const CLMInternetLocation*>(&location))
         ShellOpen(QString::fromStdString(url));
+    else if (dynamic_cast<const CLMMapLocation*>(&location))
+        MainWindow::get()->ShowGlossary(QCursor::pos(), url);
     else
         return false;
     return true;

@@ -66,7 +66,7 @@ void CLMBookDoc::WriteNote(std::int32_t key)
 CLMHtmlView* CLMBookDoc::GetPage() const
 {
     const CLMHtmlEditorPane* const notes = m_window->notes();
-    return notes && notes->isAncestorOf(QApplication::focusWidget()) ? notes->GetPage() : m_view;
+    return notes && notes->GetEditor()->IsWriting() ? notes->GetPage() : m_view;
 }
 
 bool CLMBookDoc::CanClose()

@@ -166,6 +166,8 @@ InfoTabs BuildInfoTabs(const CLMLocation& location, CLibrary& library, CLMBookCa
         return {{{std::make_shared<CLMGlossaryLocation>(*entry), QObject::tr("Glossary"), entry->GetBookId()}}};
     if (const auto* form = dynamic_cast<const CLMMorphoLocation*>(&location))
         return {{{std::make_shared<CLMMorphoLocation>(*form), QObject::tr("Morphology")}}};
+    if (const auto* map = dynamic_cast<const CLMMapLocation*>(&location))
+        return {{{std::make_shared<CLMMapLocation>(*map), QObject::tr("Map")}}};
     if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(&location))
         return buildWordTabs(*word, library, books);
     return {};
@@ -179,6 +181,8 @@ QString GetInfoTitle(const CLMLocation& location, const CLMBookMap& map)
         return QObject::tr("Glossary Information");
     if (dynamic_cast<const CLMMorphoLocation*>(&location))
         return QObject::tr("Morphology");
+    if (const auto* map = dynamic_cast<const CLMMapLocation*>(&location))
+        return QString::fromStdString(map->GetPlace());
     if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(&location))
         return QObject::tr("Quick Define \"%1\"").arg(QString::fromStdString(word->GetWord()));
     return {};

@@ -1,0 +1,261 @@
+#include "views/LinkDialogs.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
+#include "libraryui/BCVFinder.h"
+#include "libraryui/SelectTopicDialog.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/MediaLocation.h"
+#include "locations/ReferenceFormatter.h"
+#include "web/HtmlView.h"
+
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QFileDialog>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace
+{
+
+constexpr double jerusalem[] = {31.7767, 35.2345};
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+/// An edit field with a button behind it.
+QWidget* makeRow(QLineEdit* edit, QPushButton* button)
+{
+    auto* const row = new QWidget;
+    auto* const layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->setSpacing(lm::look::gap);
+    edit->setMinimumWidth(320);
+    layout->addWidget(edit, 1);
+    layout->addWidget(button);
+    return row;
+}
+
+void refuse(QWidget* parent, const QString& reason, const QString& whatToDo)
+{
+    ShowMessageTaskDialog(parent, whatToDo, reason, OkButton, lm::TaskIcon::warning);
+}
+
+/// What the reader types without "https://" is meant to have it. Empty for what can't be one.
+std::string toWebAddress(const QString& text)
+{
+    const QString typed = text.trimmed();
+    const bool isMail = typed.contains(u'@') && !typed.contains(u'/') && !typed.contains(u':');
+    const QUrl url = isMail ? QUrl("mailto:" + typed) : QUrl::fromUserInput(typed);
+    const QString scheme = url.scheme();
+    const bool isOutside = scheme == u"http" || scheme == u"https" || scheme == u"ftp";
+    const bool isAddress = url.isValid() && ((isOutside && url.host().contains(u'.')) || scheme == u"mailto");
+    return isAddress ? url.toString(QUrl::FullyEncoded).toStdString() : std::string();
+}
+
+} // namespace
+
+// --- verses
+
+std::string PickVerseLink(QWidget* parent, lm::BookId id)
+{
+    const CLMBookPtr bible = services().m_bookCache->GetBook(id);
+    if (!bible)
+        return {};
+    CLMBCVFinder finder(parent, *services().m_bookMap, bible->GetInformation()->GetAbbreviation());
+    finder.m_bNavigateOnFinish = false;
+    if (finder.exec() != QDialog::Accepted)
+        return {};
+    const BCVRange verse{finder.GetSelection(), finder.GetSelection()};
+    return MakeBcvUrl(id, verse, FormatBCVRange(*services().m_bookMap, verse));
+}
+
+// --- links of any kind
+
+CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_book(book ? std::move(book) : services().m_bookCache->GetDefaultDictionary())
+    , m_kind(new QComboBox)
+    , m_target(new QLineEdit)
+    , m_choose(new QPushButton(tr("C&hoose...")))
+{
+    setWindowTitle(tr("Create Hyperlink"));
+    SetMainInstruction(tr("What does the link lead to?"));
+    SetMainIcon("link");
+    if (services().m_bookCache->GetDefaultBible())
+        addKind(verse, tr("A verse of the Bible"));
+    if (m_book)
+        addKind(topic, tr("A section of \"%1\"").arg(QString::fromStdString(m_book->GetInformation()->GetTitle())));
+    addKind(web, tr("A page on the web, or a mail address"));
+    addKind(media, tr("A picture, a sound or another file"));
+    addKind(map, tr("A place on the map"));
+    form()->addRow(tr("&Kind:"), m_kind);
+    form()->addRow(tr("&Target:"), makeRow(m_target, m_choose));
+    addOkCancel();
+    connect(m_kind, &QComboBox::currentIndexChanged, this, &CLMCreateLinkDialog::showKind);
+    connect(m_choose, &QPushButton::clicked, this, &CLMCreateLinkDialog::choose);
+    showKind();
+}
+
+void CLMCreateLinkDialog::addKind(Kind kind, const QString& text)
+{
+    m_kind->addItem(text, kind);
+}
+
+CLMCreateLinkDialog::Kind CLMCreateLinkDialog::kind() const
+{
+    return Kind(m_kind->currentData().toInt());
+}
+
+void CLMCreateLinkDialog::showKind()
+{
+    m_url.clear();
+    m_target->clear();
+    m_target->setReadOnly(kind() != web);
+    m_target->setPlaceholderText(kind() == web ? "www.example.org" : QString());
+    m_choose->setVisible(kind() != web);
+}
+
+void CLMCreateLinkDialog::choose()
+{
+    const auto take = [this](const std::string& url, const QString& name) {
+        if (url.empty())
+            return;
+        m_url = url;
+        m_target->setText(name);
+    };
+    if (kind() == verse) {
+        const CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
+        const std::string url = PickVerseLink(this, bible->GetInformation()->GetBookId());
+        const CLMLocationPtr location = url.empty() ? nullptr : CreateLocationFromUrl(url);
+        if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get()))
+            take(url, QString::fromStdString(FormatBCVRange(*services().m_bookMap, place->GetReference()->GetRange())));
+    } else if (kind() == topic) {
+        if (CLMSelectTopicDialog dialog(*m_book, this); dialog.exec() == Accepted)
+            take(dialog.GetSelectedTopic(), dialog.GetTitle());
+    } else if (kind() == media) {
+        if (CLMMediaLinkDialog dialog(this); dialog.exec() == Accepted)
+            take(dialog.GetLinkUrl(), dialog.GetFileName());
+    } else if (kind() == map) {
+        if (CLMMapLinkDialog dialog(this); dialog.exec() == Accepted)
+            take(dialog.GetMapUrl(), dialog.GetPlace());
+    }
+}
+
+void CLMCreateLinkDialog::accept()
+{
+    if (kind() == web) {
+        m_url = toWebAddress(m_target->text());
+        if (m_url.empty())
+            return refuse(this, tr("This is no address"), tr("Type one such as www.example.org or name@example.org."));
+    }
+    if (m_url.empty())
+        choose();
+    if (!m_url.empty())
+        CLMVistaDialog::accept();
+}
+
+// --- pictures, sounds and other files
+
+CLMMediaLinkDialog::CLMMediaLinkDialog(QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_file(new QLineEdit)
+{
+    setWindowTitle(tr("Edit link to media"));
+    SetMainInstruction(tr("Choose a picture, a sound or another file"));
+    SetMainIcon("link-media");
+    auto* const button = new QPushButton(tr("&Browse..."));
+    connect(button, &QPushButton::clicked, this, &CLMMediaLinkDialog::browse);
+    form()->addRow(tr("&File:"), makeRow(m_file, button));
+    addOkCancel();
+}
+
+void CLMMediaLinkDialog::browse()
+{
+    const QString filters = tr("Pictures (*.png *.jpg *.jpeg *.gif *.bmp *.tif *.tiff);;Sounds (*.wav *.mp3 *.wma "
+                               "*.snd);;Videos (*.mpg *.avi *.mov);;All files (*)");
+    const QString file = QFileDialog::getOpenFileName(this, windowTitle(), m_file->text(), filters);
+    if (!file.isEmpty())
+        m_file->setText(file);
+}
+
+QString CLMMediaLinkDialog::GetFileName() const
+{
+    return QFileInfo(m_file->text()).fileName();
+}
+
+void CLMMediaLinkDialog::accept()
+{
+    const QFileInfo file(m_file->text());
+    if (!file.isFile())
+        return refuse(this, tr("There is no such file"), tr("Choose another one with \"Browse...\"."));
+    const std::string path = file.absoluteFilePath().toStdString();
+    const bool isMedium = CLMMediaLocation({}, path, {}).GetMediaType() != emtOther;
+    m_url = isMedium ? MakeMediaUrl({}, path, GetFileName().toStdString(), {}) : MakeFileUrl(path);
+    CLMVistaDialog::accept();
+}
+
+// --- places of the world
+
+CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_map(new CLMHtmlView)
+    , m_place(new QLineEdit)
+    , m_latitude(new QDoubleSpinBox)
+    , m_longitude(new QDoubleSpinBox)
+{
+    setWindowTitle(tr("Link to a place on the map"));
+    SetMainInstruction(tr("Move the map to the place, or type where it lies"));
+    SetMainIcon("link-map");
+    auto* const find = new QPushButton(tr("&Find"));
+    find->setEnabled(!CLMSettings::Instance()->m_mapsearch.m_value.empty());
+    connect(find, &QPushButton::clicked, this, [this] { m_map->CallPageScript("geoLookup", {m_place->text()}); });
+    form()->addRow(tr("&Place:"), makeRow(m_place, find));
+    for (const auto& [box, limit, value, label] :
+         {std::tuple(m_latitude, 90, jerusalem[0], tr("&North (south below 0):")),
+          std::tuple(m_longitude, 180, jerusalem[1], tr("&East (west below 0):"))}) {
+        box->setRange(-limit, limit);
+        box->setDecimals(4);
+        box->setSuffix("°");
+        box->setValue(value);
+        connect(box, &QDoubleSpinBox::valueChanged, this, &CLMMapLinkDialog::moveMap);
+        form()->addRow(label, box);
+    }
+    body()->addWidget(m_map, 1);
+    addOkCancel();
+    resize(640, 640);
+
+    m_map->m_mapListener = this;
+    m_map->Navigate(MakeMapUrl(jerusalem[0], jerusalem[1], m_zoom, true, {}));
+    m_place->setFocus();
+}
+
+void CLMMapLinkDialog::moveMap()
+{
+    m_map->CallPageScript("positionMap", {m_latitude->value(), m_longitude->value(), m_zoom});
+}
+
+void CLMMapLinkDialog::OnMoveEnd(double latitude, double longitude)
+{
+    const QSignalBlocker north(m_latitude), east(m_longitude);
+    m_latitude->setValue(latitude);
+    m_longitude->setValue(longitude);
+}
+
+QString CLMMapLinkDialog::GetPlace() const
+{
+    const QString name = m_place->text().trimmed();
+    return name.isEmpty() ? QString("%1°, %2°").arg(m_latitude->value()).arg(m_longitude->value()) : name;
+}
+
+std::string CLMMapLinkDialog::GetMapUrl() const
+{
+    return MakeMapUrl(m_latitude->value(), m_longitude->value(), m_zoom, false, GetPlace().toStdString());
+}

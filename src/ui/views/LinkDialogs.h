@@ -1,0 +1,89 @@
+#pragma once
+
+#include "books/Book.h"
+#include "kit/VistaDialog.h"
+#include "web/External.h"
+
+class CLMHtmlView;
+class QComboBox;
+class QDoubleSpinBox;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
+// What the reader can link his own text to. Each dialog answers with an address of the program or of the web.
+
+/// A verse of the Bible, as a link of a text in that book. Empty when the reader chose none.
+std::string PickVerseLink(QWidget* parent, lm::BookId bible);
+
+/// A link of any kind: the reader chooses what it leads to, and then the place itself.
+class CLMCreateLinkDialog : public CLMVistaDialog
+{
+    Q_OBJECT
+
+public:
+    /// Topics are those of the book; without one, of the default dictionary.
+    CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent = nullptr);
+
+    const std::string& GetLinkUrl() const { return m_url; }
+
+    void accept() override;
+
+private:
+    enum Kind { web, verse, topic, media, map };
+
+    Kind kind() const;
+    void addKind(Kind kind, const QString& text);
+    void showKind();
+    void choose();
+
+    CLMBookPtr m_book;
+    QComboBox* m_kind;
+    QLineEdit* m_target;
+    QPushButton* m_choose;
+    std::string m_url;
+};
+
+/// A picture, a sound or another file of this computer.
+class CLMMediaLinkDialog : public CLMVistaDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CLMMediaLinkDialog(QWidget* parent = nullptr);
+
+    const std::string& GetLinkUrl() const { return m_url; }
+    QString GetFileName() const;
+
+    void accept() override;
+
+private:
+    void browse();
+
+    QLineEdit* m_file;
+    std::string m_url;
+};
+
+/// A place of the world. The map and the numbers follow each other.
+class CLMMapLinkDialog : public CLMVistaDialog, private CLMMapListener
+{
+    Q_OBJECT
+
+public:
+    explicit CLMMapLinkDialog(QWidget* parent = nullptr);
+
+    std::string GetMapUrl() const;
+    QString GetPlace() const;
+
+private:
+    void OnMoveEnd(double latitude, double longitude) override;
+    void OnZoomEnd(double zoom) override { m_zoom = int(zoom); }
+    void OnGeoLookup(double latitude, double longitude) override { OnMoveEnd(latitude, longitude); }
+    void moveMap();
+
+    CLMHtmlView* m_map;
+    QLineEdit* m_place;
+    QDoubleSpinBox* m_latitude;
+    QDoubleSpinBox* m_longitude;
+    int m_zoom = 7;
+};
