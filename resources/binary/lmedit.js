@@ -49,6 +49,9 @@ function showEditorText(html, number) {
     textNumber = number;
     isChanged = false;
     editedText.innerHTML = html;
+    // Whoever comes back to a text goes on at its end.
+    document.getSelection().selectAllChildren(editedText);
+    document.getSelection().collapseToEnd();
     tellEditorState();
 }
 

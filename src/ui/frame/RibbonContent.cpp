@@ -10,6 +10,8 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
+#include "views/FontControls.h"
+#include "views/HtmlEditor.h"
 
 #include <QMenu>
 
@@ -24,7 +26,15 @@ namespace
 using CommandIds = std::vector<int>; ///< 0 is a separator
 
 struct Control {
-    enum Kind { large, small, check, separator, gallery };
+    enum Kind {
+        large,
+        small,
+        check,
+        separator,
+        gallery,
+        row, ///< what follows stands side by side, without text
+        fonts,
+    };
 
     Kind kind;
     int command = 0;
@@ -192,6 +202,42 @@ std::vector<ContextTab> contextTabs()
            {QT_TR_NOOP("Highlights"), highlightColorButtons()}}},
          "#e0a030",
          [](const CLMDocBase* active) { return active && active->GetDocumentKind() == dtBookmarks; }},
+        {{QT_TR_NOOP("Edit"),
+          {{QT_TR_NOOP("General"), {{large, saveCommand}, {large, undoCommand}, {large, redoCommand}}},
+           {QT_TR_NOOP("Clipboard"),
+            {{large, pasteCommand}, {small, cutCommand}, {small, copyTextCommand}, {small, deleteTextCommand}}},
+           {QT_TR_NOOP("Font"),
+            {{row},
+             {fonts},
+             {row},
+             {small, boldCommand},
+             {small, italicCommand},
+             {small, underlineCommand},
+             {small, strikethroughCommand},
+             {small, largerFontCommand},
+             {small, smallerFontCommand},
+             {row},
+             {small, textColorCommand},
+             {small, backColorCommand}}},
+           {QT_TR_NOOP("Paragraph"),
+            {{row},
+             {small, alignLeftCommand},
+             {small, alignCenterCommand},
+             {small, alignRightCommand},
+             {row},
+             {small, bulletsCommand},
+             {small, numberingCommand}}},
+           {QT_TR_NOOP("Hyperlink"),
+            {{large, linkCommand},
+             {large, verseLinkCommand},
+             {small, mediaLinkCommand},
+             {small, mapLinkCommand},
+             {small, unlinkCommand}}}}},
+         "#5a8f3c",
+         [](const CLMDocBase* active) {
+             const auto* const editor = FindDocView<HtmlEditor>(active);
+             return editor && editor->IsWriting();
+         }},
     };
 }
 
@@ -291,8 +337,9 @@ private:
 
     bool isThere(const Control& control)
     {
-        return control.kind == Control::gallery ||
-               (control.kind != Control::separator && !action(control.command)->text().isEmpty());
+        const bool needsNoCommand = control.kind == Control::gallery || control.kind == Control::fonts;
+        return needsNoCommand || (control.kind != Control::row && control.kind != Control::separator &&
+                                  !action(control.command)->text().isEmpty());
     }
 
     void add(const ContextTab& context)
@@ -326,18 +373,41 @@ private:
     {
         if (control.kind == Control::separator)
             return group.addSeparator();
+        if (control.kind == Control::row)
+            return group.startRow();
         if (!isThere(control))
             return;
+        if (control.kind == Control::fonts)
+            return addFonts(group);
         if (control.kind == Control::gallery)
             return addDisplayGallery(m_window, group, control.command);
         if (control.kind == Control::check)
             return group.addCheckBox(action(control.command));
-        QMenu* const menu =
-            control.command == dockCommand
-                ? makeChangingMenu(&group, [&window = m_window](QMenu& menu) { listDockPlaces(window, menu); })
-                : makeMenu(m_window, control.menu, control.command, &group);
-        group.addButton(action(control.command), menu,
+        group.addButton(action(control.command), makeMenuOf(control, group),
                         control.kind == Control::large ? RibbonButton::large : RibbonButton::small);
+    }
+
+    QMenu* makeMenuOf(const Control& control, RibbonGroup& group)
+    {
+        const int command = control.command;
+        if (command == dockCommand)
+            return makeChangingMenu(&group, [&window = m_window](QMenu& menu) { listDockPlaces(window, menu); });
+        if (command == textColorCommand || command == backColorCommand)
+            return makeColorMenu(&group, [&window = m_window, command](const QColor& color) {
+                if (auto* const editor = FindDocView<HtmlEditor>(window.documents().active()))
+                    editor->SetColor(command, color);
+            });
+        return makeMenu(m_window, control.menu, command, &group);
+    }
+
+    void addFonts(RibbonGroup& group)
+    {
+        auto* const controls = new FontControls;
+        group.addWidget(controls);
+        QObject::connect(&m_window.commands(), &Commands::updated, controls, [&window = m_window, controls] {
+            const auto* const editor = FindDocView<HtmlEditor>(window.documents().active());
+            controls->Follow(editor ? &editor->GetEditing() : nullptr);
+        });
     }
 
     MainWindow& m_window;

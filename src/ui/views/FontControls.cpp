@@ -5,7 +5,8 @@
 #include "kit/Theme.h"
 #include "web/HtmlEditing.h"
 
-#include <QFontComboBox>
+#include <QComboBox>
+#include <QFontDatabase>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QMenu>
@@ -24,6 +25,46 @@ constexpr const char* colorNames[] = {
     "#3b3f9c", "#7b2d8b", "#fbd5d1", "#ffe3c2", "#fff3a8", "#d3efcf", "#cdeff0", "#cfe4f7", "#dcdcf7", "#efd6f3",
 };
 
+/// Reads which faces the computer has when the reader first asks for them.
+class FaceBox : public QComboBox
+{
+public:
+    FaceBox()
+    {
+        setEditable(true);
+        setInsertPolicy(NoInsert);
+        setMinimumContentsLength(11);
+        setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    }
+
+    void showPopup() override
+    {
+        fill();
+        QComboBox::showPopup();
+    }
+
+protected:
+    void focusInEvent(QFocusEvent* event) override
+    {
+        fill();
+        QComboBox::focusInEvent(event);
+    }
+
+private:
+    void fill()
+    {
+        if (count())
+            return;
+        const QString shown = currentText();
+        for (const QString& face : QFontDatabase::families()) {
+            addItem(face);
+            setItemData(count() - 1, QFont(face), Qt::FontRole);
+        }
+        setCurrentIndex(findText(shown));
+        setEditText(shown);
+    }
+};
+
 /// The first of a list such as "\"Gentium Book Plus\", Georgia, serif".
 QString firstFace(const QString& faces)
 {
@@ -34,12 +75,10 @@ QString firstFace(const QString& faces)
 
 FontControls::FontControls(QWidget* parent)
     : QWidget(parent)
-    , m_face(new QFontComboBox)
+    , m_face(new FaceBox)
     , m_size(new QComboBox)
 {
     m_face->setToolTip(tr("Font"));
-    m_face->setMinimumContentsLength(12);
-    m_face->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_size->setToolTip(tr("Font Size"));
     for (const int size : points)
         m_size->addItem(QString::number(size));
@@ -49,10 +88,12 @@ FontControls::FontControls(QWidget* parent)
     layout->addWidget(m_face);
     layout->addWidget(m_size);
 
-    connect(m_face, &QComboBox::textActivated, this, [this](const QString& face) {
-        if (m_editing)
-            m_editing->Execute("fontName", face);
-    });
+    const auto setFace = [this] {
+        if (m_editing && !m_face->currentText().isEmpty())
+            m_editing->Execute("fontName", m_face->currentText());
+    };
+    connect(m_face, &QComboBox::activated, this, setFace);
+    connect(m_face->lineEdit(), &QLineEdit::returnPressed, this, setFace);
     connect(m_size, &QComboBox::activated, this, [this](int index) {
         if (m_editing)
             m_editing->Execute("fontSize", QString::number(index + 1));
@@ -62,10 +103,9 @@ FontControls::FontControls(QWidget* parent)
 
 void FontControls::Follow(HtmlEditing* editing)
 {
-    if (m_editing)
+    if (m_editing && m_editing != editing)
         m_editing->disconnect(this);
-    m_editing = editing;
-    if (editing)
+    if (std::exchange(m_editing, editing) != editing && editing)
         connect(editing, &HtmlEditing::stateChanged, this, &FontControls::showState);
     showState();
 }

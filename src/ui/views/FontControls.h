@@ -7,7 +7,6 @@
 
 class HtmlEditing;
 class QComboBox;
-class QFontComboBox;
 class QMenu;
 
 namespace lm
@@ -28,7 +27,7 @@ private:
     void showState();
 
     QPointer<HtmlEditing> m_editing;
-    QFontComboBox* m_face;
+    QComboBox* m_face;
     QComboBox* m_size;
 };
 
