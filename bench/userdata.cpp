@@ -1,10 +1,14 @@
 // How long the user's own data takes to come in, and to be stored, among 100,000 notes and 100,000 highlights.
 
-#include "userdata/AnnotationStore.h"
+#include "books/BookCache.h"
+#include "library/Library.h"
+#include "libraryui/AnnotLibTree.h"
+#include "userdata/NotesManager.h"
 
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 
@@ -62,8 +66,10 @@ void measure(const char* text, int runs, Work work)
 
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("userdata.db3"));
     {
@@ -88,5 +94,30 @@ int main()
     measure("store a note of 40 words, flushed to the disk", 50, [&](int i) {
         CLMNote note({bible, i}, noteText(i));
         return std::size_t(store.UpdateNote(note));
+    });
+
+    lmnotes::CNotesManager manager(store);
+    measure("what someone who writes waits for it", 50, [&](int i) {
+        manager.KeepNoteText(CLMNote({bible, i}, noteText(i)), nullptr);
+        return std::size_t(1);
+    });
+
+    LMLibrary::CLibrary library;
+    library.Open(folder.filePath(QStringLiteral("lib.db3")));
+    const CLMBookFactory factory;
+    CLMBookCache books(factory, library);
+    const auto show = [](CLMAnnotLibTree& tree) {
+        tree.resize(300, 900);
+        tree.grab();
+        return std::size_t(tree.topLevelItem(0)->child(0)->childCount());
+    };
+    measure("the library of notes, painted", 9, [&](int) {
+        CLMAnnotLibTree tree(store, library, books);
+        return show(tree);
+    });
+    measure("with all notes of the book", 5, [&](int) {
+        CLMAnnotLibTree tree(store, library, books);
+        tree.topLevelItem(0)->child(0)->setExpanded(true);
+        return show(tree);
     });
 }

@@ -143,3 +143,7 @@ editedText.addEventListener("input", event => {
         queueMicrotask(linkTypedReference);
 });
 document.addEventListener("selectionchange", tellEditorState);
+
+// With Ctrl a click on a link follows it.
+for (const name of ["mousemove", "keydown", "keyup"])
+    document.addEventListener(name, event => editedText.classList.toggle("following", event.ctrlKey));

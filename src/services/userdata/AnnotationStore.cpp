@@ -110,6 +110,19 @@ std::vector<CLMNote> CLMAnnotationStore::GetNotesInRange(lm::BookId book, std::i
     return notes("where BOOKID = ? and SECTIONKEY between ? and ? order by SECTIONKEY, PKID", book, first, last);
 }
 
+std::vector<CLMAnnotationStore::NotePlace> CLMAnnotationStore::GetNotePlaces(lm::BookId book) const
+{
+    return read([&](Connection& database) {
+        sqlite3_statement statement(database,
+                                    "select PKID, SECTIONKEY from NOTES where BOOKID = ? order by SECTIONKEY, PKID");
+        sqlite3_cursor rows = statement.bind_all(book).execute_reader();
+        std::vector<NotePlace> found;
+        while (rows.read())
+            found.push_back({rows.get_int(0), rows.get_int(1)});
+        return found;
+    });
+}
+
 std::vector<lm::BookId> CLMAnnotationStore::GetNotedBooks() const
 {
     return read([](Connection& database) {

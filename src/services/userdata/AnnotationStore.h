@@ -32,6 +32,12 @@ public:
     /// In the order of the sections.
     std::vector<CLMNote> GetNotesInRange(lm::BookId book, std::int32_t first = firstKey,
                                          std::int32_t last = lastKey) const;
+    struct NotePlace {
+        std::int32_t note;
+        std::int32_t section;
+    };
+    /// The same without what is written in them, for long lists.
+    std::vector<NotePlace> GetNotePlaces(lm::BookId book) const;
     /// The books that have notes.
     std::vector<lm::BookId> GetNotedBooks() const;
     /// 0 when there has never been a note.

@@ -30,6 +30,16 @@ bool isBefore(const QTreeWidgetItem* item, const Entry& other)
     return std::pair(entry.section, entry.note) < std::pair(other.section, other.note);
 }
 
+/// Called by its section, or by its number when the book is gone.
+QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure)
+{
+    const QString title = structure.GetTitle(entry.section);
+    auto* const item = new QTreeWidgetItem({title.isEmpty() ? CLMAnnotLibTree::tr("Note %1").arg(entry.note) : title});
+    CLMAnnotLibTree::setTreeIcon(item, TreeIcon::sectionWithNotes);
+    item->setData(0, Qt::UserRole, QVariant::fromValue(entry));
+    return item;
+}
+
 /// From the last on to the first, and back.
 QTreeWidgetItem* neighbour(const QTreeWidgetItem* parent, int place, int step)
 {
@@ -86,20 +96,18 @@ QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 
 void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)
 {
+    const lm::BookId book = entryOf(item).book;
+    const std::shared_ptr<CLMBookStructure> structure = GetStructure(book);
     QList<QTreeWidgetItem*> notes;
-    for (const CLMNote& note : m_notes.GetNotesInRange(entryOf(item).book))
-        notes.append(MakeNote(note));
+    for (const CLMAnnotationStore::NotePlace& place : m_notes.GetNotePlaces(book))
+        notes.append(makeNote({book, place.section, place.note}, *structure));
     item->addChildren(notes);
 }
 
-QTreeWidgetItem* CLMAnnotLibTree::MakeNote(const CLMNote& note) const
+std::shared_ptr<CLMBookStructure> CLMAnnotLibTree::GetStructure(lm::BookId id) const
 {
-    const CLMBookPtr book = m_books.GetBook(note.GetBookId());
-    const QString title = book ? book->GetStructure()->GetTitle(note.GetSectionKey()) : QString();
-    auto* const item = new QTreeWidgetItem({title.isEmpty() ? tr("Note %1").arg(note.GetId()) : title});
-    setTreeIcon(item, TreeIcon::sectionWithNotes);
-    item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{note.GetBookId(), note.GetSectionKey(), note.GetId()}));
-    return item;
+    const CLMBookPtr book = m_books.GetBook(id);
+    return book ? book->GetStructure() : CLMBookStructure::None();
 }
 
 QTreeWidgetItem* CLMAnnotLibTree::FindBook(lm::BookId book) const
@@ -128,11 +136,11 @@ void CLMAnnotLibTree::AddNote(const CLMNote& note)
     }
     if (book->childIndicatorPolicy() == QTreeWidgetItem::ShowIndicator)
         return;
-    QTreeWidgetItem* const item = MakeNote(note);
+    const Entry entry{note.GetBookId(), note.GetSectionKey(), note.GetId()};
     int place = 0;
-    while (place < book->childCount() && isBefore(book->child(place), entryOf(item)))
+    while (place < book->childCount() && isBefore(book->child(place), entry))
         ++place;
-    book->insertChild(place, item);
+    book->insertChild(place, makeNote(entry, *GetStructure(entry.book)));
 }
 
 void CLMAnnotLibTree::RemoveNote(const CLMNote& note)
@@ -141,7 +149,7 @@ void CLMAnnotLibTree::RemoveNote(const CLMNote& note)
     if (!book)
         return;
     delete FindNote(book, note.GetId());
-    if (book->childCount() == 0 && m_notes.GetNotesInRange(note.GetBookId()).empty())
+    if (book->childCount() == 0 && m_notes.GetNotePlaces(note.GetBookId()).empty())
         delete book;
 }
 

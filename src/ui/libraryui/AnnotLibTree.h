@@ -4,6 +4,7 @@
 #include "userdata/AnnotationStore.h"
 
 class CLMBookCache;
+class CLMBookStructure;
 namespace LMLibrary
 {
 class CLibrary;
@@ -51,7 +52,7 @@ private:
     void RemoveNote(const CLMNote& note);
     QTreeWidgetItem* FindBook(lm::BookId book) const;
     static QTreeWidgetItem* FindNote(const QTreeWidgetItem* book, std::int32_t note);
-    QTreeWidgetItem* MakeNote(const CLMNote& note) const;
+    std::shared_ptr<CLMBookStructure> GetStructure(lm::BookId book) const;
     void DeleteNotes(QTreeWidgetItem* book);
     void StepBook(int step);
     void StepNote(int step);

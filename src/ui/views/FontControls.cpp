@@ -115,6 +115,7 @@ void FontControls::showState()
     setEnabled(m_editing && m_editing->IsDesignMode());
     // The face may be one that this computer lacks.
     m_face->setEditText(m_editing ? firstFace(m_editing->GetValue("fontName")) : QString());
+    m_face->lineEdit()->setCursorPosition(0);
     m_size->setCurrentIndex(m_editing ? m_editing->GetValue("fontSize").toInt() - 1 : -1);
 }
 

@@ -16,6 +16,7 @@
 #include "web/HtmlView.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QToolButton>
 #include <QToolTip>
@@ -38,13 +39,12 @@ struct Name {
     int command;
     const char* icon;
     const char* text;
-    QKeySequence key = {};
 };
 
 const std::vector<Name>& names()
 {
     static const std::vector<Name> all{
-        {saveCommand, "save", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Save"), QKeySequence::Save},
+        {saveCommand, "save", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Save")},
         {undoCommand, "undo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Undo")},
         {redoCommand, "redo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Redo")},
         {pasteCommand, "paste", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Paste")},
@@ -239,9 +239,23 @@ void HtmlEditor::FillMenu(QMenu& menu) const
     menu.addAction(tr("Select All"), &m_view, [this] { m_view.triggerPageAction(QWebEnginePage::SelectAll); });
 }
 
-void HtmlEditor::followFocus(const QWidget* before, const QWidget* now)
+/// Whoever writes means his text by the key that saves. Elsewhere it searches.
+bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
+{
+    const bool isSaveKey =
+        event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save);
+    if (!isSaveKey || !IsEditable())
+        return QToolBar::eventFilter(object, event);
+    Save();
+    event->accept();
+    return true;
+}
+
+void HtmlEditor::followFocus(const QWidget* before, QWidget* now)
 {
     const auto isInText = [this](const QWidget* widget) { return widget == &m_view || m_view.isAncestorOf(widget); };
+    if (isInText(now))
+        now->installEventFilter(this);
     if (isInText(before) && !isInText(now))
         Save();
 
@@ -372,7 +386,7 @@ void HtmlEditor::showLink(const QString& address)
 void addEditorCommands(Commands& commands)
 {
     for (const Name& name : names())
-        commands.add(name.command, icon(name.icon), HtmlEditor::tr(name.text), {}, name.key);
+        commands.add(name.command, icon(name.icon), HtmlEditor::tr(name.text));
 }
 
 } // namespace lm

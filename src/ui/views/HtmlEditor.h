@@ -59,6 +59,9 @@ public:
     /// What the bar works on.
     HtmlEditing& GetEditing() const { return *m_editing; }
 
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
     void addPageCommands();
     void addFontCommands();
@@ -66,7 +69,7 @@ private:
     void addButtons();
     void addButton(int command);
     void showLink(const QString& address);
-    void followFocus(const QWidget* before, const QWidget* now);
+    void followFocus(const QWidget* before, QWidget* now);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
@@ -78,7 +81,7 @@ private:
     std::map<int, QColor> m_colors;
 };
 
-/// Names and keys of all that an editor answers.
+/// The names of all that an editor answers.
 void addEditorCommands(Commands& commands);
 
 } // namespace lm

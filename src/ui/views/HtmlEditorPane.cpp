@@ -4,6 +4,8 @@
 #include "core/Settings.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
+#include "shell/CommandIds.h"
+#include "views/Menus.h"
 #include "web/HtmlView.h"
 
 #include <QHBoxLayout>
@@ -72,6 +74,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
         auto* const menu = new QMenu(this);
         menu->setAttribute(Qt::WA_DeleteOnClose);
         m_editor->FillMenu(*menu);
+        addCommands(*menu, {0, sendDocumentCommand, 0, printPreviewCommand, printCommand});
         menu->popup(position);
     });
     m_page->Navigate(editorPage);
@@ -102,12 +105,12 @@ void CLMHtmlEditorPane::SetNote(const CLMNote& note, const QString& title)
 
 void CLMHtmlEditorPane::show(std::shared_ptr<CLMBookLocation> section, std::int32_t note, const QString& title)
 {
-    m_title->setText(title);
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
-    if (isSame)
+    // A text that can't be stored stays in sight until it can.
+    if (isSame || !m_editor->Save())
         return;
-    m_editor->Save();
+    m_title->setText(title);
     m_section = std::move(section);
     m_note = note;
     m_isWanted = true;

@@ -32,7 +32,10 @@ void CLMBookDoc::FollowNotes()
     connect(m_view, &CLMView::sectionChanged, notes, follow);
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes, &CLMHtmlEditorPane::left, m_view, [this] { m_view->setFocus(); });
-    connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, &CLMBookDoc::FollowLink);
+    connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
+        m_view->setFocus(); // the reader wants to see what it leads to
+        FollowLink(address);
+    });
     connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);
     notes->GetEditor()->SetBook(GetBook());
     follow();

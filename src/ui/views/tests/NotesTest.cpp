@@ -3,16 +3,20 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
+#include "locations/MediaLocation.h"
 #include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/HtmlEditorPane.h"
+#include "views/LinkDialogs.h"
 #include "views/QuickFind.h"
 #include "views/TypedReference.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QTest>
 
 /// Notes beside the text, as the reader writes them.
@@ -102,6 +106,45 @@ private slots:
         QFETCH(QString, text);
         const auto reference = lm::findTypedReference(text, *LM::CLMGlobalObjects::Get()->m_bookMap, "KJV", kingJames);
         QTEST(reference ? text.mid(reference->start, reference->end - reference->start) : QString(), "found");
+    }
+
+    void linksLeadWhereTheReaderSays_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("url");
+        QTest::newRow("page") << "www.example.org/a b"
+                              << "http://www.example.org/a%20b";
+        QTest::newRow("with its scheme") << "https://example.org"
+                                         << "https://example.org";
+        QTest::newRow("mail") << "paul@example.org"
+                              << "mailto:paul@example.org";
+    }
+
+    void linksLeadWhereTheReaderSays()
+    {
+        QFETCH(QString, typed);
+        CLMCreateLinkDialog dialog(nullptr);
+        auto* const kind = dialog.findChild<QComboBox*>();
+        kind->setCurrentIndex(kind->findText("web", Qt::MatchContains));
+        dialog.findChild<QLineEdit*>()->setText(typed);
+        dialog.accept();
+        QTEST(QString::fromStdString(dialog.GetLinkUrl()), "url");
+    }
+
+    void aFileIsLinkedByItsKind()
+    {
+        QTemporaryDir folder;
+        for (const auto& [name, isMedium] : {std::pair("ark.png", true), std::pair("sermon.odt", false)}) {
+            QFile file(folder.filePath(name));
+            QVERIFY(file.open(QIODevice::WriteOnly));
+            CLMMediaLinkDialog dialog;
+            dialog.findChild<QLineEdit*>()->setText(file.fileName());
+            dialog.accept();
+            const CLMLocationPtr location = CreateLocationFromUrl(dialog.GetLinkUrl());
+            const auto* const medium = dynamic_cast<const CLMMediaLocation*>(location.get());
+            QCOMPARE(medium != nullptr, isMedium);
+            QCOMPARE(medium ? medium->FindFile() : file.fileName(), file.fileName());
+        }
     }
 
 private:
