@@ -16,18 +16,19 @@ let notePlaces = []; // names of the anchors of the notes' sections
 
 function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.CommentsEnabled()) {
     notePlaces = places;
-    const selectors = places.map(name => CSS.escape(name)).flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
+    const selectors = places.map(name => CSS.escape(name))
+        .flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
     noteSigns.textContent = selectors.map(selector => selector + "::before").join() + "{ content: var(--note-sign); }";
     if (areShown || commentBar.className === "commentBarShown")
         ShowCommentBar(true);
 }
 
-/** The note whose sign lies at the pointer; -1 for none. */
+/** The note whose sign lies at the pointer; -1 for none. Of several it is the last: the notes pane has the first. */
 function findSign(event) {
     const anchor = event.target.closest("a[name]");
     const place = anchor?.getClientRects()[0];
     const isOnSign = place && event.clientX < place.left + signWidth && event.clientY < place.bottom;
-    return isOnSign ? notePlaces.indexOf(getAnchorName(anchors.indexOf(anchor))) : -1;
+    return isOnSign ? notePlaces.lastIndexOf(getAnchorName(anchors.indexOf(anchor))) : -1;
 }
 
 function getPlainText(html) {

@@ -1,9 +1,7 @@
 #include "views/HtmlEditWindow.h"
 
-#include "kit/Theme.h"
 #include "web/HtmlView.h"
 
-#include <QDialogButtonBox>
 #include <QVBoxLayout>
 
 using namespace lm;
@@ -16,7 +14,7 @@ constexpr QSize firstSize{720, 480};
 } // namespace
 
 CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
-    : QDialog(parent)
+    : CLMVistaDialog(parent)
     , m_page(new CLMHtmlView)
     , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool) {
         m_html = html;
@@ -24,24 +22,21 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     }))
 {
     setWindowTitle(tr("Editor"));
-    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Cancel);
-    buttons->setContentsMargins(look::margin, look::gap, look::margin, look::margin);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-        m_editor->Save();
-        accept();
-    });
-    connect(buttons, &QDialogButtonBox::rejected, this, &CLMHtmlEditWindow::reject);
-    auto* const layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(m_editor);
-    layout->addWidget(m_page, 1);
-    layout->addWidget(buttons);
+    body()->addWidget(m_editor);
+    body()->addWidget(m_page, 1);
+    addButton(tr("Save"), Accepted)->setDefault(true);
+    addButton(tr("Cancel"), Rejected);
+    resize(firstSize);
 
     m_editor->SetEditable(true);
     m_page->Navigate("lm://internal/html_editor.htm");
     m_page->setFocus();
-    resize(firstSize);
+}
+
+void CLMHtmlEditWindow::accept()
+{
+    m_editor->Save();
+    CLMVistaDialog::accept();
 }
 
 void CLMHtmlEditWindow::SetHtml(const QString& html)

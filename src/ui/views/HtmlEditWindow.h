@@ -1,12 +1,11 @@
 #pragma once
 
+#include "kit/VistaDialog.h"
 #include "views/HtmlEditor.h"
-
-#include <QDialog>
 
 /// Edits one text in a window of its own: "Save" ends it with QDialog::Accepted, and GetHtml() is what the text has
 /// become.
-class CLMHtmlEditWindow : public QDialog
+class CLMHtmlEditWindow : public CLMVistaDialog
 {
     Q_OBJECT
 
@@ -18,6 +17,8 @@ public:
     const QString& GetHtml() const { return m_html; }
     /// The book that links are made for.
     void SetBook(CLMBookPtr book) { m_editor->SetBook(std::move(book)); }
+
+    void accept() override;
 
 private:
     CLMHtmlView* m_page;

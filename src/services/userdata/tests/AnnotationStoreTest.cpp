@@ -228,6 +228,10 @@ private slots:
         QVERIFY(!m_store->GetSectionNotes(BookId(7), 3));
         QCOMPARE(reader.shown.last(), "");
         QVERIFY(writer.shown.isEmpty());
+
+        // A restored backup may have other notes.
+        QVERIFY(m_store->Open(m_store->GetPath()));
+        QCOMPARE(writer.shown, QStringList(""));
     }
 
     void everyWindowHearsOfChangedMarks()
