@@ -18,6 +18,11 @@ bool isBlank(const std::string& html)
     return QString(text).remove(tags).isEmpty();
 }
 
+std::string textOf(const std::optional<CLMNote>& note)
+{
+    return note ? note->GetText() : std::string();
+}
+
 bool write(CLMAnnotationStore& store, const CLMNote& written, bool isWriting)
 {
     std::optional<CLMNote> note =
@@ -42,9 +47,9 @@ CNotesManager::CNotesManager(CLMAnnotationStore& store)
     connect(&store, &CLMAnnotationStore::noteDeleted, this,
             [this](const CLMNote& note) { RefreshListenersAt(note.GetLocation()); });
     connect(&store, &CLMAnnotationStore::opened, this, [this] {
-        for (const CNoteEditor* const editor : std::vector(m_editors))
+        for (CNoteEditor* const editor : std::vector(m_editors))
             if (const std::shared_ptr<CLMBookLocation> section = editor->GetLocation())
-                RefreshListenersAt(*section);
+                editor->ShowNote(textOf(m_store.GetSectionNotesAt(*section)));
     });
 }
 
@@ -97,8 +102,7 @@ void CNotesManager::tell(Signal signal, const CLMNote& note, const CNoteEditor* 
 
 void CNotesManager::RefreshListenersAt(const CLMBookLocation& section)
 {
-    const std::optional<CLMNote> note = m_store.GetSectionNotesAt(section);
-    show(section, note ? note->GetText() : std::string());
+    show(section, textOf(m_store.GetSectionNotesAt(section)));
 }
 
 void CNotesManager::show(const CLMBookLocation& section, const std::string& html)
