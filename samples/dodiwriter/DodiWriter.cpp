@@ -129,14 +129,25 @@ void DodiWriter::link(int type, const QString& target, const QString& text)
     m_blocks.back() += "{\\dirilinkto" + QByteArray::number(type) + ' ' + escapedRichText(target) + "}}";
 }
 
-/// Of a whole book ("45"), a chapter ("45 8"), or verses of one ("45 8:28-30").
+/// Of a whole book ("45"), a verse ("45 8:28") or several ("45 8:28-45 8:30"). Of those in two chapters, only the first
+/// and the last are noted.
 void DodiWriter::mention(const QString& reference)
 {
-    static const QRegularExpression form(QStringLiteral("^(\\d+)(?: (\\d+)(?::(\\d+)(?:-(\\d+)(?!:|\\d))?)?)?"));
+    static const QRegularExpression form(
+        QStringLiteral("^(\\d+)(?:\\s+(\\d+):(\\d+))?(?:\\s*-\\s*(\\d+)\\s+(\\d+):(\\d+))?"));
     const QRegularExpressionMatch parts = form.match(reference);
-    const auto number = [&parts](int part) { return quint16(parts.captured(part).toUInt()); };
-    for (int verse = number(3); verse <= std::max(number(3), number(4)); ++verse)
-        m_mentions[{number(1), number(2), quint16(verse)}].insert(quint32(m_sections.size() - 1));
+    const auto passage = [&parts](int first) {
+        const auto number = [&](int part) { return quint16(parts.captured(first + part).toUInt()); };
+        return dodi::Passage{number(0), number(1), number(2)};
+    };
+    const dodi::Passage end = parts.hasCaptured(4) ? passage(4) : passage(1);
+    const auto section = quint32(m_sections.size() - 1);
+    m_mentions[end].insert(section);
+    for (dodi::Passage verse = passage(1); verse < end; ++verse[2]) {
+        m_mentions[verse].insert(section);
+        if (verse[0] != end[0] || verse[1] != end[1])
+            break;
+    }
 }
 
 void DodiWriter::picture(const QByteArray& png)

@@ -50,7 +50,7 @@ void DodiWriterTest::tellsAboutTheBook()
 void DodiWriterTest::contentsReadBack()
 {
     const cDodiBook book(folder("plain"));
-    QCOMPARE(book.GetSectionCount(), 8);
+    QCOMPARE(book.GetSectionCount(), 9);
     QStringList tree;
     for (int key = 0; const auto entry = book.GetEntry(key); ++key) {
         tree += QStringLiteral("%1 %2 ^%3 >%4 <%5 v%6 [%7-%8]")
@@ -63,10 +63,11 @@ void DodiWriterTest::contentsReadBack()
                     .arg(entry->firstOfBlock)
                     .arg(entry->lastOfBlock);
     }
-    const QStringList expected = {
-        "0 Greek Gospels ^-1 >-1 <-1 v1 [0-0]", "1 John ^0 >7 <-1 v2 [1-4]",      "2 John 1 ^1 >5 <-1 v3 [1-4]",
-        "3 John 1:1 ^2 >4 <-1 v-1 [1-4]",       "3 John 1:2 ^2 >-1 <3 v-1 [1-4]", "2 John 2 ^1 >-1 <2 v6 [5-6]",
-        "3 John 2:1 ^5 >-1 <-1 v-1 [5-6]",      "1 Acts ^0 >-1 <1 v-1 [7-7]",     "1 Cana ^-1 >-1 <-1 v-1 [8-8]"};
+    const QStringList expected = {"0 Greek Gospels ^-1 >-1 <-1 v1 [0-0]", "1 John ^0 >7 <-1 v2 [1-4]",
+                                  "2 John 1 ^1 >5 <-1 v3 [1-4]",          "3 John 1:1 ^2 >4 <-1 v-1 [1-4]",
+                                  "3 John 1:2 ^2 >-1 <3 v-1 [1-4]",       "2 John 2 ^1 >-1 <2 v6 [5-6]",
+                                  "3 John 2:1 ^5 >-1 <-1 v-1 [5-6]",      "1 Acts ^0 >-1 <1 v8 [7-8]",
+                                  "2 Acts 2 ^7 >-1 <-1 v-1 [7-8]",        "1 Cana ^-1 >-1 <-1 v-1 [9-9]"};
     QCOMPARE(tree, expected);
 }
 
@@ -81,7 +82,7 @@ void DodiWriterTest::textReadsBack()
     QVERIFY(page.contains("\\red255\\green0\\blue0;}\\diristartlevel0 John\\par"));
     QVERIFY(page.contains("{\\dirilang535\\f1 λόγος}{\\*\\diriconcordancelemma\\dirilang535\\v λόγος}"
                           "{\\*\\diriconcordancemorphology\\dirilang535\\v N-NM-S}, the"));
-    QVERIFY(page.endsWith("{\\dirilink Genesis 1:1{\\dirilinkto4 1 1:1}}{\\dirilink  Romans 8{\\dirilinkto4 45 8}}}"));
+    QVERIFY(page.endsWith("{\\dirilink Genesis 1:1{\\dirilinkto4 1 1:1}}{\\dirilink  Romans{\\dirilinkto4 45}}}"));
     QVERIFY(plain.GetViewableArea(3).contains("\\\\\\{brackets\\}\\line {\\dirilang13\\f2 דָּבָר }word"));
     QCOMPARE(plain.GetViewableArea(6), QByteArray());
 }
@@ -155,9 +156,11 @@ void DodiWriterTest::tellsWhoMentionsAPassage()
     for (const char* name : {"plain", "packed"}) {
         const cDodiBook book(folder(name));
         QCOMPARE(book.GetOccurrences(1, 1, 1), std::vector({4}));
+        QCOMPARE(book.GetOccurrences(45), std::vector({4}));
+        QCOMPARE(book.GetOccurrences(45, 8), std::vector<int>());
         QCOMPARE(book.GetOccurrences(45, 8, 29), std::vector({6}));
-        QCOMPARE(book.GetOccurrences(45, 8), std::vector({4}));
-        QCOMPARE(book.GetOccurrences(45), std::vector<int>());
+        QCOMPARE(book.GetOccurrences(45, 8, 31), std::vector<int>());
+        QCOMPARE(book.GetOccurrences(44, 2), std::vector({8}));
         QCOMPARE(book.GetAllOccurrences(45), std::vector({4, 6}));
         QCOMPARE(book.GetAllOccurrences(43, 1), std::vector({1, 2, 3, 4}));
         QCOMPARE(book.GetAllOccurrences(46), std::vector<int>());
