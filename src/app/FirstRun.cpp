@@ -1,6 +1,7 @@
 #include "app/FirstRun.h"
 
 #include "core/Settings.h"
+#include "libraryui/LibraryCommands.h"
 
 #include <vector>
 
@@ -8,7 +9,9 @@ namespace
 {
 
 /// One after the other, each with the main window.
-const std::vector<void (*)(QWidget* window)> steps;
+const std::vector<void (*)(QWidget* window)> steps = {
+    [](QWidget*) { CreateDefaultParallelBooks(); },
+};
 
 } // namespace
 

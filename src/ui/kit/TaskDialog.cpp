@@ -91,6 +91,14 @@ void addButtons(TaskDialog& dialog, xmlNode* buttons)
     }
 }
 
+xmlNode* findMessage(CLMXMLData& resource, const QString& name)
+{
+    resource.LoadResource(messages);
+    xmlNode* const message = SelectXmlNode(resource.GetRoot(), QStringLiteral("Dialog[@Name='%1']").arg(name));
+    Q_ASSERT_X(message, "TaskDialog", qUtf8Printable(name));
+    return message;
+}
+
 int run(TaskDialog& dialog, const LinkHandler& onLink = {})
 {
     QString target;
@@ -122,10 +130,7 @@ TaskDialog::TaskDialog(QWidget* parent, const QString& name)
     : TaskDialog(parent)
 {
     CLMXMLData resource;
-    resource.LoadResource(messages);
-    xmlNode* const message = SelectXmlNode(resource.GetRoot(), QStringLiteral("Dialog[@Name='%1']").arg(name));
-    Q_ASSERT_X(message, "TaskDialog", qUtf8Printable(name));
-
+    xmlNode* const message = findMessage(resource, name);
     xmlNode* const instruction = SelectXmlNode(message, QStringLiteral("MainInstruction"));
     SetMainInstruction(GetXmlNodeText(instruction));
     setIcon(iconOf(instruction));
@@ -216,6 +221,12 @@ int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString
             dialog.addTaskButton(TaskDialog::tr(common.name), common.id, std::exchange(isFirst, false));
     }
     return run(dialog);
+}
+
+QString GetTaskDialogContent(const QString& name)
+{
+    CLMXMLData resource;
+    return ReplaceEscapedNewlines(childText(findMessage(resource, name), "Content")).trimmed();
 }
 
 QString ReplaceEscapedNewlines(QString text)

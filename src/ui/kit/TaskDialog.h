@@ -60,5 +60,8 @@ enum CommonButton : int {
 int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString& mainInstruction,
                           int buttons = OkButton, lm::TaskIcon icon = lm::TaskIcon::none);
 
+/// What a named message says below its heading, for whoever says it beside a field.
+QString GetTaskDialogContent(const QString& name);
+
 /// Turns each "\n" that is written out into a line break.
 QString ReplaceEscapedNewlines(QString text);

@@ -59,10 +59,16 @@ CLMRenameFolderDlg::CLMRenameFolderDlg(QWidget* parent, const QString& oldName)
 }
 
 CLMRenameDialog::CLMRenameDialog(QWidget* parent, const QString& oldName)
+    : CLMRenameDialog(parent, oldName, tr("Rename"), tr("Enter new item name"))
+{
+}
+
+CLMRenameDialog::CLMRenameDialog(QWidget* parent, const QString& oldName, const QString& caption,
+                                 const QString& instruction)
     : CLMEditItemBaseDialog(parent)
 {
-    setWindowTitle(tr("Rename"));
-    SetMainInstruction(tr("Enter new item name"));
+    setWindowTitle(caption);
+    SetMainInstruction(instruction);
     addNameField(tr("New name:"), oldName);
     addNameButtons(tr("OK"), 468);
 }

@@ -46,6 +46,31 @@ class CLMRenameDialog : public CLMEditItemBaseDialog
 
 public:
     CLMRenameDialog(QWidget* parent, const QString& oldName);
+
+protected:
+    CLMRenameDialog(QWidget* parent, const QString& oldName, const QString& caption, const QString& instruction);
+};
+
+class CLMRenameUserBookDialog : public CLMRenameDialog
+{
+    Q_OBJECT
+
+public:
+    CLMRenameUserBookDialog(QWidget* parent, const QString& oldName)
+        : CLMRenameDialog(parent, oldName, tr("Rename User Book"), tr("Enter User Book name"))
+    {
+    }
+};
+
+class CLMRenameParallelBookDialog : public CLMRenameDialog
+{
+    Q_OBJECT
+
+public:
+    CLMRenameParallelBookDialog(QWidget* parent, const QString& oldName)
+        : CLMRenameDialog(parent, oldName, tr("Rename Parallel Book"), tr("Enter Parallel Book name"))
+    {
+    }
 };
 
 /// What the library and the book itself say about a book.

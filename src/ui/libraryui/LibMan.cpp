@@ -11,6 +11,7 @@
 #include "libraryui/ItemDialogs.h"
 #include "libraryui/LibraryTree.h"
 #include "pages/BookPages.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "volinstall/LibraryScanner.h"
@@ -93,6 +94,7 @@ void CLMLibMan::addCommands()
     addCommand(rescanCommand, {}, tr("Re-scan library folder"), {[this] { rescan(); }});
     addCommand(propertiesCommand, {}, tr("Properties"), {[this] { showProperties(); }, isBook},
                QKeySequence(Qt::ALT | Qt::Key_Return));
+    addOwnBookCommands();
 }
 
 void CLMLibMan::addCommand(int id, const QIcon& icon, const QString& text, Command command, const QKeySequence& key)
@@ -114,8 +116,9 @@ QToolBar* CLMLibMan::makeToolBar()
 {
     auto* const bar = new QToolBar;
     bar->setIconSize({look::smallIcon, look::smallIcon});
-    for (const auto& [id, tip] :
-         {std::pair(addFolderCommand, tr("Add Library Folder")), std::pair(removeFolderCommand, tr("Remove Folder"))}) {
+    for (const auto& [id, tip] : {std::pair<int, QString>(addFolderCommand, tr("Add Library Folder")),
+                                  {removeFolderCommand, tr("Remove Folder")},
+                                  {newUserBookCommand, tr("New User Book")}}) {
         bar->addAction(m_actions.at(id));
         m_actions.at(id)->setToolTip(tip);
     }
@@ -160,13 +163,16 @@ bool CLMLibMan::eventFilter(QObject* receiver, QEvent* event)
 void CLMLibMan::FillMenu(QMenu& menu)
 {
     updateCommands();
-    const auto add = [&](std::initializer_list<int> commands) {
+    const auto add = [&](const std::vector<int>& commands) {
         for (const int command : commands)
-            menu.addAction(m_actions.at(command));
+            if (canRun(command))
+                menu.addAction(m_actions.at(command));
         menu.addSeparator();
     };
     add({openCommand, openDetachedCommand});
     add({cutCommand, pasteCommand});
+    const _EBookCategory category = LibraryTree::categoryOf(m_tree->chosen());
+    add(ownBookCommands(category));
     add({removeBookCommand});
     add({addFolderCommand, renameFolderCommand, removeFolderCommand});
     if (MainWindow* const window = MainWindow::get()) {
@@ -176,7 +182,6 @@ void CLMLibMan::FillMenu(QMenu& menu)
         menu.addSeparator();
     }
     // Only these lie in the folders that are scanned.
-    const _EBookCategory category = LibraryTree::categoryOf(m_tree->chosen());
     if (category <= ebcDictionaries || category == ebcOnlineBooks || category >= ebcDailyReadingPlans)
         add({rescanCommand});
     add({propertiesCommand});

@@ -71,6 +71,9 @@ protected:
 private:
     void addCommand(int id, const QIcon& icon, const QString& text, lm::Command command, const QKeySequence& key = {});
     void addCommands();
+    void addOwnBookCommands();
+    /// What can be done with the books of a kind that the user makes; nothing for others.
+    static std::vector<int> ownBookCommands(_EBookCategory category);
     QToolBar* makeToolBar();
     void updateCommands();
     bool canRun(int id) const;

@@ -5,6 +5,7 @@
 #include "libraryui/BCVFinder.h"
 #include "libraryui/BCVTree.h"
 #include "libraryui/LibMan.h"
+#include "libraryui/LibraryCommands.h"
 #include "libraryui/TopicTree.h"
 #include "locations/BookLookup.h"
 #include "shell/CommandIds.h"
@@ -30,6 +31,8 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                     .icon = icon("topics"),
                     .create = [&services] { return new CLMTopicTree(services); },
                     .commands = {topicsCommand, topicsBox}});
+    window.commands().add(newUserBookCommand, icon("new-book"), MainWindow::tr("New User Book..."),
+                          {[&window] { NewUserBook(&window); }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"), {[&window, &services] {
                               const std::string translation = BookLookup::current().defaultTranslation();
                               CLMBCVFinder(&window, *services.m_bookMap, translation).exec();

@@ -1,0 +1,38 @@
+#include "kit/ProblemLine.h"
+
+#include "kit/Icons.h"
+#include "kit/Theme.h"
+
+using namespace lm;
+
+ProblemLine::ProblemLine(QWidget* parent)
+    : QWidget(parent)
+    , m_text(new QLabel)
+{
+    auto* const sign = new QLabel;
+    sign->setPixmap(
+        icon(QStringLiteral("warning")).pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
+    m_text->setObjectName(QStringLiteral("problem"));
+    m_text->setTextFormat(Qt::PlainText);
+    m_text->setWordWrap(true);
+    auto* const layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(look::tight);
+    layout->addWidget(sign, 0, Qt::AlignTop);
+    layout->addWidget(m_text, 1);
+    hide();
+}
+
+void ProblemLine::tell(const QString& problem)
+{
+    m_text->setText(problem);
+    m_text->setMinimumHeight(m_text->heightForWidth(m_text->width()));
+    setVisible(!problem.isEmpty());
+}
+
+void ProblemLine::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    // A window doesn't grow for lines that wrap.
+    m_text->setMinimumHeight(m_text->heightForWidth(m_text->width()));
+}

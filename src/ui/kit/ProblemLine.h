@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QWidget>
+
+class QLabel;
+
+namespace lm
+{
+
+/// What is wrong with a field, below it. Hidden while there is nothing to say.
+class ProblemLine : public QWidget
+{
+public:
+    explicit ProblemLine(QWidget* parent = nullptr);
+    /// An empty text hides it.
+    void tell(const QString& problem);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    QLabel* m_text;
+};
+
+} // namespace lm

@@ -1,0 +1,86 @@
+#include "libraryui/BookChoiceDialog.h"
+
+#include "books/BookSelection.h"
+#include "core/GlobalObjects.h"
+#include "kit/CheckListBox.h"
+
+using namespace LMBookSelect;
+
+namespace
+{
+
+LMLibrary::CLibrary& library()
+{
+    return *LM::CLMGlobalObjects::Get()->m_library;
+}
+
+} // namespace
+
+CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, LMLibrary::CLibrary& library,
+                                         const BookList& books)
+    : CLMVistaDialog(parent)
+    , m_list(new CLMCheckListBox)
+    , m_books(books)
+{
+    setWindowTitle(title);
+    SetMainInstruction(title);
+    SetMainIcon(QStringLiteral("parallel"));
+    for (const auto& [id, isTicked] : books) {
+        // What is gone stays in the settings, for the day when it is back.
+        if (const LMLibrary::BookPtr book = library.FindBook(id))
+            m_list->addCheckItem(QString::fromStdString(book->TITLE), isTicked, id);
+    }
+    m_list->setMinimumSize(380, 260);
+    m_list->setCurrentRow(0);
+    body()->addWidget(m_list, 1);
+    addOkCancel();
+    m_list->setFocus();
+}
+
+BookList CLMBookChoiceDialog::GetBooks() const
+{
+    BookList books = m_books;
+    for (int row = 0; row < m_list->count(); ++row) {
+        const QListWidgetItem* const item = m_list->item(row);
+        const auto book = std::find_if(books.begin(), books.end(), [&](const auto& entry) {
+            return entry.first == item->data(Qt::UserRole).toInt();
+        });
+        book->second = item->checkState() == Qt::Checked;
+    }
+    return books;
+}
+
+bool ShowSelectParallelBiblesDialog(QWidget* parent)
+{
+    CLMSettings& settings = *CLMSettings::Instance();
+    std::vector<std::int32_t>& shown = settings.m_parallel.m_TranslationList;
+    BookList books;
+    for (const std::int32_t book : shown)
+        books.emplace_back(book, true);
+    std::vector<LMLibrary::BookPtr> others = library().FindBooksByCategory(ebcBibles);
+    std::erase_if(others, [&](const LMLibrary::BookPtr& book) {
+        return std::find(shown.begin(), shown.end(), book->BOOKID) != shown.end();
+    });
+    AppendCatalogueBooksToSelection(books, others);
+    CLMBookChoiceDialog dialog(parent, QObject::tr("Parallel Bibles Translation Selection"), library(), books);
+    dialog.setHelpTopic(1509);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    shown.clear();
+    for (const auto& [book, isTicked] : GetSelectedEntries(dialog.GetBooks()))
+        shown.push_back(book);
+    return true;
+}
+
+bool ShowSelectCommentariesDialog(QWidget* parent)
+{
+    CLMBookSettings& settings = CLMSettings::Instance()->m_booksettings;
+    if (settings.m_commentaries.empty())
+        InitCommentarySelection(settings, library());
+    MergeCatalogue(settings, library(), ebcCommentaries);
+    CLMBookChoiceDialog dialog(parent, QObject::tr("Select Commentaries"), library(), settings.m_commentaries);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    settings.m_commentaries = dialog.GetBooks();
+    return true;
+}

@@ -1,0 +1,209 @@
+#include "libraryui/LibraryCommands.h"
+
+#include "books/BookCache.h"
+#include "books/parallel/GospelList.h"
+#include "books/parallel/ParallelBook.h"
+#include "books/user/UserBook.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/CheckListBox.h"
+#include "locations/InternalUrl.h"
+#include "locations/Versification.h"
+#include "shell/UIEvents.h"
+#include "words/SearchRuns.h"
+
+#include <QLineEdit>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QtTest>
+
+using namespace lm;
+
+namespace
+{
+
+struct NoRuns : SearchRuns {
+    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
+} noRuns;
+
+/// Writes into the enabled fields of the next dialog and presses its default button; then Escape, should it stay open.
+/// The answer is what the dialog said beside its fields.
+QString fillIn(const std::function<void()>& open, const QStringList& texts)
+{
+    QString problem;
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (!dialog)
+            return;
+        timer.stop();
+        QStringList left = texts;
+        for (QLineEdit* const field : dialog->findChildren<QLineEdit*>())
+            if (field->isEnabled() && !left.isEmpty())
+                field->setText(left.takeFirst());
+        for (QPushButton* const button : dialog->findChildren<QPushButton*>())
+            if (button->isDefault())
+                button->click();
+        for (const QLabel* const text : dialog->findChildren<QLabel*>("problem"))
+            problem += text->text();
+        if (dialog->isVisible())
+            dialog->reject();
+    });
+    timer.start(5);
+    open();
+    return problem;
+}
+
+/// Answers every request with a feed.
+class FeedServer : public QTcpServer
+{
+public:
+    FeedServer()
+    {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            QTcpSocket* const socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, socket, [socket] {
+                const QByteArray feed = "<rss version='2.0'><channel><title>Morning</title></channel></rss>";
+                socket->write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
+                              QByteArray::number(feed.size()) + "\r\n\r\n" + feed);
+                socket->disconnectFromHost();
+            });
+        });
+    }
+    QString address() const { return QStringLiteral("127.0.0.1:%1/feed").arg(serverPort()); }
+};
+
+} // namespace
+
+class LibraryCommandsTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("LANTERNIST_SHARED", m_folder->path().toUtf8());
+        qputenv("LANTERNIST_DATA", m_folder->path().toUtf8());
+        LM::CLMGlobalObjects::Release();
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_events = std::make_shared<LMUI::CEventsManager>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_bookMap = std::make_shared<CLMBookMap>();
+        services.m_bookFactory = std::make_shared<CLMBookFactory>();
+        services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
+        services.m_gospels = std::make_shared<CLMGospelList>(*services.m_bookCache, *services.m_bookMap);
+        services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
+        services.m_bookFactory->AddKind(".lmp", [&services] {
+            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
+        });
+        m_library = services.m_library.get();
+        m_library->Open(m_folder->filePath("lib.db3"));
+        for (const auto& [id, title] : {std::pair(1, "Young"), std::pair(2, "Authorised"), std::pair(3, "Spanish")})
+            addBible(id, title);
+    }
+    void cleanup() { LM::CLMGlobalObjects::Release(); }
+
+    void entriesAreChecked_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QStringList>("texts");
+        QTest::addColumn<QString>("location"); // of the new book; empty when it is refused
+        QTest::newRow("PDF file") << int(ebcPdfBooks) << QStringList{"Sermons", "/tmp/a.pdf"} << "/tmp/a.pdf";
+        QTest::newRow("PDF without a title") << int(ebcPdfBooks) << QStringList{" ", "/tmp/a.pdf"} << "";
+        QTest::newRow("PDF of a known title") << int(ebcPdfBooks) << QStringList{"Young", "/tmp/a.pdf"} << "";
+        QTest::newRow("page") << int(ebcWebPages) << QStringList{"Home", "example.org"} << "http://example.org";
+        QTest::newRow("page with scheme") << int(ebcWebPages) << QStringList{"F", "FTP://a.org"} << "FTP://a.org";
+        QTest::newRow("page that is there") << int(ebcWebPages) << QStringList{"Other", "known.org"} << "";
+        QTest::newRow("page without address") << int(ebcWebPages) << QStringList{"Other", ""} << "";
+    }
+    void entriesAreChecked()
+    {
+        QFETCH(int, kind);
+        QFETCH(QStringList, texts);
+        QFETCH(QString, location);
+        fillIn([] { AddWebPage(nullptr); }, {"Known", "known.org"});
+        QVERIFY(m_library->FindBookByLocation("http://known.org"));
+        const QString problem = fillIn([&] { kind == ebcPdfBooks ? AddPdfBook(nullptr) : AddWebPage(nullptr); }, texts);
+        QCOMPARE(problem.isEmpty(), !location.isEmpty());
+        const auto books = m_library->FindBooksByCategory(_EBookCategory(kind));
+        const bool isThere = !books.empty() && books.back()->LOCATION == location.toStdString();
+        QCOMPARE(isThere, !location.isEmpty());
+    }
+
+    void aFeedBringsItsTitle()
+    {
+        const FeedServer server;
+        QCOMPARE(fillIn([] { AddRssFeed(nullptr); }, {server.address()}), "");
+        const auto feed = m_library->FindBook("Morning");
+        QVERIFY(feed);
+        QCOMPARE(feed->LOCATION, MakeRssUrl("http://" + server.address().toStdString(), 0));
+        QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {server.address()}).isEmpty());
+        QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {"127.0.0.1:1/none"}).isEmpty());
+        QCOMPARE(m_library->FindBooksByCategory(ebcRssFeeds).size(), 1u);
+
+        fillIn([&] { EditRssFeed(nullptr, BookId(feed->BOOKID)); }, {"Evening"});
+        QCOMPARE(m_library->FindBook(feed->BOOKID)->TITLE, "Evening");
+        QCOMPARE(m_library->FindBook(feed->BOOKID)->LOCATION, feed->LOCATION);
+    }
+
+    void aUserBookIsMadeAndRenamed()
+    {
+        fillIn([] { NewUserBook(nullptr); }, {"My Thoughts"});
+        const auto record = m_library->FindBook("My Thoughts");
+        QVERIFY(record && QFile::exists(QString::fromStdString(record->LOCATION)));
+        QVERIFY(!fillIn([] { NewUserBook(nullptr); }, {"My Thoughts"}).isEmpty());
+        fillIn([&] { RenameUserBook(nullptr, BookId(record->BOOKID)); }, {"Old Thoughts"});
+        QCOMPARE(m_library->FindBook(record->BOOKID)->TITLE, "Old Thoughts");
+    }
+
+    void nothingStaysBehindWhenTheCatalogueRefuses()
+    {
+        const auto filesBelow = [&](const char* folder) {
+            return QDir(m_folder->filePath(folder)).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+        };
+        m_library->Close();
+        const QStringList before = filesBelow("books/parallel");
+        QVERIFY(!CreateParallelBook("Mine", ParallelBibles, {1, 2}));
+        QCOMPARE(filesBelow("books/parallel"), before);
+    }
+
+    void aNewUserFindsParallelBooks()
+    {
+        QVERIFY(CreateDefaultParallelBooks());
+        QVERIFY(CreateDefaultParallelBooks());
+        const auto books = m_library->FindBooksByCategory(ebcParallelBooks);
+        QCOMPARE(books.size(), 3u);
+        const auto two = m_library->FindBook("Two Bibles");
+        CLMParallelBookFile file(QString::fromStdString(two->LOCATION));
+        QVERIFY(file.Load());
+        QCOMPARE(file.GetSettings().m_TranslationList, (std::vector<std::int32_t>{2, 3}));
+
+        // Its own name is no duplicate of itself, and its Bibles stay ticked.
+        QVERIFY(fillIn([&] { QVERIFY(EditParallelBook(nullptr, BookId(two->BOOKID))); }, {"Two Bibles"}).isEmpty());
+        QVERIFY(file.Load());
+        QCOMPARE(file.GetSettings().m_TranslationList.size(), 2u);
+        QVERIFY(!fillIn([&] { EditParallelBook(nullptr, BookId(two->BOOKID)); }, {"Spanish"}).isEmpty());
+    }
+
+private:
+    void addBible(int id, const char* title)
+    {
+        LMLibrary::_sBook book;
+        book.BOOKID = id;
+        book.TITLE = title;
+        book.TRANSLATION = title;
+        book.CATEGORY = ebcBibles;
+        book.PARENTID = m_library->CategoryFolder(ebcBibles);
+        m_library->AddBook(book);
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    LMLibrary::CLibrary* m_library = nullptr;
+};
+
+QTEST_MAIN(LibraryCommandsTest)
+#include "LibraryCommandsTest.moc"
