@@ -203,7 +203,10 @@ void DodiWriter::write(const QString& folder, Form form) const
     DodiWriter whole = *this;
     whole.finishWord();
 
-    const dodi::Version version{.publisher = m_about.publisher, .book = m_about.book, .edition = m_about.edition};
+    const dodi::Version version{.publisher = m_about.publisher,
+                                .book = m_about.book,
+                                .edition = m_about.edition,
+                                .translation = m_about.versification};
     const bool isPacked = form == Form::Packed;
     const auto save = [&folder](const QString& name, const QByteArray& bytes) {
         writeFile(folder + u'/' + name, bytes);

@@ -19,6 +19,7 @@ public:
         quint8 edition = 1;
         QByteArray syncType; ///< "verse", "word", "strongs" or "date"
         QString title = {}, translation = {}, author = {}, copyright = {};
+        quint16 versification = 0; ///< of a Bible: which translation of the reference tables it counts like
     };
     explicit DodiWriter(const About& about);
 
@@ -38,8 +39,8 @@ public:
     void newParagraph(const Placement& place = {});
 
     enum class Form { Plain, Packed };
-    void write(const QString& folder,
-               Form form = Form::Packed) const; ///< throws std::length_error for what doesn't fit the format
+    /// Throws std::length_error for what doesn't fit the format.
+    void write(const QString& folder, Form form = Form::Packed) const;
 
 private:
     void begin(const dodi::WrittenSection& section);

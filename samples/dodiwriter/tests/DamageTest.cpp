@@ -22,6 +22,8 @@ QByteArray readAll(const cDodiBook& book)
             out << entry->name << entry->next << entry->child << entry->lastOfBlock
                 << book.GetViewableArea(entry->block);
     }
+    for (const int section : book.GetNonBibleSections())
+        out << section << book.SectionWordCount(section).value_or(-1);
     out << book.GetVSyncKey(43, 1, 2).value_or(-1) << book.GetVSyncKey(44, 1, 1).value_or(-1);
     for (const auto& [word, section] : book.GetSyncKeys())
         out << word << section;

@@ -45,6 +45,10 @@ void DodiWriterTest::tellsAboutTheBook()
     QCOMPARE(book.GetHeaderControlWordData("Author"), "Zoë {Žižka)");
     QCOMPARE(book.GetHeaderControlWordData("BookID"), "496");
     QCOMPARE(book.GetHeaderControlWordData("ISBN"), "");
+    QCOMPARE(book.GetTranslationID(), 1);
+    QCOMPARE(book.GetNonBibleSections(), std::vector({0}));
+    QCOMPARE(book.SectionWordCount(3), 11);
+    QCOMPARE(book.SectionWordCount(9), std::nullopt);
 }
 
 void DodiWriterTest::contentsReadBack()

@@ -10,7 +10,8 @@ DodiWriter smallBible()
                      .title = "Greek Gospels",
                      .translation = "KJV",
                      .author = "Zoë {Žižka}",
-                     .copyright = {}});
+                     .copyright = {},
+                     .versification = 1});
     lm::Run raised;
     raised.raised = true;
     lm::Run red;

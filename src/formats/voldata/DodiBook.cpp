@@ -81,6 +81,21 @@ std::optional<cSectionsData> cDodiBook::GetEntry(int key) const
     return m_files->sections.entry(key);
 }
 
+std::optional<int> cDodiBook::SectionWordCount(int key) const
+{
+    return m_files->sections.wordCount(key);
+}
+
+int cDodiBook::GetTranslationID() const
+{
+    return m_files->text.version().translation;
+}
+
+std::vector<int> cDodiBook::GetNonBibleSections() const
+{
+    return m_files->sections.notBible();
+}
+
 QByteArray cDodiBook::GetViewableArea(int block) const
 {
     return m_files->text.page(block);

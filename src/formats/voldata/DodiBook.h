@@ -26,6 +26,12 @@ public:
     QString GetHeaderControlWordData(const char* name) const;
     int GetSectionCount() const;
     std::optional<cSectionsData> GetEntry(int key) const;
+    /// Nothing when the book doesn't count them.
+    std::optional<int> SectionWordCount(int key) const;
+    /// The numbering of a Bible's verses; 0 for other books.
+    int GetTranslationID() const;
+    /// Title pages, introductions and notes of a Bible.
+    std::vector<int> GetNonBibleSections() const;
     /// Rich text: the book's header, the block, the closing brace. Throws an lm::FileError when it can't be read.
     QByteArray GetViewableArea(int block) const;
     std::optional<int> GetVSyncKey(int book, int chapter, int verse) const;

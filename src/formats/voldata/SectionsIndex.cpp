@@ -63,4 +63,25 @@ std::optional<cSectionsData> SectionsIndex::entry(int key) const
     return data;
 }
 
+std::optional<int> SectionsIndex::wordCount(int key) const
+{
+    const qint64 at = m_header.wordCounts + 2 * qint64(key);
+    if (key < 0 || key >= m_sections || m_header.wordCounts == 0 || at + 2 > m_file.size())
+        return {};
+    return m_file.number<quint16>(at);
+}
+
+/// Their list ends where the word counts start.
+std::vector<int> SectionsIndex::notBible() const
+{
+    std::vector<int> keys;
+    const qint64 end = std::min<qint64>(m_header.wordCounts, m_file.size());
+    for (qint64 at = m_header.notBible; m_header.notBible != 0 && at + 2 <= end; at += 2) {
+        const int key = m_file.number<quint16>(at);
+        if (key < m_sections)
+            keys.push_back(key);
+    }
+    return keys;
+}
+
 } // namespace lm::dodi

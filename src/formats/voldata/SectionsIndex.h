@@ -15,6 +15,8 @@ public:
 
     int sectionCount() const { return m_sections; }
     std::optional<cSectionsData> entry(int key) const;
+    std::optional<int> wordCount(int key) const;
+    std::vector<int> notBible() const;
 
 private:
     Section record(int key) const;

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "lmglyph/LanguageString.h"
+#include "voldata/DodiBook.h"
+
+/// The words of a book, by their numbers in its concordance, that fit one of a query: the word itself, whatever its
+/// capitals, or a pattern of "*" and "?". Accents and points count when `allMarks` are asked for.
+std::vector<int> GetWordKeys(const cDodiBook& book, const cLanguageString& pattern, bool allMarks);
