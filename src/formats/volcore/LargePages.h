@@ -23,11 +23,12 @@ struct LargePages {
     Value* allocate(std::size_t count)
     {
         constexpr std::size_t page = 2 << 20;
-        const std::size_t size = (count * sizeof(Value) + page - 1) / page * page;
-        void* memory = std::aligned_alloc(page, size);
-        if (!memory)
+        const std::size_t size = count * sizeof(Value);
+        void* memory = nullptr;
+        if (posix_memalign(&memory, page, size) != 0)
             throw std::bad_alloc();
-        madvise(memory, size, MADV_HUGEPAGE);
+        // The rest comes in small ones, so that none of it is wasted.
+        madvise(memory, size / page * page, MADV_HUGEPAGE);
         return static_cast<Value*>(memory);
     }
     void deallocate(Value* memory, std::size_t) { std::free(memory); }

@@ -50,7 +50,8 @@ SearchText::SearchText(const BookFile& book)
         if (token.kind == TokenKind::NodeStart) {
             if (m_nodes.size() == treeSize)
                 break;
-            m_nodes.push_back({words, words, token.position, token.position});
+            const int node = static_cast<int>(m_nodes.size());
+            m_nodes.push_back({words, words, token.position, token.position, book.node(node).hasChildren});
             inTitle = true;
             last = position;
         } else if (m_nodes.empty()) {
@@ -69,7 +70,7 @@ SearchText::SearchText(const BookFile& book)
         }
     }
     const auto words = static_cast<std::uint32_t>(m_words.size());
-    m_nodes.push_back({words, words, {}, {}});
+    m_nodes.push_back({words, words, {}, {}, false});
     listPlaces(book.wordCount());
 }
 
@@ -133,11 +134,14 @@ void SearchText::positions(int node, const std::vector<std::uint32_t>& words,
     }
 }
 
-TokenPosition SearchText::before(int node, std::uint32_t word, int count) const
+TokenPosition SearchText::before(int node, std::uint32_t word, TokenPosition position, int count) const
 {
-    while (count > 0 && word > m_nodes[node].body)
-        count -= m_words[--word].index() != Word::gap;
-    return count > 0 ? m_nodes[node].titleEnd : position(node, word);
+    auto place = static_cast<std::uint32_t>(position);
+    for (; count > 0 && word > m_nodes[node].body; --word) {
+        place -= m_words[word].distance();
+        count -= m_words[word - 1].index() != Word::gap;
+    }
+    return count > 0 ? m_nodes[node].titleEnd : TokenPosition{place};
 }
 
 TokenPosition SearchText::position(int node, std::uint32_t word) const

@@ -42,6 +42,7 @@ public:
         std::uint32_t body;
         TokenPosition position;
         TokenPosition titleEnd;
+        bool hasChildren;
     };
     struct SyncLink {
         int node;
@@ -66,11 +67,12 @@ public:
 
     /// Appends where some words of a node stand.
     void positions(int node, const std::vector<std::uint32_t>& words, std::vector<TokenPosition>& positions) const;
-    /// The place some words before a word of a node's text, or the end of the title where there are fewer.
-    TokenPosition before(int node, std::uint32_t word, int count) const;
+    TokenPosition position(int node, std::uint32_t word) const;
+    /// The place some words before a word of a node's text that stands at `position`, or the end of the title where
+    /// there are fewer.
+    TokenPosition before(int node, std::uint32_t word, TokenPosition position, int count) const;
 
 private:
-    TokenPosition position(int node, std::uint32_t word) const;
     void append(WordIndex word, bool isRed, std::uint32_t distance);
     void listPlaces(std::size_t dictionarySize);
 

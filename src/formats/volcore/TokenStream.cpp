@@ -28,15 +28,19 @@ void TokenStream::seek(TokenPosition position)
     m_afterTitle = false;
 }
 
-/// The bytes at an offset of the text; zeros behind its end.
-const char* TokenStream::HeapRead(std::uint32_t length, std::uint32_t offset)
+void TokenStream::fillWindow(std::uint32_t offset)
 {
-    if (offset < m_windowStart || offset + length > m_windowEnd) {
-        const std::size_t size = m_book.readText(m_window, offset);
-        std::fill(m_window.begin() + size, m_window.end(), '\0');
-        m_windowStart = offset;
-        m_windowEnd = offset + m_window.size();
-    }
+    const std::size_t size = m_book.readText(m_window, offset);
+    std::fill(m_window.begin() + size, m_window.end(), '\0');
+    m_windowStart = offset;
+    m_windowEnd = offset + m_window.size();
+}
+
+/// The bytes at an offset of the text; zeros behind its end.
+inline const char* TokenStream::HeapRead(std::uint32_t length, std::uint32_t offset)
+{
+    if (offset < m_windowStart || offset + length > m_windowEnd) [[unlikely]]
+        fillWindow(offset);
     return m_window.data() + (offset - m_windowStart);
 }
 

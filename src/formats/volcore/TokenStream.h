@@ -24,6 +24,7 @@ public:
 
 private:
     const char* HeapRead(std::uint32_t length, std::uint32_t offset);
+    void fillWindow(std::uint32_t offset);
 
     const BookFile& m_book;
     const std::uint32_t m_size; ///< of the text, in bytes

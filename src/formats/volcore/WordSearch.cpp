@@ -286,16 +286,19 @@ RFindInfo WordSearch::FindWord(const QueryTerms::Query& query, FindFlags flags, 
             if (m_book->node(next).level <= 1)
                 book = m_book->node(next).sync.book;
         }
-        const RTreeInfo info = m_book->node(node);
-        const bool isSearched = inTitles || !info.hasChildren || flags.testFlag(FindFlag::ParentNodes);
+        const bool isSearched = inTitles || !text.node(node).hasChildren || flags.testFlag(FindFlag::ParentNodes);
         if (inside.empty() || !isSearched || !scope.has(node, book))
             continue;
         const auto& found = matcher.find(inside, end);
         if (found.empty())
             continue;
-        result.nodes.push_back({node, inTitles ? info.position : text.before(node, found.front(), 2)});
-        if (!inTitles)
-            text.positions(node, found, result.words);
+        if (inTitles) {
+            result.nodes.push_back({node, text.node(node).position});
+            continue;
+        }
+        const std::size_t first = result.words.size();
+        text.positions(node, found, result.words);
+        result.nodes.push_back({node, text.before(node, found.front(), result.words[first], 2)});
     }
     return result;
 }
@@ -315,7 +318,11 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
     for (const SearchText::SyncLink& link : text.links()) {
         if (!isTarget(link.target))
             continue;
-        result.nodes.push_back({link.node, text.before(link.node, link.word, 3)});
+        const std::uint32_t last = link.word - 1; // before the link
+        const TokenPosition line = link.word > text.node(link.node).body
+                                       ? text.before(link.node, last, text.position(link.node, last), 2)
+                                       : text.node(link.node).titleEnd;
+        result.nodes.push_back({link.node, line});
         tokens.seek(link.position);
         for (Token token = tokens.next(); token && token.kind != TokenKind::LinkEnd; token = tokens.next()) {
             if (token.isText())

@@ -89,6 +89,15 @@ SectionList CLMSearchWordFinder::KeepInRange(const SectionList& sections) const
     return kept;
 }
 
+WordHits CLMSearchWordFinder::LimitToRange(WordHits hits) const
+{
+    SectionList kept = KeepInRange(hits.sections);
+    if (kept.size() == hits.sections.size())
+        return hits;
+    PositionTable words = GetWordsIn(kept, hits.words);
+    return {std::move(kept), std::move(words)};
+}
+
 /// What stands above the first verse of a chapter or book, such as the title of a psalm, belongs to it.
 std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t section) const
 {

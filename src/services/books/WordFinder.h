@@ -34,6 +34,8 @@ public:
     virtual void SetSearchRange(const std::vector<BCVRange>& scope);
     /// Those of the sections that are searched.
     virtual SectionList KeepInRange(const SectionList& sections) const;
+    /// Those of the hits that lie in the sections that are searched.
+    WordHits LimitToRange(WordHits hits) const;
     /// One more than the highest number of a section.
     virtual std::int32_t GetSectionCount() const = 0;
 

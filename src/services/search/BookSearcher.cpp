@@ -30,7 +30,8 @@ public:
     {
         switch (m_request.kind) {
         case SearchKind::References:
-            return m_finder.FindReferences(m_request.GetReferences(), help.map, help.translation);
+            return m_finder.LimitToRange(
+                m_finder.FindReferences(m_request.GetReferences(), help.map, help.translation));
         case SearchKind::Phrase:
         case SearchKind::GreekPhrase:
             return findPhrase(m_request.GetExpression());
@@ -54,7 +55,9 @@ private:
                 op = term.op;
                 continue;
             }
-            const WordHits found = term.group ? evaluate(*term.group) : find(term);
+            WordHits found = term.group ? evaluate(*term.group) : find(term);
+            if (expression.size() == 1)
+                return found;
             hits.sections = m_nearness.combine(op, hits.sections, found.sections);
             if (op != Operator::Not)
                 hits.words = UniteSorted(hits.words, found.words);
@@ -77,14 +80,7 @@ private:
     {
         const PositionTable lemmas = m_finder.FindWord(term.text, Kind::GreekLemma).words;
         const PositionTable tags = m_finder.FindWordPattern(term.tag, Kind::MorphTag).words;
-        return hitsOf(IntersectSorted(lemmas, tags));
-    }
-
-    WordHits hitsOf(PositionTable words) const
-    {
-        WordHits hits = WordHits::Of(std::move(words));
-        hits.sections = m_finder.KeepInRange(hits.sections);
-        return hits;
+        return m_finder.LimitToRange(WordHits::Of(IntersectSorted(lemmas, tags)));
     }
 
     /// The terms where they follow each other.
@@ -110,7 +106,7 @@ private:
                 next.add(lm::WordRuns(m_finder, word, terms[i].kind));
             runs = i == 0 ? std::move(next) : runs.followedBy(next);
         }
-        return hitsOf(runs.words());
+        return m_finder.LimitToRange(WordHits::Of(runs.words()));
     }
 
     const CLMSearchParams& m_request;
@@ -155,11 +151,15 @@ lm::BookHits CLMBookSearcher::search(lm::BookId book, CLMSearchWordFinder& finde
 {
     finder.SetParams(m_request);
     finder.SetSearchRange(m_request.GetScope());
-    const WordHits found = Evaluation(m_request, m_words, finder, nearness, isStopped).search(m_help);
-    lm::BookHits hits{
-        .book = book, .sections = finder.KeepInRange(found.sections), .sectionCount = finder.GetSectionCount()};
+    WordHits found = Evaluation(m_request, m_words, finder, nearness, isStopped).search(m_help);
     if (within)
-        hits.sections = IntersectSorted(hits.sections, *within);
-    hits.words = finder.GetWordsIn(hits.sections, found.words);
-    return hits;
+        found.sections = IntersectSorted(found.sections, *within);
+    // Words that were found where others were missing are no hits.
+    const auto& terms = m_request.GetExpression();
+    if (within || terms.size() > 1 || (terms.size() == 1 && terms.front().group))
+        found.words = finder.GetWordsIn(found.sections, found.words);
+    return {.book = book,
+            .sections = std::move(found.sections),
+            .words = std::move(found.words),
+            .sectionCount = finder.GetSectionCount()};
 }

@@ -40,11 +40,11 @@ void ZidWordFinderTest::wordsAreFoundWhereTheSearchLooks_data()
                         int words) { QTest::newRow(name) << query << scope << caseSensitive << sections << words; };
     row("everywhere", "god", {}, false, {3, 4, 8}, 3);
     row("letter case matters", "God", {}, true, {3, 4}, 2);
-    row("one chapter", "god", {genesis2}, false, {8}, 3);
+    row("one chapter", "god", {genesis2}, false, {8}, 1);
     row("pattern", "*a1*", {}, false, {3, 7, 14, 15}, 4);
-    row("passages out of order", "*a1*", {matthew, genesis2}, false, {7, 14, 15}, 4);
-    row("passages that the book has only parts of", "*a1*", {exodusToRevelation}, false, {14, 15}, 4);
-    row("passages that the book lacks", "*a1*", {{{41, 1, 1}, {66, 22, 21}}}, false, {}, 4);
+    row("passages out of order", "*a1*", {matthew, genesis2}, false, {7, 14, 15}, 3);
+    row("passages that the book has only parts of", "*a1*", {exodusToRevelation}, false, {14, 15}, 2);
+    row("passages that the book lacks", "*a1*", {{{41, 1, 1}, {66, 22, 21}}}, false, {}, 0);
     row("unknown word", "nowhere", {}, false, {}, 0);
 }
 

@@ -73,8 +73,8 @@ WordHits CLMSearchWordFinderZID::GetHits(const RFindInfo& found) const
     WordHits hits;
     for (const RFindList& hit : found.nodes)
         hits.sections.push_back(hit.node);
-    hits.sections = KeepInRange(hits.sections);
+    hits.words.reserve(found.words.size());
     for (const TokenPosition word : found.words)
         hits.words.push_back({0, static_cast<std::int32_t>(word)});
-    return hits;
+    return LimitToRange(std::move(hits));
 }

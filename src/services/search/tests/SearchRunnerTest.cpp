@@ -1,8 +1,11 @@
 #include "SmallLibrary.h"
 
+#include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
 
 #include <QtTest>
+
+#include <thread>
 
 using lm::BookId;
 using lm::RunKey;
@@ -42,6 +45,7 @@ private slots:
     void aStoppedRunIsGone();
     void aRunWithinAnotherKeepsWhatBothFound();
     void notesAreSearchedAtOnce();
+    void readingAndWritingGoOnMeanwhile();
 };
 
 void SearchRunnerTest::booksComeInOrderAndOneRunAfterAnother()
@@ -132,6 +136,37 @@ void SearchRunnerTest::notesAreSearchedAtOnce()
     QCOMPARE(library.searches.GetHits(listener.first, BookId())->sections, SectionList({first}));
     QCOMPARE(library.searches.sectionHits(listener.first, BookId(), first), std::vector<std::int32_t>({1}));
     QTRY_COMPARE(listener.heard, QStringList({"0:0", "0 ends"}));
+}
+
+/// Without the runner, whose events the thread sanitizer can't follow.
+void SearchRunnerTest::readingAndWritingGoOnMeanwhile()
+{
+    SmallLibrary library;
+    CLMSearchParams request = library.request("loving AND (never OR hope)", {library.bible});
+    request.wordForms = true;
+    const RunKey run = library.searches.RegisterRun(request);
+    std::atomic<int> searching = 4;
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&] {
+            CLMBookSearcher searcher(request, {library.map, "KJV", {}});
+            for (int round = 0; round < 20; ++round) {
+                for (const BookId book : {library.bible, library.otherBible})
+                    library.searches.AddBookHits(run, searcher.SearchBook(*library.books.GetBook(book)));
+                searcher.SearchAnnotations(library.notes);
+            }
+            --searching;
+        });
+    }
+    while (searching > 0) {
+        QVERIFY(library.books.GetBook(library.bible)->GetContent(CLMSearchLocation(run, library.bible, 4), {}));
+        CLMNote note({library.bible, 4}, "love");
+        QVERIFY(library.notes.UpdateNote(note));
+        QVERIFY(library.searches.SaveResult(run));
+        library.books.Forget(library.otherBible);
+    }
+    QCOMPARE(library.searches.GetHits(run, library.bible)->sections, SectionList({4}));
+    QCOMPARE(library.searches.GetHits(run, library.otherBible)->sections, SectionList());
 }
 
 QTEST_GUILESS_MAIN(SearchRunnerTest)
