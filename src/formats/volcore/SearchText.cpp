@@ -2,6 +2,7 @@
 
 #include "volcore/TokenStream.h"
 
+#include <bit>
 #include <charconv>
 #include <numeric>
 #include <utility>
@@ -76,24 +77,43 @@ SearchText::SearchText(const BookFile& book)
 
 void SearchText::listPlaces(std::size_t dictionarySize)
 {
-    // Behind the words comes what stands for no word.
-    const auto slot = [dictionarySize](Word word) {
-        return std::min(static_cast<std::size_t>(word.index()), dictionarySize);
+    const auto forEachDistance = [&](auto function) {
+        std::vector<std::uint32_t> last(dictionarySize);
+        for (std::uint32_t i = 0; i < m_words.size(); ++i) {
+            const auto word = static_cast<std::size_t>(m_words[i].index());
+            if (word < dictionarySize)
+                function(word, i - std::exchange(last[word], i));
+        }
     };
-    m_placesStart.resize(dictionarySize + 2);
-    for (const Word word : m_words)
-        ++m_placesStart[slot(word) + 1];
+    m_placesStart.resize(dictionarySize + 1);
+    forEachDistance([this](std::size_t word, std::uint32_t distance) {
+        m_placesStart[word + 1] += (std::bit_width(distance | 1) + 6) / 7;
+    });
     std::partial_sum(m_placesStart.begin(), m_placesStart.end(), m_placesStart.begin());
-    m_places.resize(m_words.size());
+    m_places.resize(m_placesStart.back());
     std::vector<std::uint32_t> next = m_placesStart;
-    for (std::uint32_t i = 0; i < m_words.size(); ++i)
-        m_places[next[slot(m_words[i])]++] = i;
+    forEachDistance([&](std::size_t word, std::uint32_t distance) {
+        for (; distance > 0x7F; distance >>= 7)
+            m_places[next[word]++] = static_cast<std::uint8_t>(distance | 0x80);
+        m_places[next[word]++] = static_cast<std::uint8_t>(distance);
+    });
 }
 
-std::span<const std::uint32_t> SearchText::places(WordIndex word) const
+void SearchText::appendPlaces(WordIndex word, std::vector<std::uint32_t>& places) const
 {
     const auto index = static_cast<std::size_t>(word);
-    return std::span(m_places).subspan(m_placesStart[index], m_placesStart[index + 1] - m_placesStart[index]);
+    std::uint32_t place = 0;
+    std::uint32_t distance = 0;
+    int shift = 0;
+    for (std::uint32_t i = m_placesStart[index]; i < m_placesStart[index + 1]; ++i) {
+        distance |= (m_places[i] & 0x7Fu) << shift;
+        shift += 7;
+        if (m_places[i] > 0x7F)
+            continue;
+        places.push_back(place += distance);
+        distance = 0;
+        shift = 0;
+    }
 }
 
 int SearchText::nodeOf(std::uint32_t word, int from) const
@@ -111,7 +131,7 @@ int SearchText::nodeOf(std::uint32_t word, int from) const
 
 std::size_t SearchText::bytes() const
 {
-    return m_words.size() * sizeof(Word) + m_places.size() * sizeof(std::uint32_t) + m_nodes.size() * sizeof(Node) +
+    return m_words.size() * sizeof(Word) + m_places.size() + m_nodes.size() * sizeof(Node) +
            m_links.size() * sizeof(SyncLink) + m_placesStart.size() * sizeof(std::uint32_t);
 }
 

@@ -3,14 +3,13 @@
 #include "volcore/BookFile.h"
 #include "volcore/LargePages.h"
 
-#include <span>
 #include <vector>
 
 namespace lm
 {
 
 /// The words of a book's tree one after the other, and for each word of its dictionary where it stands, so that a
-/// search need not unpack the text each time. Eight bytes a word: a Bible has more than a million.
+/// search need not unpack the text each time. Some six bytes a word: a Bible has more than a million.
 class SearchText
 {
 public:
@@ -58,8 +57,14 @@ public:
     const Word& word(std::uint32_t index) const { return m_words[index]; }
     std::uint32_t wordCount() const { return static_cast<std::uint32_t>(m_words.size()); }
     const std::vector<SyncLink>& links() const { return m_links; }
-    /// Where the book has the word, in its order.
-    std::span<const std::uint32_t> places(WordIndex word) const;
+    /// Appends where the book has the word, in its order.
+    void appendPlaces(WordIndex word, std::vector<std::uint32_t>& places) const;
+    /// Grows with the number of its places.
+    std::size_t frequency(WordIndex word) const
+    {
+        const auto index = static_cast<std::size_t>(word);
+        return m_placesStart[index + 1] - m_placesStart[index];
+    }
     /// The node that the word belongs to, which is `from` or a later one.
     int nodeOf(std::uint32_t word, int from) const;
     /// Of the memory that all this takes.
@@ -79,8 +84,10 @@ private:
     std::vector<Word, LargePages<Word>> m_words;
     std::vector<Node> m_nodes; ///< and one more, which marks the end
     std::vector<SyncLink> m_links;
-    std::vector<std::uint32_t, LargePages<std::uint32_t>> m_places; ///< of all words of the dictionary
-    std::vector<std::uint32_t> m_placesStart;                       ///< where those of a word begin
+    /// Of all words of the dictionary: the distance from place to place, seven bits a byte, the lowest first. All but
+    /// the last byte of a distance have the highest bit set.
+    std::vector<std::uint8_t> m_places;
+    std::vector<std::uint32_t> m_placesStart; ///< where those of a word begin
 };
 
 } // namespace lm

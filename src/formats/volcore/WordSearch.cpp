@@ -1,5 +1,6 @@
 #include "volcore/WordSearch.h"
 
+#include "volcore/Candidates.h"
 #include "volcore/PassageQuery.h"
 #include "volcore/TokenStream.h"
 
@@ -8,70 +9,6 @@ namespace lm
 
 namespace
 {
-
-using Places = std::span<const std::uint32_t>;
-
-/// The words with which the terms may begin.
-std::vector<WordIndex> beginnings(std::span<const QueryTerms::Term> terms)
-{
-    std::vector<WordIndex> words;
-    for (const QueryTerms::Term& term : terms) {
-        for (const QueryTerms::Row& row : term)
-            words.insert(words.end(), row.front().begin(), row.front().end());
-    }
-    std::ranges::sort(words);
-    words.erase(std::unique(words.begin(), words.end()), words.end());
-    return words;
-}
-
-/// Where the book has any of the words, in its order.
-std::vector<std::uint32_t> placesOf(const SearchText& text, const std::vector<WordIndex>& words)
-{
-    std::vector<std::uint32_t> places;
-    std::vector<std::size_t> ends = {0};
-    for (const WordIndex word : words) {
-        const Places more = text.places(word);
-        places.insert(places.end(), more.begin(), more.end());
-        ends.push_back(places.size());
-    }
-    // Each word's places are in order already, so neighbours are merged until one list is left.
-    for (std::size_t step = 1; step < words.size(); step *= 2) {
-        for (std::size_t i = 0; i + step < words.size(); i += 2 * step)
-            std::inplace_merge(places.begin() + ends[i], places.begin() + ends[i + step],
-                               places.begin() + ends[std::min(i + 2 * step, words.size())]);
-    }
-    return places;
-}
-
-/// The words that the rarest of the terms begins with.
-std::vector<WordIndex> rarest(const SearchText& text, std::span<const QueryTerms::Term> terms)
-{
-    std::vector<WordIndex> words;
-    std::size_t fewest = std::numeric_limits<std::size_t>::max();
-    for (const QueryTerms::Term& term : terms) {
-        std::vector<WordIndex> candidates = beginnings({&term, 1});
-        std::size_t count = 0;
-        for (const WordIndex word : candidates)
-            count += text.places(word).size();
-        if (count < fewest) {
-            fewest = count;
-            words = std::move(candidates);
-        }
-    }
-    return words;
-}
-
-/// The places from a word on. It is looked for near the start first.
-Places from(Places places, std::uint32_t word)
-{
-    std::size_t step = 1;
-    while (step < places.size() && places[step] < word) {
-        places = places.subspan(step);
-        step *= 2;
-    }
-    const Places near = places.first(std::min(step + 1, places.size()));
-    return places.subspan(std::ranges::lower_bound(near, word) - near.begin());
-}
 
 /// Looks for the terms of a query in one run of words after another.
 class Matcher
@@ -88,6 +25,8 @@ public:
                       !flags.testFlag(FindFlag::RedLetters) &&
                       std::ranges::all_of(m_terms, [&](const auto& term) { return std::ranges::all_of(term, isWord); });
     }
+
+    using Places = std::span<const std::uint32_t>;
 
     /// The words found at places before `end`; none unless the run has all that the query asks for.
     const std::vector<std::uint32_t>& find(Places places, std::uint32_t end)
@@ -263,33 +202,19 @@ RFindInfo WordSearch::FindWord(const QueryTerms::Query& query, FindFlags flags, 
     RFindInfo result;
     Matcher matcher(*m_book, text, terms, flags);
     const bool inTitles = flags.testFlag(FindFlag::Titles);
-    const std::span all(terms.terms());
-    const bool isPhrase = flags.testFlag(FindFlag::Phrase);
-    const auto starts = placesOf(text, beginnings(isPhrase ? all.first(1) : all));
-    // Only nodes with the rarest term can have all of them.
-    const bool needsAll = all.size() > 1 && (isPhrase || !flags.testFlag(FindFlag::AnyWord));
-    const auto rare = needsAll ? placesOf(text, rarest(text, all)) : std::vector<std::uint32_t>();
-
     const Scope scope = FindSect(flags, startNode);
     int book = 0;
     int next = 0; // the first node whose book isn't known
-    int node = 0;
-    Places places = starts;
-    for (Places guide = needsAll ? Places(rare) : places; !guide.empty();) {
-        node = text.nodeOf(guide.front(), node);
-        guide = from(guide, text.end(node));
-        const std::uint32_t end = inTitles ? text.node(node).body : text.end(node);
-        places = from(places, inTitles ? text.node(node).title : text.node(node).body);
-        const Places inside = places.first(places.size() - from(places, end).size());
-
+    for (Candidates candidates(text, terms, flags); candidates.next();) {
+        const int node = candidates.node();
         for (; scope.isPartOfBible() && next <= node; ++next) {
             if (m_book->node(next).level <= 1)
                 book = m_book->node(next).sync.book;
         }
         const bool isSearched = inTitles || !text.node(node).hasChildren || flags.testFlag(FindFlag::ParentNodes);
-        if (inside.empty() || !isSearched || !scope.has(node, book))
+        if (!isSearched || !scope.has(node, book))
             continue;
-        const auto& found = matcher.find(inside, end);
+        const auto& found = matcher.find(candidates.places(), candidates.end());
         if (found.empty())
             continue;
         if (inTitles) {
