@@ -68,12 +68,7 @@ WordHits CLMSearchWordFinderDIRI::GetHits(BookLanguage language, const std::vect
         PositionTable places = m_index->places(language, word);
         all = all.empty() ? std::move(places) : UniteSorted(all, places);
     }
-    WordHits hits = WordHits::Of(std::move(all));
-    SectionList inRange = KeepInRange(hits.sections);
-    if (inRange.size() < hits.sections.size())
-        hits.words = GetWordsIn(inRange, hits.words);
-    hits.sections = std::move(inRange);
-    return hits;
+    return LimitToRange(WordHits::Of(std::move(all)));
 }
 
 void CLMSearchWordFinderDIRI::CheckText(WordHits& hits, const QString& pattern)
