@@ -4,8 +4,11 @@
 #include "core/Settings.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -13,17 +16,31 @@ namespace
 constexpr int readingTemplate = 390;
 constexpr int translationsTemplate = 219;
 
-/// The verses as this book counts them; empty when it lacks them.
-std::string versesOf(const CLMBook& book, BCVRange range)
+/// The verses as this book counts them, each chapter of several below its name; empty when it lacks them.
+std::string versesOf(const CLMBook& book, const BCVRange& range, const CLMBookMap& map)
 {
-    range.start.translation = range.end.translation = book.GetInformation()->GetAbbreviation();
-    const CLMMemBufPtr verses = book.GetRangeContent(range);
-    return verses ? verses->ToString() : std::string();
+    const std::string translation = book.GetInformation()->GetAbbreviation();
+    const std::vector<BCV> verses = map.GetVerses(translation, range);
+    std::string text;
+    for (auto first = verses.begin(), next = first; first != verses.end(); first = next) {
+        next = std::find_if(first, verses.end(),
+                            [&](const BCV& verse) { return verse.b != first->b || verse.c != first->c; });
+        BCVRange chapter{*first, *std::prev(next)};
+        chapter.start.translation = chapter.end.translation = translation;
+        const CLMMemBufPtr content = book.GetRangeContent(chapter);
+        if (!content || !content->GetSize())
+            continue;
+        if (first != verses.begin() || next != verses.end())
+            text +=
+                "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) + "</h2>";
+        text += content->ToString();
+    }
+    return text;
 }
 
 /// Empty when none of the books can be opened.
 std::string buildTranslations(const BCVRange& range, const std::vector<std::int32_t>& ids, bool isSideBySide,
-                              CLMBookCache& books)
+                              CLMBookCache& books, const CLMBookMap& map)
 {
     lm::TemplateValues values;
     for (const std::int32_t id : ids) {
@@ -32,7 +49,7 @@ std::string buildTranslations(const BCVRange& range, const std::vector<std::int3
             continue;
         lm::TemplateValues translation;
         translation.set("TRANSLATION", lm::toHtml(book->GetInformation()->GetAbbreviation()));
-        translation.set("VERSES", versesOf(*book, range));
+        translation.set("VERSES", versesOf(*book, range, map));
         values.addRow("PARALLEL", std::move(translation));
     }
     if (values.rows("PARALLEL").empty())
@@ -50,14 +67,18 @@ CLMMemBufPtr BuildReadingRangePage(const CLMDrpRangeLocation& reading, CLMBookCa
     const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout.m_value != ParallelList;
     std::string verses;
     if (!translations.empty())
-        verses = buildTranslations(reading.GetRange(), translations, isSideBySide, books);
+        verses = buildTranslations(reading.GetRange(), translations, isSideBySide, books, map);
     else if (const CLMBookPtr book = books.GetBook(reading.GetBookId()))
-        verses = versesOf(*book, reading.GetRange());
+        verses = versesOf(*book, reading.GetRange(), map);
+    const std::string passage = FormatBCVRange(map, reading.GetRange());
     if (verses.empty())
-        return nullptr;
+        return lm::makeMessagePage(
+            QObject::tr("This reading can't be shown"),
+            QObject::tr("The plan's Bible doesn't have %1. Another one can be chosen in the properties of the plan.")
+                .arg(QString::fromStdString(passage)));
 
     lm::TemplateValues values;
-    values.set("RANGE", lm::toHtml(FormatBCVRange(map, reading.GetRange())));
+    values.set("RANGE", lm::toHtml(passage));
     values.set("VERSES", std::move(verses));
     values.set("VERTICAL", isSideBySide ? "TRUE" : "");
     return lm::fillPage(readingTemplate, values);

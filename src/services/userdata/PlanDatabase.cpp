@@ -154,11 +154,14 @@ std::vector<_sScheduleSegment> CLMPlanDatabase::GetSegments(std::uint32_t plan) 
 
 bool CLMPlanDatabase::UpdatePlan(const _sPlan& plan)
 {
-    return change([&](Connection& database) {
+    const bool isStored = change([&](Connection& database) {
         return changeRows(database,
                           "update PLAN set NAME = ?, STARTDATE = nullif(?, ''), SOURCEBOOK = ? where PKID = ?",
                           plan.NAME, plan.STARTDATE.toString(Qt::ISODate), plan.SOURCEBOOK, plan.PKID);
     });
+    if (isStored)
+        emit planChanged(plan.PKID);
+    return isStored;
 }
 
 bool CLMPlanDatabase::SetSystemPlansSourceBook(lm::BookId book)
@@ -179,10 +182,13 @@ std::optional<CLMPlanSchedule> CLMPlanDatabase::CreateSchedule(std::uint32_t pla
     return read(load);
 }
 
-bool CLMPlanDatabase::SetItemRead(std::uint32_t item, bool read)
+bool CLMPlanDatabase::SetItemsRead(const std::vector<std::uint32_t>& items, bool read)
 {
     return change([&](Connection& database) {
-        return changeRows(database, "update SCHEDULE_ITEM set READ = ? where PKID = ?", int(read), item);
+        sqlite3_statement update(database, "update SCHEDULE_ITEM set READ = ? where PKID = ?");
+        for (const std::uint32_t item : items)
+            update.bind_all(int(read), item).execute();
+        return !items.empty();
     });
 }
 

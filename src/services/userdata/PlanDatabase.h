@@ -73,7 +73,11 @@ public:
     /// evening, or joined again, as the caller wants them; what has been read stays read. Nothing when there is no such
     /// plan.
     std::optional<CLMPlanSchedule> CreateSchedule(std::uint32_t plan, bool isMorningEvening);
-    bool SetItemRead(std::uint32_t item, bool read);
+    bool SetItemsRead(const std::vector<std::uint32_t>& items, bool read);
+
+signals:
+    /// A plan was given another name, first day or book.
+    void planChanged(std::uint32_t plan);
 
 private:
     const CLMBookMap& m_map;

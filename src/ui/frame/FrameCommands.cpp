@@ -9,6 +9,7 @@
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/ReadingPlans.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 
@@ -72,6 +73,19 @@ CLMDocBase* findWindow(const MainWindow& window, _DocType type)
     return found == all.end() ? nullptr : *found;
 }
 
+/// Closes the window of that kind, or opens it.
+Command windowSwitch(MainWindow& window, _DocType type, const std::function<void()>& open)
+{
+    return {.run =
+                [&window, type, open] {
+                    if (CLMDocBase* const shown = findWindow(window, type))
+                        window.documents().close(shown);
+                    else
+                        open();
+                },
+            .isChecked = [&window, type] { return findWindow(window, type) != nullptr; }};
+}
+
 template <class Dialog>
 Command dialogCommand(MainWindow& window)
 {
@@ -105,14 +119,7 @@ void addFrameCommands(MainWindow& window)
     commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),
                  {[&window] { tile(window, true); }, hasTabs});
     commands.add(noteLibraryCommand, icon("note-library"), tr("Annotation Library"),
-                 {.run =
-                      [&window] {
-                          if (CLMDocBase* const library = findWindow(window, dtAnnotationLibrary))
-                              window.documents().close(library);
-                          else
-                              OpenDocumentByType(dtAnnotationLibrary, nullptr);
-                      },
-                  .isChecked = [&window] { return findWindow(window, dtAnnotationLibrary) != nullptr; }});
+                 windowSwitch(window, dtAnnotationLibrary, [] { OpenDocumentByType(dtAnnotationLibrary, nullptr); }));
     commands.add(bookSyncCommand, icon("sync"), tr("Global Synchronization Settings"),
                  dialogCommand<CLMBookSyncDialog>(window));
     commands.add(refreshBooksCommand, tr("Refresh all book views"), {RefreshAllDocumentViews}, QKeySequence::Refresh);
@@ -120,6 +127,10 @@ void addFrameCommands(MainWindow& window)
     commands.add(bookmarksCommand, icon("bookmarks"), tr("Bookmarks and Highlights"),
                  {.run = [] { OpenDocumentByType(dtBookmarks, nullptr); },
                   .isChecked = [&window] { return findWindow(window, dtBookmarks) != nullptr; }});
+    commands.add(dailyReadingCommand, icon("reading"), tr("Daily Reading"),
+                 windowSwitch(window, dtReadingPlan, OpenActiveReadingPlan));
+    commands.add(readingPlanCommand, icon("reading-settings"), tr("Configure DRP"),
+                 {[&window] { ShowActivePlanProperties(&window); }});
     commands.add(backupNotesCommand, icon("backup"), tr("Backup Annotations"), {[&window] { backUpNotes(window); }});
     commands.add(restoreNotesCommand, icon("restore"), tr("Restore Annotations"),
                  {[&window] { restoreNotes(window); }});

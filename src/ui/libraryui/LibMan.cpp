@@ -10,6 +10,7 @@
 #include "kit/Theme.h"
 #include "libraryui/ItemDialogs.h"
 #include "libraryui/LibraryTree.h"
+#include "libraryui/PlanBranch.h"
 #include "pages/BookPages.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -59,6 +60,8 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
         if (LibraryItem* const item = m_tree->findBook(book); item && record)
             item->setBook(record);
     });
+    if (services.m_plans)
+        m_plans = new CLMPlanTreeBranch(services, *m_tree);
     services.m_query->RegisterProvider(this);
     updateCommands();
 }
@@ -190,7 +193,8 @@ void CLMLibMan::FillMenu(QMenu& menu)
 void CLMLibMan::showMenu(const QPoint& position)
 {
     QMenu menu;
-    FillMenu(menu);
+    if (!m_plans || !m_plans->FillMenu(menu, m_tree->chosen()))
+        FillMenu(menu);
     menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 

@@ -6,6 +6,7 @@
 
 #include <QWidget>
 
+class CLMPlanTreeBranch;
 class QMenu;
 class QToolBar;
 namespace LM
@@ -96,6 +97,7 @@ private:
     LM::CLMGlobalObjects& m_services;
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
+    CLMPlanTreeBranch* m_plans = nullptr;
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;
 };

@@ -119,11 +119,13 @@ void LibraryTree::reload()
     const std::int32_t book = before && before->book() ? before->book()->BOOKID : 0;
     const std::uint32_t folder = before ? before->folder() : 0;
 
-    clear();
+    for (int i = topLevelItemCount() - 1; i >= 0; --i)
+        if (asLibraryItem(topLevelItem(i)))
+            delete takeTopLevelItem(i);
     m_books.clear();
     m_folders.clear();
     m_cut = nullptr;
-    addTopLevelItems(makeItems(0));
+    insertTopLevelItems(0, makeItems(0));
 
     for (const std::uint32_t id : opened)
         if (LibraryItem* const item = findFolder(id))

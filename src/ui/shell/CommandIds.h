@@ -146,6 +146,9 @@ enum CommandId : int {
     // Reading
     dailyReadingCommand = 305,
     readingPlanCommand = 304,
+    markReadCommand = 33062,
+    verticalLayoutCommand = 328,
+    horizontalLayoutCommand = 329,
     illustrationCommand = 32813,
     pronounceSelectionCommand = 725,
     defineSelectionCommand = 726,

@@ -10,6 +10,7 @@
 #include "userdata/HighlightColors.h"
 #include "views/AnnotLibDoc.h"
 #include "views/BookDoc.h"
+#include "views/DrpDoc.h"
 #include "views/HtmlEditor.h"
 #include "views/bookmarks/BookmarksDoc.h"
 
@@ -69,6 +70,10 @@ void addPageCommands(Commands& commands)
             ->setIcon(
                 colorIcon(QColor::fromRgb(color.color & 0xFF, color.color >> 8 & 0xFF, color.color >> 16 & 0xFF)));
 
+    add(markReadCommand, icon("day-read"), QObject::tr("Mark As Read"));
+    add(verticalLayoutCommand, icon("tile-vertical"), QObject::tr("Vertical View"));
+    add(horizontalLayoutCommand, icon("tile-horizontal"), QObject::tr("Horizontal View"));
+
     add(goToListedCommand, icon("source"), QObject::tr("Go to Bookmark"));
     add(editListedCommand, icon("edit"), QObject::tr("Edit Bookmark..."));
     add(deleteListedCommand, icon("delete"), QObject::tr("Delete Bookmark"));
@@ -110,6 +115,11 @@ void addBookViews(MainWindow& window)
          .create = [] { return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); },
          .fileFilter =
              QObject::tr("Books (%1)").arg(LM::CLMGlobalObjects::Get()->m_bookFactory->GetNamePatterns().join(u' '))});
+    window.documents().add({.type = dtReadingPlan,
+                            .name = "drp.lanternist",
+                            .title = QObject::tr("Daily Reading Plans"),
+                            .icon = icon("reading"),
+                            .create = [] { return std::make_unique<CLMDrpDoc>(LM::CLMGlobalObjects::Instance()); }});
     window.documents().add({.type = dtBookmarks,
                             .name = "bookmarks.lanternist",
                             .title = QObject::tr("Bookmarks and Highlights"),

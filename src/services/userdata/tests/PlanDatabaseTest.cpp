@@ -13,7 +13,7 @@ using namespace LMDRP;
 namespace
 {
 
-constexpr std::uint32_t wholeBible = 1, sideBySide = 2, newTestament = 3;
+constexpr std::uint32_t wholeBible = 1, sideBySide = 2, newTestament = 3, fourReadings = 4, psalms = 5;
 
 } // namespace
 
@@ -34,12 +34,14 @@ private slots:
         QStringList texts;
         for (const _sDuration& duration : m_plans->GetDurations()) {
             texts += QString::fromStdString(duration.DESCRIPTION);
-            for (const _sPlan& plan : m_plans->GetPlansByDuration(duration))
-                texts += QStringLiteral("%1 (%2)").arg(plan.NAME.c_str()).arg(m_plans->GetSegments(plan.PKID).size());
+            const std::vector<_sPlan> plans = m_plans->GetPlansByDuration(duration);
+            QVERIFY(!plans.empty());
+            for (const _sPlan& plan : plans)
+                QVERIFY2(!m_plans->GetSegments(plan.PKID).empty(), plan.NAME.c_str());
         }
-        QCOMPARE(texts, QStringList({"1 Year Reading Plans", "The Whole Bible in a Year (1)",
-                                     "The Old and the New Testament Side by Side in a Year (2)",
-                                     "3 Months Reading Plans", "The New Testament in 90 Days (1)"}));
+        QCOMPARE(texts, QStringList({"2 Years Reading Plans", "1 Year Reading Plans", "9 Months Reading Plans",
+                                     "6 Months Reading Plans", "3 Months Reading Plans", "2 Months Reading Plans",
+                                     "1 Month Reading Plans"}));
     }
 
     void aPlanReadsEachVerseOnceAndEveryDay_data()
@@ -51,6 +53,8 @@ private slots:
         QTest::newRow("Bible") << wholeBible << false << 365 << 170;
         QTest::newRow("Bible, morning and evening") << wholeBible << true << 365 << 90;
         QTest::newRow("both Testaments") << sideBySide << false << 365 << 126;
+        QTest::newRow("four parts") << fourReadings << false << 365 << 90;
+        QTest::newRow("Psalms") << psalms << false << 30 << 176;
         QTest::newRow("New Testament") << newTestament << false << 90 << 176;
     }
 
@@ -85,7 +89,7 @@ private slots:
     {
         auto schedule = m_plans->CreateSchedule(newTestament, false);
         const _sScheduleItem second = schedule->items.at(1);
-        QVERIFY(m_plans->SetItemRead(second.PKID, true));
+        QVERIFY(m_plans->SetItemsRead({second.PKID}, true));
         schedule->plan.STARTDATE = QDate(2027, 1, 1);
         schedule->plan.NAME = "Mine";
         QVERIFY(m_plans->UpdatePlan(schedule->plan));
@@ -102,7 +106,7 @@ private slots:
             QCOMPARE(schedule->items.at(i).PARTOFTHEDAY, i % 2 + 1);
             QCOMPARE(schedule->items.at(i).READ, i / 2 == 1);
         }
-        QVERIFY(m_plans->SetItemRead(schedule->items.at(2).PKID, false));
+        QVERIFY(m_plans->SetItemsRead({schedule->items.at(2).PKID}, false));
         schedule = m_plans->CreateSchedule(newTestament, false);
         QVERIFY(schedule->items.at(1).RANGE == second.RANGE);
         QVERIFY(!schedule->items.at(1).READ);

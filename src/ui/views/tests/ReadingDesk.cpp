@@ -10,6 +10,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/PlanDatabase.h"
 #include "views/BookDoc.h"
 #include "views/Views.h"
 #include "web/OfflineDocument.h"
@@ -104,6 +105,8 @@ ReadingDesk::ReadingDesk()
     services.m_library->Open(m_folder.filePath("lib.db3"));
     services.m_bookMap = std::make_shared<CLMBookMap>();
     services.m_bookMap->Open(lm::programDataFile("bookmap.db3"));
+    services.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*services.m_bookMap);
+    services.m_plans->Open(m_folder.filePath("userdata.db3"));
     services.m_annotations = std::make_shared<CLMAnnotationStore>();
     services.m_annotations->Open(m_folder.filePath("userdata.db3"));
     services.m_searches = std::make_shared<CLMSearchStore>();

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "kit/Tree.h"
+#include "shell/SyncObject.h"
+#include "userdata/PlanDatabase.h"
+
+#include <map>
+
+namespace LM
+{
+class CLMGlobalObjects;
+}
+
+/// The readings of a plan by year, month and day. Choosing one passes it on to the window that shows readings; days of
+/// the past that still have something to read stand out.
+class CLMDrpTree : public lm::Tree, public CLMSyncable
+{
+    Q_OBJECT
+
+public:
+    explicit CLMDrpTree(LM::CLMGlobalObjects& services, QWidget* parent = nullptr);
+    ~CLMDrpTree() override;
+
+    /// Opens at today, or at the first day if that is still to come; nothing is chosen once the plan has ended.
+    void FillPlan(const LMDRP::_sPlan& plan);
+
+    /// A day, a part of one, or a reading.
+    bool CanToggleRead() const;
+    /// With all below it.
+    void ToggleRead();
+    /// The day and the passage of the reading chosen last, such as "Day 60: Friday, 2008-Feb-29 (Genesis 50)".
+    const QString& GetSelectedRangeText() const { return m_selectedRangeText; }
+
+    /// Goes to a day.
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+
+signals:
+    /// What CanToggleRead() and GetSelectedRangeText() answer has changed.
+    void chosen();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void addItem(const LMDRP::_sScheduleItem& reading, int number);
+    void goToToday();
+    void choose(const QTreeWidgetItem* item);
+    const LMDRP::_sScheduleItem& readingOf(const QTreeWidgetItem* item) const;
+    BCVRange rangeOf(const QTreeWidgetItem* item) const;
+    bool isRead(const QTreeWidgetItem* item) const;
+    void showState(QTreeWidgetItem* item);
+
+    LM::CLMGlobalObjects& m_services;
+    LMDRP::CLMPlanSchedule m_schedule;
+    std::map<QDate, QTreeWidgetItem*> m_days;
+    QDate m_today;    ///< for which the tree was last marked
+    QDate m_lastDate; ///< in the history
+    QString m_selectedRangeText;
+};

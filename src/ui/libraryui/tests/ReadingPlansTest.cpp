@@ -1,0 +1,215 @@
+#include "libraryui/DrpPropertiesDialog.h"
+#include "libraryui/DrpTree.h"
+#include "libraryui/PlanBranch.h"
+
+#include "base/ProgramData.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "library/Library.h"
+#include "locations/DateLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/Versification.h"
+#include "shell/HistoryManager.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QDateEdit>
+#include <QMenu>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr std::uint32_t sideBySide = 2, newTestament = 3;
+
+/// The window that shows readings.
+class Listener : public CLMSyncable
+{
+public:
+    void OnSync(const CLMLocationPtr& location, bool) override
+    {
+        if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+            range = reading->GetRange();
+    }
+    BCVRange range;
+};
+
+} // namespace
+
+class ReadingPlansTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_syncObject = std::make_shared<CLMSyncObject>();
+        services.m_history = std::make_shared<CLMHistoryManager>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_library->Open(":memory:");
+        services.m_bookMap = std::make_shared<CLMBookMap>();
+        QVERIFY(services.m_bookMap->Open(programDataFile("bookmap.db3")));
+        services.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*services.m_bookMap);
+        services.m_syncObject->Register(&m_listener);
+    }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_folder = std::make_unique<QTemporaryDir>();
+        QVERIFY(plans().Open(m_folder->filePath("userdata.db3")));
+        m_tree = std::make_unique<CLMDrpTree>(LM::CLMGlobalObjects::Instance());
+    }
+    void cleanup() { m_tree.reset(); }
+
+    void opensAtToday_data()
+    {
+        QTest::addColumn<int>("start"); // in days from today
+        QTest::addColumn<int>("day");
+        QTest::newRow("begins today") << 0 << 1;
+        QTest::newRow("under way") << -40 << 41;
+        QTest::newRow("last day") << -89 << 90;
+        QTest::newRow("still to come") << 10 << 1;
+        QTest::newRow("over") << -90 << 0;
+    }
+    void opensAtToday()
+    {
+        QFETCH(int, start);
+        QFETCH(int, day);
+        fill(newTestament, QDate::currentDate().addDays(start));
+        QCOMPARE(m_tree->currentItem() != nullptr, day > 0);
+        QVERIFY(!day || m_tree->GetSelectedRangeText().startsWith(QString("Day %1: ").arg(day)));
+    }
+
+    void aLeapDayIsADayOfThePlan()
+    {
+        fill(newTestament, QDate(2028, 1, 15));
+        goTo(QDate(2028, 2, 29));
+        QCOMPARE(m_tree->currentItem()->text(0), "29, Tuesday");
+        QCOMPARE(m_tree->currentItem()->parent()->text(0), "February");
+        QVERIFY2(m_tree->GetSelectedRangeText().startsWith("Day 46: Tuesday, 2028-Feb-29 ("),
+                 qPrintable(m_tree->GetSelectedRangeText()));
+        goTo(QDate(2028, 3, 1));
+        QVERIFY(m_tree->GetSelectedRangeText().startsWith("Day 47: Wednesday"));
+    }
+
+    void aDayIsReadWhenAllOfItIs()
+    {
+        const QDate start = QDate::currentDate().addDays(-3);
+        fill(sideBySide, start);
+        goTo(start);
+        QTreeWidgetItem* const day = m_tree->currentItem();
+        QCOMPARE(day->childCount(), 2);
+        QVERIFY(day->font(0).bold()); // missed
+        m_tree->setCurrentItem(day->child(0));
+        QVERIFY(m_listener.range.start == BCV(1, 1, 1, "KJV"));
+        m_tree->ToggleRead();
+        QVERIFY(day->font(0).bold());
+        m_tree->setCurrentItem(day->child(1));
+        QVERIFY(m_listener.range.start == BCV(40, 1, 1, "KJV"));
+        m_tree->ToggleRead();
+        QVERIFY(!day->font(0).bold());
+        QVERIFY(m_tree->topLevelItem(0)->font(0).bold()); // other days are still to be read
+
+        const auto isRead = [start] {
+            std::vector<bool> read;
+            for (const LMDRP::_sScheduleItem& item : plans().CreateSchedule(sideBySide, false)->items)
+                if (item.STARTDATE <= start.addDays(1))
+                    read.push_back(item.READ);
+            return read;
+        };
+        QCOMPARE(isRead(), std::vector<bool>({true, true, false, false}));
+        m_tree->setCurrentItem(day);
+        m_tree->ToggleRead();
+        QCOMPARE(isRead(), std::vector<bool>({false, false, false, false}));
+    }
+
+    void theWholeDayIsShownWhereItHasTwoParts()
+    {
+        CLMSettings::Instance()->m_drpsettings.m_isMorningEvening = true;
+        fill(newTestament, QDate::currentDate());
+        const QTreeWidgetItem* const day = m_tree->currentItem();
+        QCOMPARE(day->child(0)->text(0), "Morning reading");
+        QCOMPARE(day->child(1)->text(0), "Evening reading");
+        const BCVRange whole = m_listener.range;
+        m_tree->setCurrentItem(day->child(0));
+        QVERIFY(m_listener.range.start == whole.start && m_listener.range.end != whole.end);
+        m_tree->setCurrentItem(day->child(1));
+        QVERIFY(m_listener.range.start != whole.start && m_listener.range.end == whole.end);
+    }
+
+    void aDayOutsideThePlanIsRefused()
+    {
+        fill(newTestament, QDate::currentDate());
+        const QTreeWidgetItem* const before = m_tree->currentItem();
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        goTo(QDate(2001, 1, 1));
+        QCOMPARE(m_tree->currentItem(), before);
+    }
+
+    void propertiesAreKeptWhenTheUserWantsThem_data()
+    {
+        QTest::addColumn<int>("answer"); // to the question whether to save; 0 for none
+        QTest::addColumn<bool>("isKept");
+        QTest::newRow("OK") << 0 << true;
+        QTest::newRow("cancelled, then saved") << int(idYes) << true;
+        QTest::newRow("cancelled") << int(idNo) << false;
+    }
+    void propertiesAreKeptWhenTheUserWantsThem()
+    {
+        QFETCH(int, answer);
+        QFETCH(bool, isKept);
+        CLMDrpPropertiesDialog dialog(nullptr, *LM::CLMGlobalObjects::Get(), *plans().GetPlan(newTestament));
+        dialog.findChild<QDateEdit*>()->setDate(QDate(2028, 2, 29));
+        dialog.findChild<QCheckBox*>()->setChecked(true);
+        if (answer) {
+            QTimer::singleShot(0,
+                               [answer] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->done(answer); });
+            dialog.reject();
+        } else {
+            dialog.accept();
+        }
+        QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, isKept ? QDate(2028, 2, 29) : QDate::currentDate());
+        QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value, isKept);
+    }
+
+    void thePlansOfTheLibraryAreSortedByTheirLength()
+    {
+        Tree tree;
+        CLMPlanTreeBranch branch(LM::CLMGlobalObjects::Instance(), tree);
+        const QTreeWidgetItem* const root = tree.topLevelItem(0);
+        QCOMPARE(root->childCount(), 7);
+        QCOMPARE(root->child(0)->text(0), "1 Month Reading Plans");
+        QCOMPARE(root->child(6)->text(0), "9 Months Reading Plans");
+
+        QMenu ofDuration, ofPlan;
+        QVERIFY(branch.FillMenu(ofDuration, root->child(0)) && !ofDuration.actions().first()->isEnabled());
+        const QTreeWidgetItem* const plan = root->child(0)->child(0);
+        QVERIFY(branch.FillMenu(ofPlan, plan));
+        ofPlan.actions().first()->trigger();
+        QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_planId.m_value, Tree::dataOf(plan).toUInt());
+    }
+
+private:
+    static LMDRP::CLMPlanDatabase& plans() { return *LM::CLMGlobalObjects::Get()->m_plans; }
+    void fill(std::uint32_t id, QDate start)
+    {
+        LMDRP::_sPlan plan = *plans().GetPlan(id);
+        plan.STARTDATE = start;
+        QVERIFY(plans().UpdatePlan(plan));
+        m_tree->FillPlan(plan);
+    }
+    void goTo(QDate date) { m_tree->OnSync(std::make_shared<CLMDateLocation>(date), true); }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLMDrpTree> m_tree;
+    Listener m_listener;
+};
+
+QTEST_MAIN(ReadingPlansTest)
+#include "ReadingPlansTest.moc"

@@ -1,0 +1,172 @@
+#include "views/DrpDoc.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/Theme.h"
+#include "libraryui/DrpTree.h"
+#include "locations/LinkInfo.h"
+#include "locations/LocationKinds.h"
+#include "markup/PageFrames.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+
+#include <QLabel>
+#include <QMenu>
+#include <QSplitter>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+// --- the window
+
+ReadingPlanWindow::ReadingPlanWindow(LM::CLMGlobalObjects& services)
+    : m_toolBar(new QToolBar)
+    , m_schedule(new CLMDrpTree(services))
+    , m_page(new CLMHtmlView)
+{
+    auto* const panes = new QSplitter;
+    panes->setHandleWidth(1);
+    panes->setChildrenCollapsible(false);
+    panes->addWidget(m_schedule);
+    panes->addWidget(m_page);
+    panes->setStretchFactor(1, 1);
+    panes->setSizes({250, 750});
+    m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_toolBar);
+    layout->addWidget(panes, 1);
+    setFocusProxy(m_schedule);
+}
+
+void ReadingPlanWindow::SetTOCVisible(bool visible)
+{
+    m_schedule->setVisible(visible);
+}
+
+bool ReadingPlanWindow::IsTOCVisible() const
+{
+    return !m_schedule->isHidden();
+}
+
+// --- the document
+
+CLMDrpDoc::CLMDrpDoc(LM::CLMGlobalObjects& services)
+    : CLMDrpDoc(new ReadingPlanWindow(services), services)
+{
+}
+
+CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
+    : PageDocument(window, window->page())
+    , m_services(services)
+    , m_window(window)
+{
+    AddPlanCommands();
+    fillToolBar(*window->toolBar(), *this,
+                {markReadCommand, 0, toggleContentsCommand, 0, verticalLayoutCommand, horizontalLayoutCommand, 0});
+    auto* const caption = new QLabel;
+    caption->setIndent(look::tight);
+    window->toolBar()->addWidget(caption);
+    connect(window->schedule(), &CLMDrpTree::chosen, this, [this, caption] {
+        caption->setText(m_window->schedule()->GetSelectedRangeText());
+        RefreshCommands();
+    });
+    window->schedule()->setContextMenuPolicy(Qt::ActionsContextMenu);
+    window->schedule()->addAction(MainWindow::get()->commands().action(markReadCommand));
+
+    connect(window->page(), &CLMHtmlView::linkClicked, this, &CLMDrpDoc::FollowLink);
+    connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, [this](std::uint32_t plan) {
+        if (plan == m_plan)
+            OpenActivePlan();
+    });
+    connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::opened, this, &CLMDrpDoc::OpenActivePlan);
+}
+
+void CLMDrpDoc::AddPlanCommands()
+{
+    AddCommand(markReadCommand, {.run = [this] { m_window->schedule()->ToggleRead(); },
+                                 .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); }});
+    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
+                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    for (const auto& [command, layout] :
+         {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})
+        AddCommand(command,
+                   {.run =
+                        [this, layout = layout] {
+                            CLMSettings::Instance()->m_parallel.m_layout = layout;
+                            m_window->page()->reload();
+                        },
+                    .isEnabled = [] { return CLMSettings::Instance()->m_drpsettings.HasAlternateTranslations(); },
+                    .isChecked =
+                        [layout = layout] { return CLMSettings::Instance()->m_parallel.m_layout.m_value == layout; }});
+}
+
+void CLMDrpDoc::OnOpenDocument(const QString&)
+{
+    if (!OpenActivePlan())
+        throw std::runtime_error(tr("Please select active reading plan in DRP pane").toStdString());
+}
+
+bool CLMDrpDoc::OpenActivePlan()
+{
+    const std::optional<LMDRP::_sPlan> plan =
+        m_services.m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId.m_value);
+    if (plan)
+        LoadPlan(*plan);
+    return plan.has_value();
+}
+
+void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
+{
+    m_plan = plan.PKID;
+    SetTitle(tr("Daily Reading - %1").arg(QString::fromStdString(plan.NAME)));
+    m_window->schedule()->FillPlan(plan);
+    if (!m_window->schedule()->currentItem())
+        m_window->page()->ShowPage(makeMessagePage(tr("This plan has come to its end"),
+                                                   tr("Give it a new first day in its properties, choose another plan "
+                                                      "in the library, or a day on the left.")));
+}
+
+void CLMDrpDoc::OnSync(const CLMLocationPtr& location, bool)
+{
+    if (dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+        m_window->page()->Navigate(location->GetURL());
+}
+
+/// Another plan may have become the active one.
+void CLMDrpDoc::Refresh()
+{
+    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId.m_value)
+        OpenActivePlan();
+    else
+        m_window->page()->reload();
+}
+
+void CLMDrpDoc::FollowLink(const QString& address)
+{
+    const std::string url = ConvertBookLinkToUrl(address.toStdString(), {}).value_or(address.toStdString());
+    if (OpenLinkFromBookView(this, url))
+        m_window->page()->Navigate(url);
+}
+
+bool CLMDrpDoc::BuildContextMenu(QMenu& menu)
+{
+    const CLMHtmlView& page = *m_window->page();
+    addWordCommands(menu, page, {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+    addWebSearchMenu(menu, page);
+    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, 0, printCommand, 0});
+    addDisplayMenus(menu, fontMenus);
+    return true;
+}
+
+bool CLMDrpDoc::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("View Tasks"), {selectAllCommand, 0, copyCommand, 0, printCommand});
+    addPageTasks(menu, *m_window->page(), false);
+    return true;
+}

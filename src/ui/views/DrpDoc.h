@@ -1,0 +1,71 @@
+#pragma once
+
+#include "userdata/PlanDatabase.h"
+#include "views/PageDocument.h"
+
+class CLMDrpTree;
+class QSplitter;
+class QToolBar;
+namespace LM
+{
+class CLMGlobalObjects;
+}
+
+namespace lm
+{
+
+/// The window of a reading plan: a tool bar, the schedule at the left, and the reading.
+class ReadingPlanWindow : public QWidget, public CLMLanternistView
+{
+public:
+    explicit ReadingPlanWindow(LM::CLMGlobalObjects& services);
+
+    CLMHtmlView* page() const { return m_page; }
+    CLMDrpTree* schedule() const { return m_schedule; }
+    QToolBar* toolBar() const { return m_toolBar; }
+
+    void SetTOCVisible(bool visible) override;
+    bool IsTOCVisible() const override;
+    void SetNotesVisible(bool) override {}
+    bool IsNotesVisible() const override { return false; }
+
+private:
+    QToolBar* m_toolBar;
+    CLMDrpTree* m_schedule;
+    CLMHtmlView* m_page;
+};
+
+} // namespace lm
+
+/// The active reading plan, opened at today's reading.
+class CLMDrpDoc : public lm::PageDocument
+{
+    Q_OBJECT
+
+public:
+    explicit CLMDrpDoc(LM::CLMGlobalObjects& services);
+
+    void OnOpenDocument(const QString& path) override;
+    /// False when there is none; the window then stays as it is.
+    bool OpenActivePlan();
+
+    /// Shows a reading, whatever the user's mode for following others is.
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+    /// Without an address: the next start opens at the reading of its own day.
+    std::string GetURL() const override { return {}; }
+    void Refresh() override;
+
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+
+private:
+    explicit CLMDrpDoc(lm::ReadingPlanWindow* window, LM::CLMGlobalObjects& services);
+
+    void AddPlanCommands();
+    void LoadPlan(const LMDRP::_sPlan& plan);
+    void FollowLink(const QString& address);
+
+    LM::CLMGlobalObjects& m_services;
+    lm::ReadingPlanWindow* m_window;
+    std::uint32_t m_plan = 0;
+};

@@ -1,0 +1,105 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "libraryui/DrpTree.h"
+#include "libraryui/ReadingPlans.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
+#include "views/DrpDoc.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QTest>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr std::uint32_t newTestament = 3, psalms = 5;
+
+} // namespace
+
+/// The window of the active reading plan.
+class DrpDocTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        services().m_history->Clear();
+        m_program = std::make_unique<Program>();
+    }
+    void cleanup() { m_program.reset(); }
+
+    void thereIsOneWindowForTheActivePlan()
+    {
+        ActivatePlan(*services().m_plans->GetPlan(psalms));
+        const CLMDocBase* const document = m_program->documents().find<CLMDrpDoc>();
+        QVERIFY(document);
+        QCOMPARE(document->GetTitle(), "Daily Reading - The Psalms in a Month");
+        ActivatePlan(*services().m_plans->GetPlan(newTestament));
+        QCOMPARE(m_program->documents().all().size(), size_t(1));
+        QCOMPARE(document->GetTitle(), "Daily Reading - The New Testament in 90 Days");
+
+        const std::vector<CLMHistoryEvent>& events = services().m_history->GetEvents();
+        const auto opened = std::ranges::find(events, std::int32_t(psalms), &CLMHistoryEvent::m_lPlanId);
+        QVERIFY(opened != events.end());
+        QCOMPARE(opened->m_address, "The Psalms in a Month");
+        QVERIFY(services().m_history->ReplayEvent(opened->m_lSequence));
+        QCOMPARE(document->GetTitle(), "Daily Reading - The Psalms in a Month");
+    }
+
+    void aChosenDayIsReadAndNothingElse()
+    {
+        ActivatePlan(*services().m_plans->GetPlan(newTestament));
+        const auto* const document = m_program->documents().find<CLMDrpDoc>();
+        auto* const schedule = FindDocView<CLMDrpTree>(document);
+        const auto* const page = FindDocView<CLMHtmlView>(document);
+        QTRY_VERIFY(page->GetURL().find("drp") != std::string::npos);
+        const std::string today = page->GetURL();
+        services().m_syncObject->SyncLocation(
+            std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 3, 16))), nullptr, true);
+        QTest::qWait(100);
+        QCOMPARE(page->GetURL(), today);
+        schedule->setCurrentItem(schedule->itemBelow(schedule->currentItem()));
+        QTRY_VERIFY(page->GetURL() != today);
+        QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
+    }
+
+    void withoutAPlanTheUserIsToldSo()
+    {
+        CLMSettings::Instance()->m_drpsettings.m_planId = 0;
+        bool isTold = false;
+        answerDialog([&isTold](QDialog& dialog) {
+            isTold = true;
+            dialog.accept();
+        });
+        OpenActiveReadingPlan();
+        QVERIFY(isTold);
+        QVERIFY(m_program->documents().all().empty());
+    }
+
+private:
+    static const LM::CLMGlobalObjects& services() { return *LM::CLMGlobalObjects::Get(); }
+
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    DrpDocTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "DrpDocTest.moc"
