@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
+#include "search/SearchStore.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
@@ -99,8 +100,9 @@ void restoreNotes(MainWindow& window)
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     const QString userData = services.m_paths.GetUserDataFile();
     const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData); });
-    services.m_plans->Open(userData);
-    services.m_annotations->Open(userData);
+    for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
+             services.m_plans.get(), services.m_annotations.get(), services.m_searches.get()})
+        store->Open(userData);
     if (hadLibrary)
         OpenDocumentByType(dtAnnotationLibrary, nullptr);
     RefreshAllDocumentViews();

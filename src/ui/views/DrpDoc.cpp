@@ -20,6 +20,12 @@
 
 using namespace lm;
 
+/// The internal address of a link, which may have any of the forms that books know.
+static std::string targetOf(const QString& link)
+{
+    return ConvertBookLinkToUrl(link.toStdString(), {}).value_or(link.toStdString());
+}
+
 // --- the window
 
 ReadingPlanWindow::ReadingPlanWindow(LM::CLMGlobalObjects& services)
@@ -80,6 +86,8 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     window->schedule()->addAction(MainWindow::get()->commands().action(markReadCommand));
 
     connect(window->page(), &CLMHtmlView::linkClicked, this, &CLMDrpDoc::FollowLink);
+    connect(window->page(), &CLMHtmlView::linkRested, this,
+            [this](const QString& address) { ShowLinkHoverInfo(this, targetOf(address)); });
     connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, [this](std::uint32_t plan) {
         if (plan == m_plan)
             OpenActivePlan();
@@ -149,7 +157,7 @@ void CLMDrpDoc::Refresh()
 
 void CLMDrpDoc::FollowLink(const QString& address)
 {
-    const std::string url = ConvertBookLinkToUrl(address.toStdString(), {}).value_or(address.toStdString());
+    const std::string url = targetOf(address);
     if (OpenLinkFromBookView(this, url))
         m_window->page()->Navigate(url);
 }

@@ -113,7 +113,7 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("book that is gone", MakePropertiesUrl(lm::BookId(6)), {"Information not available"});
 
     row("reading", MakeDrpRangeUrl({{43, 3, 16}, {43, 3, 17}}, book), {"3:16-17", "For God", "For also"});
-    row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book), {"have Genesis 1:1-2"});
+    row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book), {"The plan's Bible doesn't have", "1:1-2"});
 
     row("books side by side", MakeParallelUrl({43, 3, 16}), {"KJV", "For God"});
     row("event of the gospels", MakeGospelUrl(*m_test.gospels.FindPair({43, 3, 1})), {"John 3:1-21"});
