@@ -25,15 +25,16 @@ using namespace lm;
 namespace
 {
 
-QComboBox* addBox(QBoxLayout& row, const QString& caption)
+/// Behind its caption, in two columns of the row. However narrow the window, it finds room.
+QComboBox* addBox(QGridLayout& grid, int row, int column, const QString& caption)
 {
     auto* const label = new QLabel(caption);
     auto* const box = new QComboBox;
     label->setBuddy(box);
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    box->setMinimumContentsLength(14);
-    row.addWidget(label);
-    row.addWidget(box, 1);
+    box->setMinimumContentsLength(6);
+    grid.addWidget(label, row, column);
+    grid.addWidget(box, row, column + 1);
     return box;
 }
 
@@ -69,22 +70,22 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     , m_table(new BookmarkTable(m_bookmarks))
 {
     m_table->setParent(this); // before the boxes, so that it gets the keys first
-    auto* const choices = new QHBoxLayout;
+    auto* const choices = new QGridLayout;
     choices->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
     choices->setSpacing(look::gap);
-    m_kinds = addBox(*choices, tr("&Display:"));
+    m_kinds = addBox(*choices, 0, 0, tr("&Display:"));
     m_kinds->addItem(tr("Bookmarks"), BookmarkFilter::bookmarks);
     m_kinds->addItem(tr("Bookmarks & Highlights"), BookmarkFilter::both);
     m_kinds->addItem(tr("Highlights"), BookmarkFilter::highlights);
     m_kinds->setCurrentIndex(1);
-    m_kinds->setMinimumContentsLength(20);
-    m_books = addBox(*choices, tr("&From:"));
-    m_categories = addBox(*choices, tr("&Category:"));
+    m_books = addBox(*choices, 0, 2, tr("&From:"));
+    m_categories = addBox(*choices, 1, 0, tr("&Category:"));
     auto* const preview = new QCheckBox(tr("Show Item &Preview"));
     preview->setChecked(true);
     connect(preview, &QCheckBox::toggled, m_table, &BookmarkTable::setPreviewShown);
-    choices->addWidget(preview);
-    choices->addStretch(1);
+    choices->addWidget(preview, 1, 2, 1, 2);
+    choices->setColumnStretch(1, 1);
+    choices->setColumnStretch(3, 1);
 
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
