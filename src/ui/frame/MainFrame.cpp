@@ -181,9 +181,15 @@ void CMainFrame::saveCommandBars() const
                           writeRecord("Settings", bars).toStdString());
 }
 
+void CMainFrame::End()
+{
+    m_isEnding = true;
+    close();
+}
+
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
-    if (!canLeaveSearches(*this) || !documents().canCloseAll())
+    if ((!m_isEnding && !canLeaveSearches(*this)) || !documents().canCloseAll())
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

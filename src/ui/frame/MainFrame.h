@@ -20,6 +20,9 @@ public:
     CMainFrame();
     ~CMainFrame() override;
 
+    /// Closes it for the system, which doesn't wait until somebody says what becomes of a search.
+    void End();
+
     void ShowQuickDefine(const QPoint& point, const std::string& url) override;
     void ShowMorphology(const QPoint& point, const std::string& url) override;
     void ShowHoverInfo(const QPoint& point, const std::string& url) override;
@@ -42,6 +45,7 @@ private:
     void hideLeftInformation();
 
     lm::Ribbon* m_ribbon = nullptr;
+    bool m_isEnding = false;
     CLMStudyView m_workspace; ///< as it comes back at the next start
     QTimer m_saveTimer;
     QTimer m_leaveTimer;

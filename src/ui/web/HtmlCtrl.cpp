@@ -28,6 +28,7 @@ void CLMHtmlCtrl::FillWordMenu(QMenu& menu)
     const auto addWordCommand = [&](QMenu& to, const QString& text, int command, bool isEnabled) {
         to.addAction(text, this, [=, this] { emit wordCommandChosen(command, word); })->setEnabled(isEnabled);
     };
+    addWordCommand(menu, caption(tr("Search for")), searchForCommand, !word.isEmpty());
     const bool isSpoken = !word.isEmpty() && !GetPronounceUrl(word.toStdString()).empty();
     addWordCommand(menu, caption(tr("Pronounce")), pronounceCommand, isSpoken);
     addWordCommand(menu, caption(tr("Quick Define")), quickDefineCommand, !word.isEmpty());

@@ -13,6 +13,7 @@ class CLMHtmlCtrl : public CLMHtmlView
 public:
     enum WordCommand {
         pronounceCommand = 104,
+        searchForCommand = 32826,
         quickDefineCommand = 32827,
         firstWebDefineCommand = 10000, ///< one for each web dictionary, in their order
     };

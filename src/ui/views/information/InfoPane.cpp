@@ -13,6 +13,7 @@
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "views/BookSearch.h"
 #include "web/HtmlCtrl.h"
 
 #include <QHBoxLayout>
@@ -183,6 +184,10 @@ void CLMInfoPane::followLink(const QString& address)
 
 void CLMInfoPane::runWordCommand(int command, const QString& word)
 {
+    if (command == CLMHtmlCtrl::searchForCommand) {
+        lm::SearchWord(word, lm::GetDefaultBible());
+        return;
+    }
     if (command == CLMHtmlCtrl::quickDefineCommand) {
         m_window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
         return;

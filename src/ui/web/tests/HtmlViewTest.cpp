@@ -227,12 +227,13 @@ void HtmlViewTest::menuNamesTheWord()
         QStringList texts;
         for (const QAction* action : menu.actions())
             texts.append(action->text() + (action->isEnabled() ? "" : " -"));
-        return texts.mid(0, 3);
+        return texts.mid(0, 4);
     };
-    QCOMPARE(captions(), QStringList({"Pronounce -", "Quick Define -", "Web Define -"}));
+    QCOMPARE(captions(), QStringList({"Search for -", "Pronounce -", "Quick Define -", "Web Define -"}));
     evaluate(control, "pointer.x = 60; pointer.y = first().top + 20; reportHit();"
                       "function first() { return document.querySelector('p').getBoundingClientRect(); }");
-    QCOMPARE(captions(), QStringList({"Pronounce \"Grace\" -", "Quick Define \"Grace\"", "Web Define \"Grace\""}));
+    QCOMPARE(captions(), QStringList({"Search for \"Grace\"", "Pronounce \"Grace\" -", "Quick Define \"Grace\"",
+                                      "Web Define \"Grace\""}));
 }
 
 WEB_TEST_MAIN(HtmlViewTest)
