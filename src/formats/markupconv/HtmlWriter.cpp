@@ -63,8 +63,8 @@ void HtmlWriter::write(const Paragraph& paragraph)
             writeColour("background-color:", place.back);
             m_out += ';';
         }
-        if (place.alignment != Placement::Left || !place.isRightToLeft)
-            m_out.append("text-align:").append(alignmentNames[place.alignment]).append(';');
+        const bool startsRight = place.isRightToLeft && place.alignment == Placement::Left;
+        m_out.append("text-align:").append(startsRight ? "right" : alignmentNames[place.alignment]).append(';');
         if (place.left != 0)
             writeLength("margin-left:", place.left);
         if (place.first != 0)
@@ -202,7 +202,8 @@ void HtmlWriter::write(const Table& table)
 {
     const bool hasBorders = std::ranges::any_of(
         table.rows, [](const std::vector<Cell>& row) { return std::ranges::any_of(row, hasBorder); });
-    m_out.append("<table border=\"").append(hasBorders ? '0' : '1').append("\" cellspacing=\"0\" cellpadding=\"0\">\n");
+    m_out += hasBorders ? "<table border=\"0\"" : "<table border=\"1\"";
+    m_out += " cellspacing=\"0\" cellpadding=\"3\" style=\"border-collapse: collapse\">\n";
     for (const std::vector<Cell>& row : table.rows) {
         m_out += "<tr>";
         for (const Cell& cell : row)
@@ -231,7 +232,8 @@ void HtmlWriter::write(const Cell& cell)
                  QByteArray::number(std::max(width / twipsPerPixel, 1)) + "px ";
         writeColour("", border.colour);
         m_out += ';';
-        writeLength((QByteArray("padding-") + sideNames[side] + ':').constData(), border.space);
+        if (border.space != 0)
+            writeLength((QByteArray("padding-") + sideNames[side] + ':').constData(), border.space);
     }
     m_out += "\">";
     for (const Paragraph& paragraph : cell.text)

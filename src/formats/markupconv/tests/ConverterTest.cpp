@@ -75,7 +75,7 @@ void ConverterTest::writesPages_data()
     row("footnote", "word{\\footnote \\pard a note\\par}.", "<p><span>word [a note]</span><span>.</span></p>");
     row("table",
         "\\trowd\\cellx1440\\cellx4320\\pard\\intbl a\\cell b\\cell\\row\\trowd\\cellx4320\\intbl c\\cell\\row\\pard d",
-        "<table border=\"1\" cellspacing=\"0\" cellpadding=\"0\">"
+        "<table border=\"1\" cellspacing=\"0\" cellpadding=\"3\">"
         "<tr><td colspan=\"1\" width=\"33%\"><p><span>a</span></p></td>"
         "<td colspan=\"1\" width=\"67%\"><p><span>b</span></p></td></tr>"
         "<tr><td colspan=\"2\" width=\"100%\"><p><span>c</span></p></td></tr></table><p><span>d</span></p>");
