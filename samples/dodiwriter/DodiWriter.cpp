@@ -85,9 +85,16 @@ void DodiWriter::beginSection(int level, const QString& name, std::array<quint16
 {
     if (m_glossaryEntries > 0)
         throw std::logic_error("the glossary ends a book, no section can follow it");
-    begin({.level = level, .name = name, .verse = verse, .syncKey = syncKey});
+    begin({.level = level, .name = name, .verse = verse});
+    if (!syncKey.isEmpty())
+        addSyncKey(syncKey);
     if (verse[0] != 0)
         m_mentions[verse].insert(quint32(m_sections.size() - 1));
+}
+
+void DodiWriter::addSyncKey(const QString& key)
+{
+    m_sections.back().syncKeys.append(key);
 }
 
 void DodiWriter::beginGlossaryEntry(const QString& name)

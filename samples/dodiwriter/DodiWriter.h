@@ -26,6 +26,8 @@ public:
     void beginPage(); ///< a block of text of its own
     /// Other windows lead here by the verse, or by the key: a word, a Strong's number, or a day such as "0229".
     void beginSection(int level, const QString& name, std::array<quint16, 3> verse = {}, const QString& syncKey = {});
+    /// Another word that leads to the last section.
+    void addSyncKey(const QString& key);
     /// Reached by links with its name. These come after all sections, each on a page of its own.
     void beginGlossaryEntry(const QString& name);
 

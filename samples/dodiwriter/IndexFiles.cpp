@@ -129,9 +129,10 @@ WrittenKeys writeKeys(const Version& version, const WrittenSections& sections)
     // Sorted as readers look for them: byte by byte, whatever the case of A to Z.
     std::vector<std::tuple<QByteArray, quint32, QByteArray>> keys;
     for (quint32 key = 0; key < sections.size(); ++key) {
-        const QByteArray text = LangToTaggedString(sections[key].syncKey);
-        if (!text.isEmpty())
+        for (const QString& word : sections[key].syncKeys) {
+            const QByteArray text = LangToTaggedString(word);
             keys.emplace_back(text.toLower(), key, text);
+        }
     }
     std::ranges::sort(keys);
 
@@ -143,7 +144,8 @@ WrittenKeys writeKeys(const Version& version, const WrittenSections& sections)
     ByteWriter list;
     WrittenKeys written;
     for (const auto& [folded, section, text] : keys) {
-        written.texts[section] = texts + end(list);
+        if (text == LangToTaggedString(sections[section].syncKeys.front()))
+            written.texts[section] = texts + end(list);
         file.record(KeyEntry{section, texts + end(list)});
         append(list, text);
     }

@@ -23,7 +23,7 @@ struct WrittenSection {
     int ordinal = 0; ///< among the sections of its block
     QString name = {};
     Passage verse{};
-    QString syncKey = {};
+    QStringList syncKeys = {}; ///< the first one is the section's own
     int wordCount = 0;
 };
 using WrittenSections = std::vector<WrittenSection>;

@@ -118,7 +118,7 @@ DodiWriter greekLexicon(const QStringList& texts)
                              .title = "A Manual Greek Lexicon of the New Testament",
                              .author = "G. Abbott-Smith",
                              .copyright = publicDomain},
-                            texts.first());
+                            texts.first(), readGreekText(texts.last()));
 }
 
 DodiWriter dailyProverbs(const QStringList& texts)
@@ -171,7 +171,9 @@ const std::vector<StarterBook>& starterBooks()
         {"nave", {installed("lexdict/zld/nave/nave")}, nave},
         {"strongs", {installed("lexdict/zld/strongshebrew/dict"), installed("lexdict/zld/strongsgreek/dict")}, strongs},
         {"greek", {downloaded("morphgnt"), installed("texts/ztext/engWEB2015eb")}, greekTestament},
-        {"greek-lexicon", {downloaded("abbott-smith/abbott-smith.tei_lemma.xml")}, greekLexicon},
+        {"greek-lexicon",
+         {downloaded("abbott-smith/abbott-smith.tei_lemma.xml"), downloaded("morphgnt")},
+         greekLexicon},
         {"proverbs", {installed("texts/ztext/engKJV2006eb")}, dailyProverbs},
     };
     return books;

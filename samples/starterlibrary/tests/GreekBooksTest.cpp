@@ -70,14 +70,16 @@ void GreekBooksTest::aLexiconIsFoundByItsWords()
               "<entry lemma=\"ἀγάπη\" strong=\"G26\"><note type=\"occurrencesNT\">116</note>\n"
               "<form><orth>ἀγάπη</orth>, -ης</form>\n<sense n=\"1.\"><gloss>love</gloss>, <ref osisRef=\"John.13.35\">"
               "Jo 13:35</ref>, like <ref><foreign>ἄγω</foreign></ref></sense></entry>\n"
-              "<entry lemma=\"ἄγω|G71\"><form><orth>ἄγω</orth></form></entry><entry><form>-βαίνω</form></entry>");
-    makeGreekLexicon({.book = 1, .syncType = "word", .title = "Lexicon"}, folder.filePath("lexicon.xml"))
+              "<entry lemma=\"ἄγω_1|G71\"><form><orth>ἄγω</orth></form></entry><entry><form>-βαίνω</form></entry>");
+    GreekWord middle;
+    middle.lemma = "ἄγομαι";
+    makeGreekLexicon({.book = 1, .syncType = "word", .title = "Lexicon"}, folder.filePath("lexicon.xml"), {middle})
         .write(folder.filePath("book"));
     const cDodiBook book(folder.filePath("book"));
-    const std::vector<std::pair<QString, int>> keys = {{"ἄγω", 3}, {"ἀγάπη", 2}};
+    const std::vector<std::pair<QString, int>> keys = {{"ἄγομαι", 3}, {"ἄγω", 3}, {"ἀγάπη", 2}};
     QCOMPARE(book.GetSyncKeys(), keys);
     const QByteArray page = book.GetViewableArea(book.GetEntry(2)->block);
-    for (const char* part : {" — 116 times", "{\\b 1. }", "{\\dirilink Jo 13:35{\\dirilinkto4 43 13:35}}",
+    for (const char* part : {" (116 times)", "{\\b 1. }", "{\\dirilink Jo 13:35{\\dirilinkto4 43 13:35}}",
                              "{\\dirilinkto0 3 ἄγω}"})
         QVERIFY2(page.contains(part), page);
 }

@@ -30,7 +30,10 @@ const std::vector<SyncKeys::Key>& SyncKeys::keys() const
 {
     std::call_once(m_isRead, [this] {
         for (auto& [word, section] : m_document.GetBook().GetSyncKeys()) {
-            m_words.try_emplace(section, word);
+            // Several words may lead to a section; its own is what it is called.
+            const auto own = m_words.try_emplace(section, word).first;
+            if (word == m_document.SectionByKey(section).value_or(cSectionsData()).name)
+                own->second = word;
             m_keys.push_back({fold(word), std::move(word), section});
         }
         std::ranges::stable_sort(m_keys, {}, &Key::folded);

@@ -134,6 +134,7 @@ void DodiBooksTest::wordsLeadToTheirArticles_data()
     QTest::addColumn<bool>("exact");
     QTest::addColumn<int>("key");
     QTest::newRow("word") << "λόγος" << true << 1;
+    QTest::newRow("another that leads there") << "λόγιον" << true << 1;
     QTest::newRow("in the old font") << "<Greek:lo/goj" << true << 1;
     QTest::newRow("capitals without accents") << "ΛΟΓΟΣ" << true << 1;
     QTest::newRow("accents decide") << "ποτέ" << true << 3;

@@ -58,6 +58,8 @@ DodiWriter lexicon()
     for (const char* word : {"λόγος", "πότε", "ποτέ", "Ark of Noah"}) {
         book.beginPage();
         book.beginSection(1, QString::fromUtf8(word), {}, QString::fromUtf8(word));
+        if (word == std::string_view("λόγος"))
+            book.addSyncKey("λόγιον");
         book.text(QString::fromUtf8(word) + " explained");
     }
     return book;
