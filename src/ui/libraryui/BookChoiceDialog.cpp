@@ -9,6 +9,9 @@ using namespace LMBookSelect;
 namespace
 {
 
+/// As many fit beside each other on any screen.
+constexpr std::size_t proposedBibles = 3;
+
 LMLibrary::CLibrary& library()
 {
     return *LM::CLMGlobalObjects::Get()->m_library;
@@ -61,7 +64,10 @@ bool ShowSelectParallelBiblesDialog(QWidget* parent)
     std::erase_if(others, [&](const LMLibrary::BookPtr& book) {
         return std::find(shown.begin(), shown.end(), book->BOOKID) != shown.end();
     });
+    const bool isFirstTime = books.empty();
     AppendCatalogueBooksToSelection(books, others);
+    for (std::size_t i = 0; isFirstTime && i < std::min(books.size(), proposedBibles); ++i)
+        books[i].second = true;
     CLMBookChoiceDialog dialog(parent, QObject::tr("Parallel Bibles Translation Selection"), library(), books);
     dialog.setHelpTopic(1509);
     if (dialog.exec() != QDialog::Accepted)

@@ -144,6 +144,9 @@ enum CommandId : int {
     defaultBooksCommand = 721,
 
     // Reading
+    parallelWindowCommand = 114,
+    gospelsCommand = 167,
+    editParallelBookCommand = 399,
     dailyReadingCommand = 305,
     readingPlanCommand = 304,
     markReadCommand = 33062,

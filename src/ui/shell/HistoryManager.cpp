@@ -1,6 +1,7 @@
 #include "shell/HistoryManager.h"
 
 #include "books/BookCache.h"
+#include "books/parallel/GospelList.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
@@ -60,6 +61,8 @@ QString addressOf(const CLMLocation* location)
     if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(location);
         verse && services && services->m_bookMap)
         return QString::fromStdString(FormatBCV(*services->m_bookMap, verse->GetBCV()));
+    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(location); event && services && services->m_gospels)
+        return QString::fromStdString(services->m_gospels->GetSectionName(event->GetPair().section));
     return QStringLiteral("<Unknown Address>");
 }
 

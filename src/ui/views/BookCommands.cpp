@@ -3,11 +3,14 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
 #include "views/Menus.h"
+#include "views/parallel/ParaDoc.h"
 
 #include <QMenu>
 
@@ -32,6 +35,21 @@ void CLMBookDoc::AddMoveCommands()
                                           TakeOthersAlong();
                                       },
                                   .isEnabled = [this] { return m_menuVerse >= 0; }});
+    AddCommand(parallelViewCommand, {.run = [this] { ShowSideBySide(); },
+                                     .isEnabled = [this] { return m_view->GetVerseRange(m_menuVerse).start.b != 0; }});
+}
+
+/// The verse of the menu in the parallel view, which opens for it.
+void CLMBookDoc::ShowSideBySide()
+{
+    const BCV verse = m_view->GetVerseRange(m_menuVerse).start;
+    MainWindow& window = *MainWindow::get();
+    if (!window.documents().find<CLMParaDoc>())
+        window.commands().run(parallelWindowCommand);
+    if (CLMParaDoc* const parallel = window.documents().find<CLMParaDoc>()) {
+        window.documents().activate(parallel);
+        parallel->OnSync(std::make_shared<CLMParallelLocation>(verse), true);
+    }
 }
 
 void CLMBookDoc::AddMarkCommands()

@@ -60,6 +60,7 @@ private:
     void ShowNotes(bool isShown);
     void WriteNote(std::int32_t key);
     CLMHtmlView* GetPage() const override;
+    void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
     void BuildWordMenu(QMenu& menu) const;

@@ -13,6 +13,8 @@
 #include "views/DrpDoc.h"
 #include "views/HtmlEditor.h"
 #include "views/bookmarks/BookmarksDoc.h"
+#include "views/parallel/GospelDoc.h"
+#include "views/parallel/ParaDoc.h"
 
 namespace lm
 {
@@ -73,6 +75,8 @@ void addPageCommands(Commands& commands)
     add(markReadCommand, icon("day-read"), QObject::tr("Mark As Read"));
     add(verticalLayoutCommand, icon("tile-vertical"), QObject::tr("Vertical View"));
     add(horizontalLayoutCommand, icon("tile-horizontal"), QObject::tr("Horizontal View"));
+    add(editParallelBookCommand, icon("edit"), QObject::tr("Edit parallel book"));
+    add(parallelViewCommand, icon("parallel"), QObject::tr("Parallel View"));
 
     add(goToListedCommand, icon("source"), QObject::tr("Go to Bookmark"));
     add(editListedCommand, icon("edit"), QObject::tr("Edit Bookmark..."));
@@ -120,6 +124,17 @@ void addBookViews(MainWindow& window)
                             .title = QObject::tr("Daily Reading Plans"),
                             .icon = icon("reading"),
                             .create = [] { return std::make_unique<CLMDrpDoc>(LM::CLMGlobalObjects::Instance()); }});
+    window.documents().add({.type = dtParallel,
+                            .name = ".lmp",
+                            .title = QObject::tr("Parallel View"),
+                            .icon = icon("parallel"),
+                            .create = [] { return std::make_unique<CLMParaDoc>(); },
+                            .fileFilter = QObject::tr("Parallel books (*.lmp)")});
+    window.documents().add({.type = dtGospels,
+                            .name = "gospel.lanternist",
+                            .title = QObject::tr("Parallel Gospels"),
+                            .icon = icon("gospels"),
+                            .create = [] { return std::make_unique<CLMGospelDoc>(); }});
     window.documents().add({.type = dtBookmarks,
                             .name = "bookmarks.lanternist",
                             .title = QObject::tr("Bookmarks and Highlights"),

@@ -102,6 +102,7 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         passage.start.translation = passage.end.translation = bible->GetInformation()->GetAbbreviation();
         const CLMMemBufPtr verses = bible->GetRangeContent(passage);
         lm::TemplateValues row;
+        row.set("CELLWIDTH", std::to_string(100 / passages.size()) + '%');
         row.set("REFERENCE", FormatBCVRange(m_map, passage));
         row.set("VERSES", verses ? verses->ToString() : std::string());
         values.addRow("GOSPELS", std::move(row));

@@ -14,6 +14,8 @@ namespace
 enum Resource { bibleTable = 728, bibleList, plusTable, plusList, wordTable, wordList };
 
 constexpr std::size_t columns = 8;
+/// Psalm 119 has them.
+constexpr std::uint32_t mostVerses = 176;
 constexpr std::size_t bibleColumnsBesideCommentaries = 7;
 
 std::string widthOfOne(std::size_t texts)
@@ -99,33 +101,83 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
     return texts;
 }
 
+std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerses() const
+{
+    BCV verse = m_location.GetBCV();
+    verse.c = std::max(verse.c, 1u);
+    const std::uint32_t first = m_settings.m_verseCount.m_value > 0 ? std::max(verse.v, 1u) : 1;
+    const std::uint32_t last =
+        m_settings.m_verseCount.m_value > 0 ? first + m_settings.m_verseCount.m_value - 1 : mostVerses;
+    std::vector<Column> bibles;
+    std::size_t rows = 0;
+    for (const std::int32_t id : m_settings.m_TranslationList) {
+        const CLMBookPtr book = m_books.GetBook(lm::BookId(id));
+        const auto information = book ? book->GetInformation() : nullptr;
+        if (!information || information->GetCategory() != ebcBibles || information->GetSyncType() != SyncType::Verse)
+            continue;
+        Column column{information, {}};
+        verse.translation = information->GetAbbreviation();
+        for (verse.v = first; verse.v <= last; ++verse.v) {
+            const CLMMemBufPtr text = book->GetRangeContent({verse, verse});
+            column.verses.push_back(text ? text->ToString() : std::string());
+            if (!column.verses.back().empty())
+                rows = std::max(rows, column.verses.size());
+        }
+        bibles.push_back(std::move(column));
+    }
+    for (Column& column : bibles)
+        column.verses.resize(rows);
+    return bibles;
+}
+
+/// A row for each verse, so that what a translation lacks leaves a gap. Where there are more Bibles than fit beside
+/// each other, the others follow below.
+std::string CLMParallelHtmlBuilder::BuildVerseTable() const
+{
+    const std::vector<Column> bibles = CollectVerses();
+    std::string content;
+    for (std::size_t first = 0; first < bibles.size(); first += columns) {
+        const std::size_t end = std::min(first + columns, bibles.size());
+        TemplateValues table;
+        for (std::size_t i = first; i < end; ++i) {
+            TemplateValues heading;
+            heading.set("CELLWIDTH", widthOfOne(bibles.size()));
+            heading.set("TRANSLATION", escaped(bibles[i].book->GetAbbreviation()));
+            table.addRow("PARALLEL", std::move(heading));
+        }
+        for (std::size_t row = 0; row < bibles.front().verses.size(); ++row) {
+            TemplateValues verse;
+            for (std::size_t i = first; i < end; ++i) {
+                TemplateValues text;
+                text.set("TEXT", bibles[i].verses[row]);
+                verse.addRow("TEXTS", std::move(text));
+            }
+            table.addRow("VERSES", std::move(verse));
+        }
+        content += fill(bibleTable, table);
+    }
+    return content;
+}
+
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 {
     if (!HasLayout())
         return nullptr;
+    if (IsTable()) {
+        const std::string content = BuildVerseTable();
+        return content.empty() ? makeEmptyPage() : makePage(content);
+    }
     const Texts texts = CollectPassage(Kind::Bible);
     if (texts.empty())
         return makeEmptyPage();
-    // A table has pairs of rows, each for as many Bibles as fit beside each other.
-    const std::size_t perRow = IsTable() ? columns : texts.size();
-    std::string content;
-    for (std::size_t first = 0; first < texts.size(); first += perRow) {
-        const std::size_t end = std::min(first + perRow, texts.size());
-        TemplateValues values;
-        for (std::size_t i = first; i < end; ++i) {
-            TemplateValues bible;
-            bible.set("CELLWIDTH", widthOfOne(texts.size()));
-            bible.set("TRANSLATION", escaped(texts[i].book->GetAbbreviation()));
-            bible.set("VERSES", texts[i].html);
-            values.addRow("PARALLEL", std::move(bible));
-        }
-        if (first == 0)
-            values.set("FIRST_ROW", "TRUE");
-        if (end == texts.size())
-            values.set("LAST_ROW", "TRUE");
-        content += fill(IsTable() ? bibleTable : bibleList, values);
+    TemplateValues values;
+    for (const Text& text : texts) {
+        TemplateValues bible;
+        bible.set("TRANSLATION", escaped(text.book->GetAbbreviation()));
+        bible.set("VERSES", text.html);
+        values.addRow("PARALLEL", std::move(bible));
     }
-    return makePage(content);
+    return makePage(fill(bibleList, values));
 }
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const

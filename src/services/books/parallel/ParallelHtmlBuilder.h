@@ -33,7 +33,15 @@ private:
     using Texts = std::vector<Text>;
     enum class Kind { Bible, Reference };
 
+    /// What a Bible has for the page; no text where it lacks a verse.
+    struct Column {
+        std::shared_ptr<const CLMBookInformation> book;
+        std::vector<std::string> verses;
+    };
+
     bool HasLayout() const;
+    std::string BuildVerseTable() const;
+    std::vector<Column> CollectVerses() const;
     bool IsTable() const { return m_settings.m_layout.m_value == ParallelTable; }
     Texts CollectPassage(Kind kind) const;
     Texts CollectWordTexts() const;

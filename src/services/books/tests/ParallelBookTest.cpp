@@ -39,6 +39,8 @@ public:
     bool CanDisplay(const CLMLocation&) const override { return true; }
     CLMMemBufPtr GetRangeContent(const BCVRange& range) const override
     {
+        if (range.start.translation == "B4" && range.start.v == 17) // as some translations do
+            return std::make_shared<CLMMemBuf>();
         const std::string text =
             "[" + range.start.translation + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
@@ -136,10 +138,14 @@ private slots:
 
         const QByteArray verses = "43,3,16 to 43,3,18]";
         const QByteArray commentary = "<span class=\"reference\">Book &lt;11&gt;</span>";
-        QTest::newRow("Bibles only") << int(ParallelBibles) << 0 << QList<int>{3, 11, 99, 1} << 2 << QByteArray("50%")
-                                     << QByteArrayList{"[B3 " + verses, "[B1 " + verses};
-        QTest::newRow("eight in a row") << int(ParallelBibles) << 0 << QList<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10} << 4
-                                        << QByteArray("12%") << QByteArrayList{"[B8 " + verses, "[B10 " + verses};
+        QTest::newRow("Bibles only") << int(ParallelBibles) << 0 << QList<int>{3, 11, 99, 1} << 4 << QByteArray("50%")
+                                     << QByteArrayList{"[B3 43,3,16 to", "[B1 43,3,16 to", "[B3 43,3,17 to",
+                                                       "[B1 43,3,18 to"};
+        QTest::newRow("a verse is missing")
+            << int(ParallelBibles) << 0 << QList<int>{4, 1} << 4 << QByteArray("50%")
+            << QByteArrayList{"[B4 43,3,16 to", "<td></td><td>[B1 43,3,17 to", "[B4 43,3,18 to", "[B1 43,3,18 to"};
+        QTest::newRow("eight in a row") << int(ParallelBibles) << 0 << QList<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10} << 8
+                                        << QByteArray("12%") << QByteArrayList{"[B8 43,3,18 to", "[B10 43,3,18 to"};
         QTest::newRow("below each other")
             << int(ParallelBibles) << 1 << QList<int>{1, 2} << 0 << QByteArray()
             << QByteArrayList{"<span class=\"source\">B1</span>", "[B1 " + verses, "[B2 " + verses};
@@ -180,7 +186,7 @@ private slots:
     {
         const auto book = openBook(ParallelBibles, {{1}, 0});
         const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 0)), {});
-        QVERIFY(page->bytes().contains("[B1 43,3,1 to 43,3,0]"));
+        QVERIFY(page->bytes().contains("[B1 43,3,1 to 43,3,1]"));
     }
 
     void theGospelsAreOneStory()

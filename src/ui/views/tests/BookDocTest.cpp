@@ -16,6 +16,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
+#include "views/parallel/ParaDoc.h"
 #include "web/WebScheme.h"
 #include "words/SearchRuns.h"
 
@@ -107,22 +108,42 @@ private slots:
         book.SetUserBookType(LMUserBook::Organisation::None);
         book.SetBookId(lm::BookId(0xFF0001));
         LMUserBook::CreateUserBook(header);
-        static const CLMBookMap map;
+        LM::CLMGlobalObjects::Instance().m_bookFactory->AddKind("KD4.udf",
+                                                                [] { return std::make_shared<CLMUserBook>(noRuns); });
+        auto* const document = dynamic_cast<CLMBookDoc*>(OpenDocumentFile(header.GetDatabasePath()));
+        QVERIFY(document);
+        for (const int command : {lm::nextChapterCommand, lm::previousSectionCommand, lm::backCommand})
+            m_program->commands().run(command);
+        QCOMPARE(document->GetTitle(), "Thoughts");
+    }
+
+    void booksStandSideBySide()
+    {
+        QTemporaryDir folder;
         auto& services = LM::CLMGlobalObjects::Instance();
-        static const CLMGospelList gospels(*services.m_bookCache, map);
-        services.m_bookFactory->AddKind("KD4.udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
-        services.m_bookFactory->AddKind(
-            ".lmp", [&] { return std::make_shared<CLMParallelBook>(*services.m_bookCache, gospels); });
-        CLMParallelBookFile parallel(folder.filePath("both.lmp"));
-        parallel.SetDescriptor({"Both", ParallelBibles, 77});
-        QVERIFY(parallel.Save());
-        for (const QString& path : {header.GetDatabasePath(), parallel.GetFileName()}) {
-            auto* const document = dynamic_cast<CLMBookDoc*>(OpenDocumentFile(path));
-            QVERIFY(document);
-            for (const int command : {lm::nextChapterCommand, lm::previousSectionCommand, lm::backCommand})
-                m_program->commands().run(command);
-            QVERIFY(!document->GetTitle().isEmpty());
-        }
+        services.m_gospels = std::make_shared<CLMGospelList>(*services.m_bookCache, *services.m_bookMap);
+        services.m_bookFactory->AddKind(".lmp", [&services] {
+            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
+        });
+        CLMParallelBookFile file(folder.filePath("both.lmp"));
+        file.SetDescriptor({"Both", ParallelBibles, 77});
+        file.SetSettings({{kingJames}});
+        QVERIFY(file.Save());
+
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 3:2"));
+        auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
+        QVERIFY(parallel);
+        QTRY_COMPARE(parallel->GetCurrentBCV(), BCV(43, 3, 2)); // where the reader was
+        QTRY_VERIFY(m_program->commands().action(lm::nextSectionCommand)->isEnabled());
+        m_program->commands().run(lm::nextSectionCommand);
+        QCOMPARE(parallel->GetTitle(), "Parallel Bibles : Jn 3:3");
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:3");
+        QVERIFY(QuickFind("John 4:1"));
+        QCOMPARE(parallel->GetTitle(), "Parallel Bibles : Jn 4:1");
+        m_program->commands().run(lm::horizontalLayoutCommand);
+        QVERIFY(file.Load());
+        QCOMPARE(file.GetSettings().m_layout.m_value, ParallelList);
     }
 
     void backAndForwardRetraceTheWay()

@@ -1,0 +1,113 @@
+#include "views/parallel/HarmonyDocument.h"
+
+#include "books/parallel/GospelList.h"
+#include "core/GlobalObjects.h"
+#include "libraryui/GospelTree.h"
+#include "locations/BookLocation.h"
+#include "locations/LinkInfo.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
+#include "views/ContentsWindow.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+
+#include <QMenu>
+
+using namespace lm;
+
+namespace
+{
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+std::string targetOf(const QString& link)
+{
+    return ConvertBookLinkToUrl(link.toStdString(), {}).value_or(link.toStdString());
+}
+
+} // namespace
+
+HarmonyDocument::HarmonyDocument()
+    : HarmonyDocument(new CLMGospelTree(*services().m_gospels, *services().m_bookMap), new ParallelPage)
+{
+}
+
+HarmonyDocument::HarmonyDocument(CLMGospelTree* events, ParallelPage* page)
+    : HarmonyDocument(new ContentsWindow(events, page), events, page)
+{
+}
+
+HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, ParallelPage* page)
+    : PageDocument(window, page)
+    , m_window(window)
+    , m_events(events)
+    , m_page(page)
+{
+    AddSyncCommand();
+    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
+                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    connect(events, &CLMGospelTree::chosen, this, &HarmonyDocument::LeadTo);
+    connect(page, &CLMHtmlView::linkClicked, this, &HarmonyDocument::FollowLink);
+    connect(page, &CLMHtmlView::linkRested, this,
+            [this](const QString& address) { ShowLinkHoverInfo(this, targetOf(address)); });
+}
+
+void HarmonyDocument::ShowEvent(CLMGospelPair place)
+{
+    m_page->Navigate(MakeEventUrl(place));
+    m_events->SelectLocation(place);
+    RefreshCommands();
+}
+
+bool HarmonyDocument::ShowEventOf(BCV verse)
+{
+    verse.c = std::max(verse.c, 1u);
+    verse.v = std::max(verse.v, 1u);
+    const auto place = services().m_gospels->FindPair(verse);
+    if (place)
+        ShowEvent({place->section, -1});
+    return place.has_value();
+}
+
+/// Of an event all passages are shown; the one that was chosen says where the others go.
+void HarmonyDocument::LeadTo(CLMGospelPair place)
+{
+    m_page->Navigate(MakeEventUrl({place.section, -1}));
+    const std::vector<BCVRange>& passages = services().m_gospels->GetSection(place.section);
+    const std::size_t passage = std::max(place.entry, 0);
+    if (passage < passages.size()) {
+        const BCV verse = passages[passage].start;
+        const auto reference = std::make_shared<CLMBookReference>(BCVRange{verse, verse});
+        services().m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(reference), this);
+    }
+    services().m_history->AddEvent(
+        {.m_lType = htGospel, .m_location = std::make_shared<CLMGospelLocation>(GetHarmonyBook(), place)});
+    RefreshCommands();
+}
+
+void HarmonyDocument::FollowLink(const QString& address)
+{
+    const std::string url = targetOf(address);
+    if (OpenLinkFromBookView(this, url))
+        m_page->Navigate(url);
+}
+
+bool HarmonyDocument::BuildContextMenu(QMenu& menu)
+{
+    addWordSearches(menu, *m_page);
+    addWordCommands(menu, *m_page, {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+    addWebSearchMenu(menu, *m_page);
+    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, 0, printCommand, 0});
+    addDisplayMenus(menu, fontMenus);
+    return true;
+}
+
+bool HarmonyDocument::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("View Tasks"), {editParallelBookCommand, 0, selectAllCommand, copyCommand, 0, printCommand});
+    addPageTasks(menu, *m_page, true);
+    return true;
+}

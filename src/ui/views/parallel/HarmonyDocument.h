@@ -1,0 +1,53 @@
+#pragma once
+
+#include "locations/GospelLocation.h"
+#include "views/PageDocument.h"
+#include "views/parallel/ParallelPage.h"
+
+class CLMGospelTree;
+
+namespace lm
+{
+class ContentsWindow;
+
+/// What the windows have in common that show passages beside each other: the page, and the events of the gospels at the
+/// left, which lead the other windows to their first verse.
+class HarmonyDocument : public PageDocument
+{
+    Q_OBJECT
+
+public:
+    std::string GetURL() const override { return m_page->GetAddress(); }
+    void Refresh() override { m_page->Renew(); }
+
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+
+protected:
+    HarmonyDocument();
+
+    ParallelPage& GetPassages() const { return *m_page; }
+    ContentsWindow& GetWindow() const { return *m_window; }
+    CLMGospelTree& GetEvents() const { return *m_events; }
+
+    /// The event with its passages, in the window's own form.
+    virtual std::string MakeEventUrl(CLMGospelPair place) const = 0;
+    /// Of the parallel book to which the events belong; 0 for the program's own harmony.
+    virtual BookId GetHarmonyBook() const { return {}; }
+
+    void ShowEvent(CLMGospelPair place);
+    /// The event that begins with the verse; false when none does.
+    bool ShowEventOf(BCV verse);
+
+private:
+    HarmonyDocument(CLMGospelTree* events, ParallelPage* page);
+    HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, ParallelPage* page);
+    void LeadTo(CLMGospelPair place);
+    void FollowLink(const QString& address);
+
+    ContentsWindow* m_window;
+    CLMGospelTree* m_events;
+    ParallelPage* m_page;
+};
+
+} // namespace lm

@@ -1,0 +1,323 @@
+#include "views/parallel/ParaDoc.h"
+
+#include "books/BookCache.h"
+#include "books/parallel/ParallelBookFile.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/GospelTree.h"
+#include "libraryui/LibraryCommands.h"
+#include "libraryui/ParallelBookDialog.h"
+#include "libraryui/TreeMoves.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
+#include "views/ContentsWindow.h"
+#include "views/Menus.h"
+#include "views/View.h"
+
+#include <QComboBox>
+#include <QToolBar>
+
+using namespace lm;
+
+namespace
+{
+
+/// Of each book so many sections are looked at, to find where the window best begins.
+constexpr std::int32_t leadingSections = 50;
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+using References = std::vector<std::shared_ptr<CLMBookReference>>;
+
+std::vector<References> leadingReferences(const std::vector<std::int32_t>& books)
+{
+    std::vector<References> result;
+    for (const std::int32_t id : books) {
+        const CLMBookPtr book = services().m_bookCache->GetBook(BookId(id));
+        if (!book)
+            continue;
+        References references;
+        for (std::int32_t key = 0; key < leadingSections; ++key)
+            references.push_back(book->GetStructure()->GetReference(key));
+        result.push_back(std::move(references));
+    }
+    return result;
+}
+
+/// What the first book begins with and most others have among their first sections, too.
+template <class Value>
+Value findCommon(const std::vector<References>& books, Value (*valueOf)(const CLMBookReference&))
+{
+    Value best{};
+    std::ptrdiff_t bestCount = 0;
+    for (const auto& candidate : books.empty() ? References() : books.front()) {
+        const Value value = valueOf(*candidate);
+        if (value == Value())
+            continue;
+        const auto count = 1 + std::count_if(books.begin() + 1, books.end(), [&](const References& others) {
+                               return std::any_of(others.begin(), others.end(),
+                                                  [&](const auto& other) { return valueOf(*other) == value; });
+                           });
+        if (count > bestCount) {
+            best = value;
+            bestCount = count;
+        }
+    }
+    return best;
+}
+
+BCV verseOf(const CLMBookReference& reference)
+{
+    const BCV& start = reference.GetRange().start;
+    return {start.b, start.c, start.v};
+}
+
+QString wordOf(const CLMBookReference& reference)
+{
+    return reference.GetKind() == CLMBookReference::Kind::Word ? reference.GetWord() : QString();
+}
+
+/// The passage that the reader is at in the window that he comes from.
+BCV currentPassage()
+{
+    const auto* const view = FindDocView<CLMView>(MainWindow::get()->documents().active());
+    return view && view->GetBook() ? verseOf(*view->GetBook()->GetStructure()->GetReference(view->GetSection()))
+                                   : BCV();
+}
+
+} // namespace
+
+CLMParaDoc::CLMParaDoc()
+    : m_verseCounts(new QComboBox)
+{
+    AddMoveCommands();
+    AddLayoutCommands();
+    QToolBar& bar = *GetWindow().toolBar();
+    fillToolBar(bar, *this,
+                {previousChapterCommand, previousSectionCommand, nextSectionCommand, nextChapterCommand, 0,
+                 toggleContentsCommand, toggleSyncCommand, 0, verticalLayoutCommand, horizontalLayoutCommand,
+                 editParallelBookCommand, 0});
+    m_verseCounts->setToolTip(tr("Number of Verses"));
+    m_verseCounts->setAccessibleName(m_verseCounts->toolTip());
+    bar.addWidget(m_verseCounts);
+    connect(m_verseCounts, &QComboBox::activated, this, [this](int row) {
+        const int count = m_verseCounts->itemData(row).toInt();
+        ChangeSettings([count](CLMParallelSettings& settings) { settings.m_verseCount = count; });
+    });
+}
+
+void CLMParaDoc::OnOpenDocument(const QString& path)
+{
+    std::string reason;
+    m_book = std::dynamic_pointer_cast<CLMParallelBook>(
+        services().m_bookCache->OpenBook(CLMLibraryLocation(path.toStdString()), &reason));
+    if (!m_book)
+        throw std::runtime_error(reason.empty() ? tr("This is no parallel book.").toStdString() : reason);
+    SetBookId(m_book->GetInformation()->GetBookId());
+    ShowKind();
+    // Whoever opens the window may know what it is to show.
+    const BCV passage = currentPassage();
+    QTimer::singleShot(0, this, [this, passage] {
+        if (!GetURL().empty())
+            return;
+        if (passage.b)
+            OnSync(std::make_shared<CLMParallelLocation>(passage), true);
+        if (GetURL().empty())
+            ShowStart();
+    });
+    services().m_history->AddEvent(
+        {.m_lType = htOpenParallel, .m_location = std::make_shared<CLMParallelLocation>(*GetBookId(), m_verse)});
+}
+
+_ParallelBookType CLMParaDoc::GetKind() const
+{
+    return m_book->GetParallelBookFile()->GetDescriptor().m_eType;
+}
+
+void CLMParaDoc::ShowKind()
+{
+    const bool isGospels = GetKind() == ParallelGospels;
+    GetWindow().SetTOCVisible(isGospels);
+    m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
+    FillVerseCounts();
+    SetTitle(GetParallelBookKindName(GetKind()) + " : " + QString::fromStdString(m_book->GetInformation()->GetTitle()));
+}
+
+void CLMParaDoc::FillVerseCounts()
+{
+    m_verseCounts->clear();
+    const CLMParallelSettings& settings = m_book->GetParallelBookFile()->GetSettings();
+    for (int count = 1; count <= settings.m_verseMaxCount.m_value; ++count)
+        m_verseCounts->addItem(count == 1 ? tr("1 verse") : tr("%1 verses").arg(count), count);
+    m_verseCounts->addItem(tr("Full Chapter"), 0);
+    m_verseCounts->setCurrentIndex(m_verseCounts->findData(settings.m_verseCount.m_value));
+}
+
+void CLMParaDoc::ShowStart()
+{
+    const auto books = leadingReferences(m_book->GetParallelBookFile()->GetSettings().m_TranslationList);
+    if (GetKind() == ParallelGospels) {
+        ShowEvent({0, -1});
+    } else if (GetKind() == ParallelDictionariesPlus) {
+        ShowWord(findCommon(books, wordOf).toStdString());
+    } else {
+        const BCV start = findCommon(books, verseOf);
+        ShowVerse(start.b ? start : BCV(1, 1, 1));
+    }
+}
+
+// --- following and leading
+
+void CLMParaDoc::OnSync(const CLMLocationPtr& location, bool force)
+{
+    if (!Follows(force))
+        return;
+    BCV verse;
+    QString word;
+    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(location.get())) {
+        if (GetKind() == ParallelGospels)
+            ShowEvent(event->GetPair());
+        return;
+    }
+    if (const auto* parallel = dynamic_cast<const CLMParallelLocation*>(location.get())) {
+        verse = parallel->GetBCV();
+        word = QString::fromStdString(parallel->GetWord());
+    } else if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get())) {
+        verse = verseOf(*place->GetReference());
+        word = wordOf(*place->GetReference());
+    }
+    if (GetKind() == ParallelDictionariesPlus) {
+        if (!word.isEmpty())
+            ShowWord(word.toStdString());
+    } else if (verse.b && GetKind() == ParallelGospels) {
+        ShowEventOf(verse);
+    } else if (verse.b) {
+        ShowVerse(verse);
+    }
+}
+
+void CLMParaDoc::ShowVerse(const BCV& verse)
+{
+    m_verse = {verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u)};
+    SetTitle(GetParallelBookKindName(GetKind()) + " : " +
+             QString::fromStdString(FormatBCVEx(*services().m_bookMap, m_verse, true)));
+    GetPassages().Navigate(CLMParallelLocation(*GetBookId(), m_verse).GetURL());
+}
+
+void CLMParaDoc::ShowWord(const std::string& word)
+{
+    GetPassages().Navigate(CLMParallelLocation(*GetBookId(), word).GetURL());
+}
+
+std::string CLMParaDoc::MakeEventUrl(CLMGospelPair place) const
+{
+    return MakeGospelPlusUrl(GetHarmonyBook(), place);
+}
+
+BookId CLMParaDoc::GetHarmonyBook() const
+{
+    return *GetBookId();
+}
+
+std::vector<BookId> CLMParaDoc::GetSearchedBooks() const
+{
+    std::vector<BookId> books;
+    for (const std::int32_t book : m_book->GetParallelBookFile()->GetSettings().m_TranslationList)
+        books.emplace_back(book);
+    return books;
+}
+
+void CLMParaDoc::AddMoveCommands()
+{
+    struct Move {
+        int command;
+        Step inBible;
+        void (*inEvents)(QTreeWidget&);
+    };
+    for (const Move& move : {Move{previousChapterCommand, &CLMBookStructure::GetPreviousPage, TreeGoToPreviousChapter},
+                             Move{nextChapterCommand, &CLMBookStructure::GetNextPage, TreeGoToNextChapter},
+                             Move{previousSectionCommand, &CLMBookStructure::GetPreviousKey, TreeGoToPreviousSection},
+                             Move{nextSectionCommand, &CLMBookStructure::GetNextKey, TreeGoToNextSection}})
+        AddCommand(move.command, {.run =
+                                      [this, move] {
+                                          if (GetKind() == ParallelGospels)
+                                              move.inEvents(GetEvents());
+                                          else
+                                              this->Move(move.inBible);
+                                      },
+                                  .isEnabled = [this] { return m_book && GetKind() != ParallelDictionariesPlus; }});
+}
+
+/// The default Bible knows the way. What it has between verses, such as the title of a chapter, is stepped over.
+void CLMParaDoc::Move(Step step)
+{
+    CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
+    if (!bible)
+        for (const BookId book : GetSearchedBooks())
+            bible = bible ? bible : services().m_bookCache->GetBook(book);
+    const auto structure = bible ? bible->GetStructure() : CLMBookStructure::None();
+    const std::optional<std::int32_t> start = structure->FindKey(CLMBookReference(m_verse), false);
+    if (!start)
+        return;
+    std::int32_t key = *start;
+    BCV verse;
+    do {
+        const std::int32_t next = ((*structure).*step)(key);
+        if (next == key)
+            return;
+        key = next;
+        verse = verseOf(*structure->GetReference(key));
+        // A chapter begins with its heading.
+        if (verse.c && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
+            verse.v = 1;
+    } while (!verse.v || verse == m_verse);
+    ShowVerse(verse);
+    const auto location = std::make_shared<CLMParallelLocation>(verse);
+    services().m_syncObject->SyncLocation(location, this);
+    services().m_history->AddEvent({.m_lType = htParallelVerse, .m_location = location});
+}
+
+// --- the arrangement
+
+void CLMParaDoc::AddLayoutCommands()
+{
+    for (const auto& [command, layout] :
+         {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})
+        AddCommand(command,
+                   {.run =
+                        [this, layout = layout] {
+                            ChangeSettings([layout](CLMParallelSettings& settings) { settings.m_layout = layout; });
+                        },
+                    .isEnabled = [this] { return m_book && GetKind() != ParallelGospels; },
+                    .isChecked =
+                        [this, layout = layout] {
+                            return m_book && m_book->GetParallelBookFile()->GetSettings().m_layout.m_value == layout;
+                        }});
+    AddCommand(editParallelBookCommand, {[this] { Edit(); }});
+}
+
+void CLMParaDoc::ChangeSettings(const std::function<void(CLMParallelSettings&)>& change)
+{
+    CLMParallelBookFile& file = *m_book->GetParallelBookFile();
+    CLMParallelSettings settings = file.GetSettings();
+    change(settings);
+    file.SetSettings(std::move(settings));
+    GetPassages().Renew();
+    if (!file.Save())
+        ShowAppTaskDialog(GetMainView(), QStringLiteral("ErrorParallelFile"));
+}
+
+void CLMParaDoc::Edit()
+{
+    if (!EditParallelBook(GetMainView()->window(), *GetBookId()))
+        return;
+    ShowKind();
+    ShowStart();
+}

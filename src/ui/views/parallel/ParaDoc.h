@@ -1,0 +1,50 @@
+#pragma once
+
+#include "books/parallel/ParallelBook.h"
+#include "books/parallel/ParallelBookFile.h"
+#include "views/parallel/HarmonyDocument.h"
+
+class CLMBookStructure;
+class QComboBox;
+
+/// A parallel book: a passage in several Bibles side by side, or the events of the gospels in one. It follows the other
+/// windows, and leads them when the reader steps on in it. How much it shows, and in which layout, belongs to the book
+/// and is kept in its file.
+class CLMParaDoc : public lm::HarmonyDocument
+{
+    Q_OBJECT
+
+public:
+    CLMParaDoc();
+
+    void OnOpenDocument(const QString& path) override;
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+
+    const std::shared_ptr<CLMParallelBook>& GetParallelBook() const { return m_book; }
+    /// The verse that the page begins with.
+    const BCV& GetCurrentBCV() const { return m_verse; }
+
+protected:
+    std::string MakeEventUrl(CLMGospelPair place) const override;
+    lm::BookId GetHarmonyBook() const override;
+    std::vector<lm::BookId> GetSearchedBooks() const override;
+
+private:
+    using Step = std::int32_t (CLMBookStructure::*)(std::int32_t) const;
+
+    _ParallelBookType GetKind() const;
+    void AddMoveCommands();
+    void AddLayoutCommands();
+    void FillVerseCounts();
+    void ShowKind();
+    void ShowStart();
+    void ShowVerse(const BCV& verse);
+    void ShowWord(const std::string& word);
+    void Move(Step step);
+    void ChangeSettings(const std::function<void(CLMParallelSettings&)>& change);
+    void Edit();
+
+    std::shared_ptr<CLMParallelBook> m_book;
+    QComboBox* m_verseCounts;
+    BCV m_verse;
+};

@@ -1,0 +1,24 @@
+#include "views/parallel/ParallelPage.h"
+
+using namespace lm;
+
+void ParallelPage::Navigate(const std::string& url)
+{
+    m_address = url;
+    m_isWaiting = !isVisible();
+    if (!m_isWaiting)
+        CLMHtmlView::Navigate(url);
+}
+
+void ParallelPage::Renew()
+{
+    if (!m_isWaiting)
+        reload();
+}
+
+void ParallelPage::showEvent(QShowEvent* event)
+{
+    CLMHtmlView::showEvent(event);
+    if (std::exchange(m_isWaiting, false))
+        CLMHtmlView::Navigate(m_address);
+}
