@@ -5,6 +5,7 @@
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
 #include "frame/NotesBackup.h"
+#include "frame/OpeningCommands.h"
 #include "frame/StudyOpenDlg.h"
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
@@ -127,6 +128,10 @@ void addFrameCommands(MainWindow& window)
     commands.add(bookmarksCommand, icon("bookmarks"), tr("Bookmarks and Highlights"),
                  {.run = [] { OpenDocumentByType(dtBookmarks, nullptr); },
                   .isChecked = [&window] { return findWindow(window, dtBookmarks) != nullptr; }});
+    commands.add(parallelWindowCommand, icon("parallel"), tr("Parallel View"),
+                 windowSwitch(window, dtParallel, OpenParallelView));
+    commands.add(gospelsCommand, icon("gospels"), tr("Parallel Gospels"),
+                 windowSwitch(window, dtGospels, OpenGospelHarmony));
     commands.add(dailyReadingCommand, icon("reading"), tr("Daily Reading"),
                  windowSwitch(window, dtReadingPlan, OpenActiveReadingPlan));
     commands.add(readingPlanCommand, icon("reading-settings"), tr("Configure DRP"),

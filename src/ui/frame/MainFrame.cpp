@@ -8,7 +8,6 @@
 #include "frame/FrameCommands.h"
 #include "frame/HistoryPane.h"
 #include "frame/Lookups.h"
-#include "frame/OpeningCommands.h"
 #include "frame/Panes.h"
 #include "frame/RibbonContent.h"
 #include "frame/TasksPane.h"
@@ -115,7 +114,6 @@ void CMainFrame::addRooms()
             [this, escape](bool isVisible) { escape->setEnabled(isVisible && isInformationPopup()); });
     addLayouts(*this);
     addFrameCommands(*this);
-    addOpeningCommands(*this);
     addLookups(*this);
 }
 

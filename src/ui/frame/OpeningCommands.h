@@ -1,11 +1,5 @@
 #pragma once
 
-namespace lm
-{
-
-class MainWindow;
-
-/// The windows that show passages side by side.
-void addOpeningCommands(MainWindow& window);
-
-} // namespace lm
+/// The parallel book that every user has; the first time he chooses its Bibles.
+void OpenParallelView();
+void OpenGospelHarmony();

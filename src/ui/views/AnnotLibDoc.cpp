@@ -3,7 +3,6 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/AnnotLibTree.h"
 #include "locations/InternalUrl.h"
-#include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
@@ -53,10 +52,8 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
     connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
     connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
     connect(note, &CLMHtmlEditorPane::left, tree, [tree] { tree->setFocus(); });
-    connect(note->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
-        const std::string link = address.toStdString();
-        OpenLinkFromBookView(this, ConvertBookLinkToUrl(link, {}).value_or(link));
-    });
+    connect(note->GetPage(), &CLMHtmlView::linkClicked, this,
+            [this](const QString& address) { OpenLinkFromBookView(this, GetLinkTarget(address)); });
     ShowNote(-1);
 }
 

@@ -4,7 +4,6 @@
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "libraryui/DrpTree.h"
-#include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
@@ -19,12 +18,6 @@
 #include <QVBoxLayout>
 
 using namespace lm;
-
-/// The internal address of a link, which may have any of the forms that books know.
-static std::string targetOf(const QString& link)
-{
-    return ConvertBookLinkToUrl(link.toStdString(), {}).value_or(link.toStdString());
-}
 
 // --- the window
 
@@ -87,7 +80,7 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
 
     connect(window->page(), &CLMHtmlView::linkClicked, this, &CLMDrpDoc::FollowLink);
     connect(window->page(), &CLMHtmlView::linkRested, this,
-            [this](const QString& address) { ShowLinkHoverInfo(this, targetOf(address)); });
+            [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
     connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, [this](std::uint32_t plan) {
         if (plan == m_plan)
             OpenActivePlan();
@@ -157,7 +150,7 @@ void CLMDrpDoc::Refresh()
 
 void CLMDrpDoc::FollowLink(const QString& address)
 {
-    const std::string url = targetOf(address);
+    const std::string url = GetLinkTarget(address);
     if (OpenLinkFromBookView(this, url))
         m_window->page()->Navigate(url);
 }

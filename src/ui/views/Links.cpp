@@ -193,6 +193,11 @@ CLMLinkPolicy GetLinkPolicyForUrl(const CLMDocBase* document, const std::string&
     return policy;
 }
 
+std::string GetLinkTarget(const QString& link)
+{
+    return ConvertBookLinkToUrl(link.toStdString(), {}).value_or(link.toStdString());
+}
+
 bool OpenUrl(const std::string& url)
 {
     if (QString::fromStdString(url).startsWith("javascript:", Qt::CaseInsensitive))

@@ -9,6 +9,9 @@ class CLMDocBase;
 // What a link in a page leads to, as the user's preferences for its kind of link say. Addresses are internal ones, as
 // CLMView::GetLinkTarget() makes them; panes pop up at the pointer.
 
+/// Of a link as it is written in a page, in any of the forms that books know.
+std::string GetLinkTarget(const QString& link);
+
 /// For pages that belong to no book. True when the page itself is to go there.
 bool OpenUrl(const std::string& url);
 

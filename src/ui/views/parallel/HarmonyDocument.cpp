@@ -4,7 +4,6 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/GospelTree.h"
 #include "locations/BookLocation.h"
-#include "locations/LinkInfo.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "views/ContentsWindow.h"
@@ -21,11 +20,6 @@ namespace
 const LM::CLMGlobalObjects& services()
 {
     return *LM::CLMGlobalObjects::Get();
-}
-
-std::string targetOf(const QString& link)
-{
-    return ConvertBookLinkToUrl(link.toStdString(), {}).value_or(link.toStdString());
 }
 
 } // namespace
@@ -52,7 +46,7 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
     connect(events, &CLMGospelTree::chosen, this, &HarmonyDocument::LeadTo);
     connect(page, &CLMHtmlView::linkClicked, this, &HarmonyDocument::FollowLink);
     connect(page, &CLMHtmlView::linkRested, this,
-            [this](const QString& address) { ShowLinkHoverInfo(this, targetOf(address)); });
+            [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
 }
 
 void HarmonyDocument::ShowEvent(CLMGospelPair place)
@@ -90,7 +84,7 @@ void HarmonyDocument::LeadTo(CLMGospelPair place)
 
 void HarmonyDocument::FollowLink(const QString& address)
 {
-    const std::string url = targetOf(address);
+    const std::string url = GetLinkTarget(address);
     if (OpenLinkFromBookView(this, url))
         m_page->Navigate(url);
 }
