@@ -54,6 +54,7 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(&services.runner, &SearchRunner::bookDone, this, ifMine(&CLMSearchResultDoc::AddBook));
     connect(&services.runner, &SearchRunner::finished, this, ifMine(&CLMSearchResultDoc::Finish));
     connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
+    connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
     connect(m_list, &QTreeView::activated, this, &CLMSearchResultDoc::GoToSource);
     connect(m_list, &QTreeView::customContextMenuRequested, this, &CLMSearchResultDoc::ShowRowMenu);
     connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);

@@ -35,6 +35,8 @@ void CLMSearchResultView::currentChanged(const QModelIndex& current, const QMode
     QTreeView::currentChanged(current, previous);
     if (const std::optional<ResultHit> hit = m_results.hitAt(current))
         emit hitChosen(*hit);
+    else if (current.isValid() && !m_results.problemAt(current).isEmpty())
+        emit problemChosen(m_results.titleAt(current), m_results.problemAt(current));
 }
 
 void CLMSearchResultView::go(const QModelIndex& index)

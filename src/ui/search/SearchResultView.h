@@ -26,6 +26,8 @@ public:
 
 signals:
     void hitChosen(const lm::ResultHit& hit);
+    /// The reader is at a book whose hits can't be shown.
+    void problemChosen(const QString& book, const QString& problem);
 
 protected:
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;

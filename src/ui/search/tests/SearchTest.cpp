@@ -128,7 +128,8 @@ private slots:
         QTRY_COMPARE(rows(search).size(), 4);
         QCOMPARE(rows(search).last(), "A book that is gone");
         const QAbstractItemModel& model = *FindDocView<CLMSearchResultView>(search)->model();
-        QVERIFY(!model.index(1, 0).data(Qt::ToolTipRole).toString().isEmpty());
+        FindDocView<CLMSearchResultView>(search)->setCurrentIndex(model.index(1, 0));
+        QTRY_VERIFY(pageShows(search, model.index(1, 0).data(Qt::ToolTipRole).toString()));
 
         QTRY_VERIFY(canRun(copyResultsCommand));
         m_program->commands().run(copyResultsCommand);
@@ -241,6 +242,26 @@ private slots:
         QVERIFY(!canRun(searchWithinCommand));
     }
 
+    void booksAreChosenByTheirFolders()
+    {
+        CLMLibrarySelectCtrl all(*services().m_library);
+        const auto folder = [](const QTreeWidget& tree, const QString& title) {
+            return tree.findItems(title, Qt::MatchExactly).value(0);
+        };
+        folder(all, "Bibles")->setCheckState(0, Qt::Checked);
+        QCOMPARE(all.GetCheckedBooks(), std::vector({webster, kingJames}));
+        all.SetCheckedBooks({webster, easton, lost});
+        QCOMPARE(all.GetCheckedBooks(), std::vector({webster, easton}));
+        QCOMPARE(folder(all, "Bibles")->checkState(0), Qt::PartiallyChecked);
+        QVERIFY(!folder(all, "PDF Books"));
+
+        CLMNote note({henry, 1}, "On the page");
+        QVERIFY(services().m_annotations->UpdateNote(note));
+        CLMAnnotSelectCtrl noted(*services().m_library, *services().m_annotations);
+        QVERIFY(folder(noted, "Commentaries"));
+        QVERIFY(!folder(noted, "Dictionaries"));
+    }
+
 private:
     CLMSearchResultDoc* searchWindow() const { return m_program->documents().find<CLMSearchResultDoc>(); }
 
@@ -252,16 +273,25 @@ private:
         return nullptr;
     }
 
-    /// What the page beside the list marks, first to last.
-    static QString marked(const CLMDocBase* document)
+    /// What the page beside the list answers.
+    static QString ask(const CLMDocBase* document, const QString& script)
     {
         const auto answer = std::make_shared<QString>();
         FindDocView<CLMHtmlView>(document)->page()->runJavaScript(
-            "[...document.querySelectorAll('*')].filter(e => /background/.test(e.getAttribute('style')))"
-            ".map(e => e.innerText).join(' ')",
-            [answer](const QVariant& text) { *answer = text.toString(); });
+            script, [answer](const QVariant& text) { *answer = text.toString(); });
         QTest::qWait(100);
         return *answer;
+    }
+    static bool pageShows(const CLMDocBase* document, const QString& text)
+    {
+        return !text.isEmpty() && ask(document, "document.body?.innerText").contains(text);
+    }
+    /// The marked words, first to last.
+    static QString marked(const CLMDocBase* document)
+    {
+        return ask(document,
+                   "[...document.querySelectorAll('*')].filter(e => /background/.test(e.getAttribute('style')))"
+                   ".map(e => e.innerText).join(' ')");
     }
 
     std::unique_ptr<ReadingDesk> m_library;

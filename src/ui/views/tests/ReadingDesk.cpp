@@ -124,6 +124,7 @@ ReadingDesk::ReadingDesk()
         LMLibrary::_sBook entry;
         entry.BOOKID = id;
         entry.CATEGORY = category;
+        entry.PARENTID = services.m_library->CategoryFolder(category);
         entry.TITLE = std::to_string(id);
         entry.LOCATION = m_folder.filePath(QString::number(id) + ".zid").toStdString();
         book.write(QString::fromStdString(entry.LOCATION));
