@@ -89,6 +89,9 @@ private:
         BCVRange range{m_current, {}};
         if (take('-') && reference())
             range.end = m_current;
+        // "Jude 1-5"
+        if (range.start.v == 0 && range.end.v > 0 && range.end.b == range.start.b && hasOneChapter(range.start.b))
+            range.start.v = 1;
         // What the end leaves open is as in the start: "John 3:16-Rom 8" ends at Romans 8:16.
         if (range.end.b == 0)
             range.end.b = range.start.b;
@@ -147,7 +150,7 @@ private:
         return m_text.substr(start, end - start);
     }
 
-    /// "3:16", or a number alone: a verse behind a verse, else a chapter.
+    /// "3:16", or a number alone: a verse behind a verse or a book of one chapter, as in "Jude 3", else a chapter.
     bool chapterAndVerse()
     {
         const std::optional<std::uint32_t> first = number();
@@ -162,12 +165,23 @@ private:
             m_level = Level::Verse;
         } else if (m_level == Level::Verse) {
             m_current.v = *first;
+        } else if (*first > 1 && hasOneChapter(m_current.b)) {
+            m_current.c = 1;
+            m_current.v = *first;
+            m_level = Level::Verse;
         } else {
             m_current.c = *first;
             m_current.v = 0;
             m_level = Level::Chapter;
         }
         return true;
+    }
+
+    bool hasOneChapter(std::uint32_t book) const
+    {
+        const BCV whole(book, 0, 0, m_translation);
+        BCVRange range{whole, whole};
+        return m_map.ResolveRange(range) && range.end.c == 1;
     }
 
     /// Nothing when there is none, or one that is too large.
