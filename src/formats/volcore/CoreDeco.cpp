@@ -98,7 +98,7 @@ int CCoreDeco::LangSize(int language) const
 int CCoreDeco::TreeLeaf(int node) const
 {
     const int level = TreeRank(node);
-    if (node <= 0 || level == 1)
+    if (node <= 0 || node >= TreeGlos() || level == 1)
         return node;
     int parent = node - 1;
     while (parent > 0 && TreeRank(parent) >= level)
@@ -108,6 +108,8 @@ int CCoreDeco::TreeLeaf(int node) const
 
 int CCoreDeco::TreeView(int node) const
 {
+    if (node >= TreeGlos())
+        return node;
     while (node > 0 && !TreePage(node))
         --node;
     return std::max(node, 0);

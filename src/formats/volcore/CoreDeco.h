@@ -82,7 +82,7 @@ public:
     bool TreeNode(int node) const { return TreeInfo(node).hasChildren; }
     bool TreePage(int node) const { return TreeInfo(node).startsPage; }
     bool TreePara(int node) const { return TreeInfo(node).startsParagraph; }
-    /// The parent; nodes of level 1 are their own.
+    /// The parent; nodes of level 1 are their own, and so is what is no node.
     int TreeLeaf(int node) const;
     /// The node that starts the page of this one.
     int TreeView(int node) const;

@@ -242,8 +242,8 @@ std::optional<UserArchive::Entry> UserArchive::read(const std::string& name) con
 void UserArchive::write(const std::string& name, const QByteArray& bytes)
 {
     beginChange();
-    m_written.push_back(bytes);
-    zip_source_t* const source = zip_source_buffer(m_zip, m_written.back().constData(), bytes.size(), 0);
+    m_changes.push_back({name, bytes});
+    zip_source_t* const source = zip_source_buffer(m_zip, bytes.constData(), bytes.size(), 0);
     const std::int64_t index = find(name);
     const std::int64_t result = index < 0 ? zip_file_add(m_zip, withSlashes(name).c_str(), source, ZIP_FL_ENC_UTF_8)
                                           : zip_file_replace(m_zip, index, source, 0);
@@ -256,8 +256,28 @@ void UserArchive::write(const std::string& name, const QByteArray& bytes)
 void UserArchive::remove(const std::string& name)
 {
     beginChange();
+    m_changes.push_back({name, std::nullopt});
     if (const std::int64_t index = find(name); index >= 0 && zip_delete(m_zip, index) != 0)
         fail(zip_strerror(m_zip));
+}
+
+void UserArchive::rescue()
+{
+    std::vector<Change> entries;
+    for (const std::string& name : names()) {
+        if (const std::optional<Entry> entry = read(name); entry && entry->isWhole)
+            entries.push_back({name, entry->bytes});
+    }
+    std::ranges::move(std::exchange(m_changes, {}), std::back_inserter(entries));
+
+    m_isDamaged = true;
+    m_isChanging = false;
+    for (const auto& [name, bytes] : entries) {
+        if (bytes)
+            write(name, *bytes);
+        else
+            remove(name);
+    }
 }
 
 void UserArchive::save()
@@ -265,8 +285,12 @@ void UserArchive::save()
     if (!m_isChanging)
         return;
     const bool isEmpty = names().empty();
-    if (zip_close(m_zip) != 0)
-        fail(zip_strerror(m_zip));
+    if (zip_close(m_zip) != 0) {
+        if (m_isDamaged)
+            fail(zip_strerror(m_zip));
+        rescue();
+        return save();
+    }
     m_zip = nullptr;
 
     QByteArray bytes;

@@ -65,22 +65,29 @@ public:
 
     void write(const std::string& name, const QByteArray& bytes);
     void remove(const std::string& name);
-    /// The last call: nothing is changed on disk before it, and then all at once. A file that was no archive is kept
-    /// beside the new one, as "user.db.damaged".
+    /// The last call: nothing is changed on disk before it, and then all at once. A damaged file is kept beside the
+    /// new one, as "user.db.damaged".
     void save();
 
 private:
+    struct Change {
+        std::string name;
+        std::optional<QByteArray> bytes; ///< nothing for a removed entry
+    };
+
     bool open(zip_source_t* source, zip_error_t* error);
     void close();
     void beginChange();
+    /// One damaged entry keeps the archive from being written. A new one takes up what can be read, and the changes.
+    void rescue();
     [[noreturn]] void fail(const char* reason) const;
     std::int64_t find(const std::string& name) const;
 
     std::unique_lock<std::recursive_mutex> m_lock;
     QString m_path;
     QByteArray m_stored;
-    /// Read from when the archive is saved.
-    std::vector<QByteArray> m_written;
+    /// Their bytes are read when the archive is saved.
+    std::vector<Change> m_changes;
     bool m_isDamaged = false;
     bool m_isChanging = false;
     zip_source_t* m_source = nullptr;

@@ -86,8 +86,10 @@ std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location)
     const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
     if (!place)
         return {};
-    if (place->GetBookId() == GetBookId() && place->GetSection() >= 0)
-        return place->GetSection();
+    if (place->GetBookId() == GetBookId() && place->GetSection() >= 0) {
+        const bool isThere = place->GetSection() == 0 || GetBook()->CanDisplay(*place);
+        return isThere ? std::optional(place->GetSection()) : std::nullopt;
+    }
     return structure->FindKey(*place->GetReference(), false);
 }
 

@@ -59,6 +59,8 @@ void CLMView::OpenBook(const CLMBookLocation& location)
     std::optional<std::int32_t> key = location.GetSection();
     if (*key < 0)
         key = m_structure->FindKey(*location.GetReference(), false);
+    else if (*key > 0 && !m_book->CanDisplay(location))
+        key.reset();
     if (key) {
         GoToSection(*key);
         LoadPage();

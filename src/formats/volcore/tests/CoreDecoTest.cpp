@@ -161,6 +161,8 @@ void CoreDecoTest::walksTheTree()
     QVERIFY(!m_reader.TreePage(4));
     QCOMPARE(m_reader.TreeView(4), 2);
     QCOMPARE(m_reader.TreeView(10), 10);
+    QCOMPARE(m_reader.TreeView(2'000'000'000), 2'000'000'000);
+    QCOMPARE(m_reader.TreeLeaf(2'000'000'000), 2'000'000'000);
     QCOMPARE(m_reader.TreeLeaf(6), 5);
     QCOMPARE(m_reader.TreeLeaf(5), 1);
     QCOMPARE(m_reader.TreeLeaf(1), 1);

@@ -103,9 +103,17 @@ void ZidBookTest::aPassageOpensItsPage()
 
 void ZidBookTest::aSectionBehindTheLastHasNoPage()
 {
-    const CLMBookLocation location(SmallBooks::bibleId, 99);
-    QVERIFY(!m_bible->GetContent(location, wholePage));
-    QVERIFY(!m_bible->CanDisplay(location));
+    // Nobody counts down from the farther one.
+    for (const int key : {99, 2'000'000'000}) {
+        const CLMBookLocation location(SmallBooks::bibleId, key);
+        QVERIFY(!m_bible->GetContent(location, wholePage));
+        QVERIFY(!m_bible->GetContent(CLMSearchLocation({}, SmallBooks::bibleId, key), wholePage));
+        QVERIFY(!m_bible->CanDisplay(location));
+        const auto structure = m_bible->GetStructure();
+        QCOMPARE(structure->GetPageRange(key), (CLMBookStructure::KeyRange{0, 0}));
+        QCOMPARE(structure->FindPreviousPageKey(key), -1);
+        QCOMPARE(structure->ParseAnchor("T:" + std::to_string(key), 1), std::nullopt);
+    }
 }
 
 void ZidBookTest::passagesGiveTheirText_data()

@@ -178,9 +178,8 @@ CCoreDeco CLMZidBook::GetPageReader() const
 
 std::optional<int> CLMZidBook::FindNode(const CLMBookLocation& location) const
 {
-    const int section = location.GetSection();
-    if (location.GetBookId() == m_information->GetBookId() && section >= 0)
-        return section < m_reader.TreeSize() ? std::optional(section) : std::nullopt;
+    if (location.GetBookId() == m_information->GetBookId() && location.GetSection() >= 0)
+        return m_structure->FindNode(location.GetSection());
     return m_structure->FindKey(*location.GetReference(), true);
 }
 
@@ -193,7 +192,7 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
         node = FindNode(*place);
         hasPlainFrame = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
     } else if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(&location)) {
-        node = hit->GetSection();
+        node = m_structure->FindNode(hit->GetSection());
         for (const std::int32_t position : m_runs.sectionHits(hit->GetRun(), hit->GetBookId(), 0))
             hits.push_back(static_cast<TokenPosition>(position));
     } else if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(&location)) {

@@ -43,7 +43,7 @@ std::int32_t CLMZidBookStructure::FindNextPageKey(std::int32_t key) const
 
 std::int32_t CLMZidBookStructure::FindPreviousPageKey(std::int32_t key) const
 {
-    const int page = m_reader.TreeView(key);
+    const int page = FindNode(key) ? m_reader.TreeView(key) : 0;
     return page > 0 ? page - 1 : -1;
 }
 
@@ -72,7 +72,7 @@ std::int32_t CLMZidBookStructure::GetPreviousPage(std::int32_t key) const
 
 CLMBookStructure::KeyRange CLMZidBookStructure::GetPageRange(std::int32_t key) const
 {
-    if (key <= 0)
+    if (key <= 0 || !FindNode(key))
         return {0, 0};
     const std::int32_t next = FindNextPageKey(key);
     return {m_reader.TreeView(key), (next < 0 ? m_reader.TreeSize() : next) - 1};
@@ -90,7 +90,12 @@ std::optional<std::int32_t> CLMZidBookStructure::ParseAnchor(const std::string& 
     if (anchor.size() < 3 || (anchor[0] != 'T' && anchor[0] != 't') || anchor[1] != ':' ||
         std::from_chars(anchor.data() + 2, end, key).ptr != end)
         return {};
-    return key;
+    return FindNode(key);
+}
+
+std::optional<int> CLMZidBookStructure::FindNode(std::int32_t key) const
+{
+    return key >= 0 && key < m_reader.TreeSize() ? std::optional(key) : std::nullopt;
 }
 
 std::shared_ptr<CLMBookReference> CLMZidBookStructure::GetReference(std::int32_t key) const

@@ -29,6 +29,8 @@ public:
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 
+    /// A key may come from anywhere, such as a link: nothing for one that the book doesn't have.
+    std::optional<int> FindNode(std::int32_t key) const;
     const lm::ZidPassages& GetPassages() const { return m_passages; }
 
 private:

@@ -114,6 +114,23 @@ private slots:
         QCOMPARE(lm::readFile(m_file + ".damaged"), "not an archive");
     }
 
+    void aDamagedEntryTakesNoOtherWithIt()
+    {
+        for (const char* name : {"changing", "bad", "good", "old"})
+            QVERIFY(WriteUserArchiveEntry(name, std::string(name)));
+        QByteArray bytes = lm::readFile(m_file);
+        constexpr int header = 30;
+        bytes.replace(bytes.indexOf("PK\3\4", 1), header, QByteArray(header, '?')); // of the second entry
+        lm::writeFile(m_file, bytes);
+
+        QVERIFY(WriteUserArchiveEntry("changing", std::string("changed")));
+        QCOMPARE(lm::readFile(m_file + ".damaged"), bytes);
+        QVERIFY(RemoveUserArchiveEntry("old"));
+        QCOMPARE(FindUserArchiveEntries("*"), (std::vector<std::string>{"good", "changing"}));
+        QCOMPARE(ReadUserArchiveText("good"), "good");
+        QCOMPARE(ReadUserArchiveText("changing"), "changed");
+    }
+
     void aFullDiskKeepsWhatWasThere_data()
     {
         QTest::addColumn<int>("room");
