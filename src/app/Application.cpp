@@ -87,7 +87,7 @@ void CLMApp::OpenLibrary()
 {
     m_notices.tell(LoadSettings());
     lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
-    m_notices.tell(lm::openLibrary().join(u'\n'));
+    m_notices.tell(lm::openLibrary(m_notices).join(u'\n'));
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
     m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(m_books.get());

@@ -1,5 +1,6 @@
 #include "app/Stores.h"
 
+#include "app/Notices.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/GospelList.h"
@@ -27,7 +28,7 @@ namespace lm
 namespace
 {
 
-std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects)
+std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects, Notices& notices)
 {
     const SearchRuns& runs = *objects.m_searches;
     const CLMDiriBookModule::Program program{runs, *objects.m_bookMap,
@@ -36,7 +37,11 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
     factory->AddKind(QStringLiteral(".zid"), [&runs] { return std::make_shared<CLMZidBook>(runs); });
     factory->AddKind(QStringLiteral(".lm"), [program] { return std::make_shared<CLMZippedBook>(program); });
     factory->AddKind(QStringLiteral("book.dat"), [program] { return std::make_shared<CLMDiriBookModule>(program); });
-    factory->AddKind(QStringLiteral("KD4.udf"), [&runs] { return std::make_shared<CLMUserBook>(runs); });
+    factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices] {
+        auto book = std::make_shared<CLMUserBook>(runs);
+        QObject::connect(book.get(), &CLMUserBook::failed, &notices, &Notices::tell);
+        return book;
+    });
     return factory;
 }
 
@@ -59,7 +64,7 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
 
 } // namespace
 
-QStringList openLibrary()
+QStringList openLibrary(Notices& notices)
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     objects.m_events = std::make_shared<LMUI::CEventsManager>();
@@ -72,8 +77,9 @@ QStringList openLibrary()
     objects.m_library = std::make_shared<LMLibrary::CLibrary>();
     objects.m_searches = std::make_shared<CLMSearchStore>();
     objects.m_bookMap = std::make_shared<CLMBookMap>();
-    objects.m_bookFactory = makeBookFactory(objects);
+    objects.m_bookFactory = makeBookFactory(objects, notices);
     const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
+    QObject::connect(objects.m_library.get(), &DatabaseOwner::failed, &notices, &Notices::tell);
     objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
     return problems;
 }

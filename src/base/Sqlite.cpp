@@ -2,11 +2,45 @@
 
 #include <sqlite3.h>
 
+#include <cerrno>
+
 namespace sqlite3x
 {
 
+namespace
+{
+
+database_error::Reason reasonOf(sqlite3* database)
+{
+    using Reason = database_error::Reason;
+    const int code = sqlite3_errcode(database) & 0xFF;
+    // On a full disk SQLite fails in many ways, for instance when it makes the files beside the database.
+    const int systemError = code == SQLITE_IOERR || code == SQLITE_CANTOPEN ? sqlite3_system_errno(database) : 0;
+    if (systemError == ENOSPC || systemError == EDQUOT || systemError == EFBIG)
+        return Reason::diskFull;
+    switch (code) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return Reason::busy;
+    case SQLITE_FULL:
+        return Reason::diskFull;
+    case SQLITE_NOTADB:
+    case SQLITE_CORRUPT:
+        return Reason::damaged;
+    case SQLITE_READONLY:
+    case SQLITE_PERM:
+    case SQLITE_CANTOPEN:
+        return Reason::notWritable;
+    default:
+        return Reason::other;
+    }
+}
+
+} // namespace
+
 database_error::database_error(const sqlite3_connection& connection)
     : std::runtime_error(sqlite3_errmsg(connection.handle()))
+    , m_reason(reasonOf(connection.handle()))
 {
 }
 
@@ -26,9 +60,11 @@ void sqlite3_connection::open(const QString& path, Access access)
         flags = SQLITE_OPEN_READONLY;
 
     if (sqlite3_open_v2(path.toUtf8().constData(), &m_db, flags, nullptr) != SQLITE_OK) {
+        const bool isFull = m_db && reasonOf(m_db) == database_error::Reason::diskFull;
         sqlite3_close(m_db);
         m_db = nullptr;
-        throw database_error("unable to open database");
+        throw database_error("unable to open database",
+                             isFull ? database_error::Reason::diskFull : database_error::Reason::notOpened);
     }
 }
 
@@ -60,11 +96,6 @@ void sqlite3_connection::set_busy_timeout(int milliseconds)
 {
     if (sqlite3_busy_timeout(handle(), milliseconds) != SQLITE_OK)
         throw database_error(*this);
-}
-
-int sqlite3_connection::error_code() const
-{
-    return sqlite3_errcode(m_db);
 }
 
 void sqlite3_connection::run_script(std::string_view sql)
@@ -344,7 +375,8 @@ sqlite3_txn::~sqlite3_txn()
 
 void sqlite3_txn::begin()
 {
-    m_connection.execute("begin;");
+    // Only here SQLite waits for another writer; a transaction that begins by reading is refused later.
+    m_connection.execute("begin immediate;");
     m_open = true;
 }
 

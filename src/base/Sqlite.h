@@ -21,12 +21,21 @@ class sqlite3_connection;
 class database_error : public std::runtime_error
 {
 public:
-    explicit database_error(const char* message)
+    /// What a user can do something about.
+    enum class Reason { other, notOpened, busy, diskFull, damaged, notWritable };
+
+    explicit database_error(const char* message, Reason reason = Reason::other)
         : std::runtime_error(message)
+        , m_reason(reason)
     {
     }
     /// With SQLite's message for what just failed on this connection.
     explicit database_error(const sqlite3_connection& connection);
+
+    Reason reason() const { return m_reason; }
+
+private:
+    Reason m_reason;
 };
 
 class sqlite3_connection
@@ -49,7 +58,6 @@ public:
     /// Rows that the last statement changed.
     int changes() const;
     void set_busy_timeout(int milliseconds);
-    int error_code() const;
     sqlite3* handle() const;
 
     /// Every statement of the text in turn; those before a failing one stay applied.
@@ -149,7 +157,7 @@ private:
     sqlite3_statement* m_statement = nullptr;
 };
 
-/// A transaction that is undone when it goes out of scope without commit().
+/// A change that is undone when it goes out of scope without commit().
 class sqlite3_txn
 {
 public:

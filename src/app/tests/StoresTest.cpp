@@ -1,5 +1,6 @@
 #include "app/Stores.h"
 
+#include "app/Notices.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
@@ -28,6 +29,7 @@ private:
     static constexpr lm::BookId book{4711};
     static bool canRead() { return CLMGlobalObjects::Get()->m_bookCache->GetBook(book) != nullptr; }
 
+    lm::Notices m_notices;
     std::unique_ptr<QTemporaryDir> m_home;
     QString m_catalogue;
 };
@@ -54,14 +56,14 @@ void StoresTest::cleanup()
 
 void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
 {
-    QCOMPARE(lm::openLibrary(), QStringList());
+    QCOMPARE(lm::openLibrary(m_notices), QStringList());
     QCOMPARE(lm::openUserData(), QStringList());
     QVERIFY(canRead());
 }
 
 void StoresTest::booksAreReadSideBySide()
 {
-    lm::openLibrary();
+    lm::openLibrary(m_notices);
     lm::openUserData();
     QVERIFY(CreateDefaultParallelBookFile());
     const CLMBookPtr parallel =
@@ -93,7 +95,7 @@ void StoresTest::booksCanBeReadWithoutTheCatalogue()
         other.run_script("CREATE TABLE OTHER (A); " + sql.toStdString());
     const QByteArray before = lm::readFile(m_catalogue);
 
-    const QString problem = lm::openLibrary().value(0);
+    const QString problem = lm::openLibrary(m_notices).value(0);
     QVERIFY2(problem.contains(told), qPrintable(problem));
     QVERIFY(canRead());
     QCOMPARE(lm::readFile(m_catalogue), before);

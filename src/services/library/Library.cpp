@@ -78,17 +78,14 @@ _sBook readBook(const sqlite3_cursor& row)
     return book;
 }
 
-/// Why the last call failed.
-CLibrary::State failure(const sqlite3_connection& connection)
+CLibrary::State stateAfter(const database_error& error)
 {
-    switch (connection.error_code()) {
-    case SQLITE_BUSY:
-    case SQLITE_LOCKED:
+    switch (error.reason()) {
+    case database_error::Reason::busy:
         return CLibrary::State::locked;
-    case SQLITE_NOTADB:
-    case SQLITE_CORRUPT:
+    case database_error::Reason::damaged:
         return CLibrary::State::notACatalogue;
-    case SQLITE_FULL:
+    case database_error::Reason::diskFull:
         return CLibrary::State::diskFull;
     default:
         return CLibrary::State::unavailable;
@@ -99,43 +96,44 @@ CLibrary::State failure(const sqlite3_connection& connection)
 
 // --- one operation
 
-/// Runs an operation under the lock; a database that refuses gives the other answer.
-template <typename Result, typename Operation>
-Result CLibrary::guarded(Result onError, Operation&& operation)
+template <typename Operation, typename Result>
+Result CLibrary::read(Operation&& operation) const
 {
     const std::lock_guard lock(m_mutex);
     try {
         return operation();
-    } catch (const std::exception&) {
-        return onError;
+    } catch (const std::exception& error) {
+        tellOnce(lm::explain(error, QString::fromStdString(m_fileName)));
+        return {};
+    }
+}
+
+template <typename Operation, typename Result>
+Result CLibrary::change(Operation&& operation) const
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        return operation();
+    } catch (const std::exception& error) {
+        emit failed(lm::explain(error, QString::fromStdString(m_fileName)));
+        return {};
     }
 }
 
 template <typename... Values>
-bool CLibrary::change(std::string_view sql, const Values&... values)
+bool CLibrary::execute(std::string_view sql, const Values&... values)
 {
-    return guarded(false, [&] {
-        sqlite3_statement statement(m_connection, sql);
-        statement.bind_all(values...);
-        statement.execute();
-        return true;
-    });
+    sqlite3_statement(m_connection, sql).bind_all(values...).execute();
+    return true;
 }
 
 template <typename... Values>
 std::vector<BookPtr> CLibrary::books(std::string_view condition, const Values&... values)
 {
-    const std::lock_guard lock(m_mutex);
+    sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY " + std::string(condition));
     std::vector<BookPtr> found;
-    try {
-        sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY " + std::string(condition));
-        statement.bind_all(values...);
-        sqlite3_cursor rows = statement.execute_reader();
-        while (rows.read())
-            found.push_back(std::make_shared<_sBook>(readBook(rows)));
-    } catch (const std::exception&) {
-        // What was read so far is still true.
-    }
+    for (sqlite3_cursor rows = statement.bind_all(values...).execute_reader(); rows.read();)
+        found.push_back(std::make_shared<_sBook>(readBook(rows)));
     return found;
 }
 
@@ -150,10 +148,8 @@ template <typename... Values>
 std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values&... values)
 {
     sqlite3_statement statement(m_connection, "SELECT * FROM FOLDER " + std::string(condition));
-    statement.bind_all(values...);
     std::vector<_sFolder> found;
-    sqlite3_cursor rows = statement.execute_reader();
-    while (rows.read())
+    for (sqlite3_cursor rows = statement.bind_all(values...).execute_reader(); rows.read();)
         found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), rows.get_string(1),
                          static_cast<std::uint32_t>(rows.get_int64(2))});
     return found;
@@ -162,10 +158,8 @@ std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values
 template <typename... Values>
 FolderPtr CLibrary::folder(std::string_view condition, const Values&... values)
 {
-    return guarded(FolderPtr(), [&]() -> FolderPtr {
-        const std::vector<_sFolder> found = folders(std::string(condition) + " LIMIT 1", values...);
-        return found.empty() ? nullptr : std::make_shared<_sFolder>(found.front());
-    });
+    const std::vector<_sFolder> found = folders(std::string(condition) + " LIMIT 1", values...);
+    return found.empty() ? nullptr : std::make_shared<_sFolder>(found.front());
 }
 
 // --- opening
@@ -205,20 +199,15 @@ CLibrary::State CLibrary::connect(const QString& path)
         m_connection.execute("PRAGMA journal_mode = WAL");
         m_connection.execute("PRAGMA synchronous = NORMAL");
         sqlite3_txn transaction(m_connection);
-        try {
-            if (isNew)
-                m_connection.run_script(createLibrary);
-            m_connection.run_script(createIndexes);
-            const bool filled = !isNew && version != unfilled;
-            setVersion(filled ? schemaVersion : unfilled);
-            transaction.commit();
-            return filled ? State::opened : State::created;
-        } catch (const database_error&) {
-            // Undoing the transaction succeeds, and nobody could tell the reason any more.
-            return failure(m_connection);
-        }
-    } catch (const database_error&) {
-        return failure(m_connection);
+        if (isNew)
+            m_connection.run_script(createLibrary);
+        m_connection.run_script(createIndexes);
+        const bool filled = !isNew && version != unfilled;
+        setVersion(filled ? schemaVersion : unfilled);
+        transaction.commit();
+        return filled ? State::opened : State::created;
+    } catch (const database_error& error) {
+        return stateAfter(error);
     }
 }
 
@@ -261,7 +250,7 @@ void CLibrary::setVersion(int version)
 
 bool CLibrary::SetFilled()
 {
-    return guarded(false, [&] {
+    return change([&] {
         setVersion(schemaVersion);
         return true;
     });
@@ -283,167 +272,179 @@ void CLibrary::makeRootFolders()
 
 // --- folders
 
+std::uint32_t CLibrary::newFolder(const std::string& title, std::uint32_t parent)
+{
+    execute("INSERT INTO FOLDER ( TITLE, PARENTID ) VALUES (?,?);", title, parent);
+    return static_cast<std::uint32_t>(m_connection.last_insert_id());
+}
+
 std::uint32_t CLibrary::AddFolder(const std::string& title, std::uint32_t parent)
 {
-    return guarded(0u, [&] {
-        if (FindFolder(title, parent) || !change("INSERT INTO FOLDER ( TITLE, PARENTID ) VALUES (?,?);", title, parent))
-            return 0u;
-        return static_cast<std::uint32_t>(m_connection.last_insert_id());
+    return change([&] {
+        const bool isThere = folder("WHERE TITLE = ? AND PARENTID = ?", title, parent) != nullptr;
+        return isThere ? 0u : newFolder(title, parent);
     });
 }
 
 bool CLibrary::DeleteFolder(std::uint32_t folder)
 {
-    return change("DELETE FROM FOLDER WHERE PKID = ?;", folder);
+    return change([&] { return !hasChildren(folder) && execute("DELETE FROM FOLDER WHERE PKID = ?;", folder); });
 }
 
 bool CLibrary::RenameFolder(std::uint32_t folder, const std::string& title)
 {
-    const std::lock_guard lock(m_mutex);
-    if (const FolderPtr other = FindFolder(title))
-        return other->PKID == folder;
-    return change("UPDATE FOLDER SET TITLE = ? WHERE PKID = ?;", title, folder);
+    return change([&] {
+        const FolderPtr other = this->folder("WHERE TITLE = ?", title);
+        return other ? other->PKID == folder : execute("UPDATE FOLDER SET TITLE = ? WHERE PKID = ?;", title, folder);
+    });
 }
 
 bool CLibrary::MoveFolder(std::uint32_t folder, std::uint32_t parent)
 {
-    return change("UPDATE FOLDER SET PARENTID = ? WHERE PKID = ?;", parent, folder);
+    return change([&] { return execute("UPDATE FOLDER SET PARENTID = ? WHERE PKID = ?;", parent, folder); });
 }
 
 bool CLibrary::HasSubfolders(std::uint32_t folder)
 {
-    return this->folder("WHERE PARENTID = ?", folder) != nullptr;
+    return read([&] { return this->folder("WHERE PARENTID = ?", folder) != nullptr; });
 }
 
 bool CLibrary::HasChildren(std::uint32_t folder)
 {
-    return book("WHERE PARENTID = ?", folder) || HasSubfolders(folder);
+    return read([&] { return hasChildren(folder); });
+}
+
+bool CLibrary::hasChildren(std::uint32_t folder)
+{
+    return book("WHERE PARENTID = ?", folder) || this->folder("WHERE PARENTID = ?", folder);
 }
 
 FolderPtr CLibrary::GetFolderInfo(std::uint32_t folder)
 {
-    const FolderPtr found = this->folder("WHERE PKID = ?", folder);
+    const FolderPtr found = read([&] { return this->folder("WHERE PKID = ?", folder); });
     return found ? found : std::make_shared<_sFolder>();
 }
 
 FolderPtr CLibrary::FindFolder(const std::string& title)
 {
-    return folder("WHERE TITLE = ?", title);
+    return read([&] { return folder("WHERE TITLE = ?", title); });
 }
 
 FolderPtr CLibrary::FindFolder(const std::string& title, std::uint32_t parent)
 {
-    return folder("WHERE TITLE = ? AND PARENTID = ?", title, parent);
+    return read([&] { return folder("WHERE TITLE = ? AND PARENTID = ?", title, parent); });
 }
 
 FolderPtr CLibrary::GetFolderParent(const FolderPtr& folder)
 {
-    return folder->PARENTID == 0 ? nullptr : this->folder("WHERE PKID = ?", folder->PARENTID);
+    return folder->PARENTID == 0 ? nullptr : read([&] { return this->folder("WHERE PKID = ?", folder->PARENTID); });
 }
 
 std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
 {
-    return guarded(std::optional<FolderContent>(), [&] {
+    return read([&] {
         FolderContent content;
         content.folders = folders("WHERE PARENTID = ?", folder);
-        sqlite3_statement statement(m_connection, "SELECT * FROM LIBRARY WHERE PARENTID = ?");
-        statement.bind(1, folder);
-        sqlite3_cursor rows = statement.execute_reader();
-        while (rows.read())
-            content.books.push_back(readBook(rows));
+        for (const BookPtr& book : books("WHERE PARENTID = ?", folder))
+            content.books.push_back(std::move(*book));
         return std::optional(std::move(content));
     });
 }
 
 std::uint32_t CLibrary::CategoryFolder(_EBookCategory category)
 {
-    const std::lock_guard lock(m_mutex);
     const std::string name = CLMLibraryLocation::CategoryName(category);
-    const FolderPtr found = FindFolder(name);
-    return found ? found->PKID : AddFolder(name, 0);
+    return change([&] {
+        const FolderPtr found = folder("WHERE TITLE = ?", name);
+        return found ? found->PKID : newFolder(name, 0);
+    });
 }
 
 // --- books
 
 std::uint32_t CLibrary::AddBook(const _sBook& book)
 {
-    return guarded(0u, [&] {
-        if (const BookPtr present = FindBook(book.BOOKID))
+    return change([&] {
+        if (const BookPtr present = this->book("WHERE BOOKID = ?", book.BOOKID))
             return present->PKID;
-        const bool added = change("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, "
-                                  "CATEGORY ) VALUES (?,?,?,?,?,?,?);",
-                                  book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION,
-                                  book.PARENTID, book.CATEGORY);
-        return added ? static_cast<std::uint32_t>(m_connection.last_insert_id()) : 0u;
+        execute("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, CATEGORY ) "
+                "VALUES (?,?,?,?,?,?,?);",
+                book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID, book.CATEGORY);
+        return static_cast<std::uint32_t>(m_connection.last_insert_id());
     });
 }
 
 bool CLibrary::UpdateBook(const _sBook& book)
 {
-    return book.PKID != 0 && change("UPDATE LIBRARY SET BOOKID = ?, EDITIONID = ?, TITLE = ?, LOCATION = ?, "
-                                    "TRANSLATION = ?, PARENTID = ?, CATEGORY = ? WHERE PKID = ?;",
-                                    book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION,
-                                    book.PARENTID, book.CATEGORY, book.PKID);
+    return book.PKID != 0 && change([&] {
+               return execute("UPDATE LIBRARY SET BOOKID = ?, EDITIONID = ?, TITLE = ?, LOCATION = ?, "
+                              "TRANSLATION = ?, PARENTID = ?, CATEGORY = ? WHERE PKID = ?;",
+                              book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID,
+                              book.CATEGORY, book.PKID);
+           });
 }
 
 bool CLibrary::DeleteBook(std::uint32_t book)
 {
-    return change("DELETE FROM LIBRARY WHERE PKID = ?;", book);
+    return change([&] { return execute("DELETE FROM LIBRARY WHERE PKID = ?;", book); });
 }
 
 bool CLibrary::MoveBook(std::uint32_t book, std::uint32_t folder)
 {
-    return change("UPDATE LIBRARY SET PARENTID = ? WHERE PKID = ?;", folder, book);
+    return change([&] { return execute("UPDATE LIBRARY SET PARENTID = ? WHERE PKID = ?;", folder, book); });
 }
 
 BookPtr CLibrary::GetBookInfo(std::uint32_t book)
 {
-    const BookPtr found = this->book("WHERE PKID = ?", book);
+    const BookPtr found = read([&] { return this->book("WHERE PKID = ?", book); });
     return found ? found : std::make_shared<_sBook>();
 }
 
 BookPtr CLibrary::FindBook(std::int32_t bookId)
 {
-    return book("WHERE BOOKID = ?", bookId);
+    return read([&] { return book("WHERE BOOKID = ?", bookId); });
 }
 
 BookPtr CLibrary::FindBook(const std::string& title, const FolderPtr& folder)
 {
-    return folder ? book("WHERE TITLE = ? AND PARENTID = ?", title, folder->PKID) : book("WHERE TITLE = ?", title);
+    return read([&] {
+        return folder ? book("WHERE TITLE = ? AND PARENTID = ?", title, folder->PKID) : book("WHERE TITLE = ?", title);
+    });
 }
 
 BookPtr CLibrary::FindBookByLocation(const std::string& path)
 {
-    return book("WHERE LOCATION = ?", path);
+    return read([&] { return book("WHERE LOCATION = ?", path); });
 }
 
 BookPtr CLibrary::FindBookByTrans(const std::string& text)
 {
-    return book("WHERE TRANSLATION LIKE ?", text);
+    return read([&] { return book("WHERE TRANSLATION LIKE ?", text); });
 }
 
 std::vector<BookPtr> CLibrary::FindBooksByCategory(_EBookCategory category)
 {
-    return books("WHERE CATEGORY = ?", static_cast<std::int32_t>(category));
+    return read([&] { return books("WHERE CATEGORY = ?", static_cast<std::int32_t>(category)); });
 }
 
 std::vector<BookPtr> CLibrary::GetBooks()
 {
-    return books("");
+    return read([&] { return books(""); });
 }
 
 std::int32_t CLibrary::CreateBookId(_EBookCategory category)
 {
     constexpr int numbers = 0x8000;
-    const std::lock_guard lock(m_mutex);
     const int tag = bookIdTag(category) << 16;
     const int start = QRandomGenerator::global()->bounded(numbers);
-    for (int step = 0; step < numbers; ++step) {
-        const std::int32_t id = tag | ((start + step) % numbers);
-        if (id != 0 && !FindBook(id))
-            return id;
-    }
-    return 0;
+    return change([&] {
+        for (int step = 0; step < numbers; ++step) {
+            const std::int32_t id = tag | ((start + step) % numbers);
+            if (id != 0 && !book("WHERE BOOKID = ?", id))
+                return id;
+        }
+        return 0;
+    });
 }
 
 } // namespace LMLibrary

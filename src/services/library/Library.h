@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/DatabaseOwner.h"
 #include "base/Sqlite.h"
 #include "locations/LibraryLocation.h"
 
@@ -40,9 +41,9 @@ struct FolderContent {
     std::vector<_sBook> books;
 };
 
-/// Look-ups answer with a null pointer where there is nothing, changes with false or 0 where they were not made.
-/// May be called from any thread.
-class CLibrary
+/// Look-ups answer with a null pointer where there is nothing, changes with false or 0 where they were not made. When
+/// the reason is trouble with the file, the user is told by failed(). May be called from any thread.
+class CLibrary : public lm::DatabaseOwner
 {
 public:
     enum class State {
@@ -102,7 +103,8 @@ public:
     BookPtr FindBookByTrans(const std::string& text);
     std::vector<BookPtr> FindBooksByCategory(_EBookCategory category);
     std::vector<BookPtr> GetBooks();
-    /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken.
+    /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
+    /// tell.
     std::int32_t CreateBookId(_EBookCategory category);
 
 private:
@@ -110,10 +112,15 @@ private:
     void setVersion(int version);
     void makeRootFolders();
 
-    template <typename Result, typename Operation>
-    Result guarded(Result onError, Operation&& operation);
+    // They run an operation under the lock. When it throws they tell the user, and answer with nothing.
+    template <typename Operation, typename Result = std::invoke_result_t<Operation>>
+    Result read(Operation&& operation) const;
+    template <typename Operation, typename Result = std::invoke_result_t<Operation>>
+    Result change(Operation&& operation) const;
+
+    // These throw: what a change builds on must not be taken for missing.
     template <typename... Values>
-    bool change(std::string_view sql, const Values&... values);
+    bool execute(std::string_view sql, const Values&... values);
     template <typename... Values>
     std::vector<BookPtr> books(std::string_view condition, const Values&... values);
     template <typename... Values>
@@ -122,8 +129,10 @@ private:
     std::vector<_sFolder> folders(std::string_view condition, const Values&... values);
     template <typename... Values>
     FolderPtr folder(std::string_view condition, const Values&... values);
+    bool hasChildren(std::uint32_t folder);
+    std::uint32_t newFolder(const std::string& title, std::uint32_t parent);
 
-    std::recursive_mutex m_mutex;
+    mutable std::recursive_mutex m_mutex;
     sqlite3x::sqlite3_connection m_connection;
     std::string m_fileName;
     State m_state = State::closed;

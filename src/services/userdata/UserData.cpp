@@ -29,30 +29,6 @@ QString tr(const char* text)
     return UserDataStore::tr(text);
 }
 
-/// Why the last call failed, for the user.
-QString explain(const Connection& database, const QString& path)
-{
-    const QString file = QDir::toNativeSeparators(path);
-    if (!database.is_open())
-        return tr("%1 can't be opened. Do its folder and the right to use it exist?").arg(file);
-    switch (database.error_code() & 0xFF) {
-    case SQLITE_BUSY:
-    case SQLITE_LOCKED:
-        return tr("%1 is in use by another program.").arg(file);
-    case SQLITE_FULL:
-        return tr("The disk is full, so %1 can't take anything more. Make room on it.").arg(file);
-    case SQLITE_NOTADB:
-    case SQLITE_CORRUPT:
-        return tr("%1 is damaged. It was left as it is; restoring a backup puts another one in its place.").arg(file);
-    case SQLITE_READONLY:
-    case SQLITE_PERM:
-    case SQLITE_CANTOPEN:
-        return tr("%1 can't be written.").arg(file);
-    default:
-        return tr("%1 can't be used: %2.").arg(file, QString::fromUtf8(sqlite3_errmsg(database.handle())));
-    }
-}
-
 void undo(Connection& database)
 {
     if (database.is_open() && !sqlite3_get_autocommit(database.handle()))
@@ -87,8 +63,8 @@ QString open(Connection& database, const QString& path)
             database.execute("pragma foreign_keys = on");
             bringUpToDate(database);
         }
-    } catch (const database_error&) {
-        problem = explain(database, path);
+    } catch (const database_error& error) {
+        problem = explain(error, path);
         undo(database);
     }
     if (!problem.isEmpty())
@@ -150,15 +126,11 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
             return;
         try {
             return work(m_database);
-        } catch (const std::exception&) {
-            problem = explain(m_database, m_path);
-            // Pages read again and again, but the user need hear of it once only.
-            if (problem == m_problem)
-                return;
-            m_problem = problem;
+        } catch (const std::exception& error) {
+            problem = m_problem = explain(error, m_path);
         }
     }
-    emit failed(problem);
+    tellOnce(problem);
 }
 
 bool UserDataStore::change(const std::function<bool(Connection&)>& work)
@@ -173,8 +145,8 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work)
                 m_database.execute(isDone ? "commit" : "rollback");
                 return isDone;
             }
-        } catch (const std::exception&) {
-            m_problem = explain(m_database, m_path);
+        } catch (const std::exception& error) {
+            m_problem = explain(error, m_path);
             undo(m_database);
         }
         problem = m_problem;
@@ -189,13 +161,13 @@ namespace
 {
 
 /// The whole content in one step: the target takes it as one transaction, even while others have it open.
-bool copyContent(Connection& source, Connection& target)
+void copyContent(Connection& source, Connection& target)
 {
     sqlite3_backup* const backup = sqlite3_backup_init(target.handle(), "main", source.handle(), "main");
-    if (!backup)
-        return false;
-    sqlite3_backup_step(backup, -1);
-    return sqlite3_backup_finish(backup) == SQLITE_OK;
+    if (backup)
+        sqlite3_backup_step(backup, -1);
+    if (!backup || sqlite3_backup_finish(backup) != SQLITE_OK)
+        throw database_error(target);
 }
 
 bool isDamaged(const QString& path)
@@ -205,9 +177,8 @@ bool isDamaged(const QString& path)
         database.open(path, Connection::Access::existing);
         database.execute_int("select count(*) from sqlite_master");
         return false;
-    } catch (const database_error&) {
-        const int code = database.is_open() ? database.error_code() & 0xFF : SQLITE_OK;
-        return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+    } catch (const database_error& error) {
+        return error.reason() == database_error::Reason::damaged;
     }
 }
 
@@ -239,12 +210,10 @@ QString backUpUserData(const QString& userData, const QString& backup)
             source.open(userData, Connection::Access::existing);
             source.set_busy_timeout(patience);
             target.open(unfinished);
-            if (!copyContent(source, target))
-                problem = explain(target, backup);
-            else
-                target.execute("pragma journal_mode = delete"); // one file, without others beside it
-        } catch (const database_error&) {
-            problem = source.is_open() ? explain(target, backup) : explain(source, userData);
+            copyContent(source, target);
+            target.execute("pragma journal_mode = delete"); // one file, without others beside it
+        } catch (const database_error& error) {
+            problem = explain(error, source.is_open() ? backup : userData);
         }
     }
     if (problem.isEmpty() && std::rename(QFile::encodeName(unfinished), QFile::encodeName(backup)) != 0)
@@ -285,8 +254,12 @@ QString restoreUserData(const QString& backup, const QString& userData)
             problem = moveAside(userData);
         if (problem.isEmpty())
             problem = open(target, userData);
-        if (problem.isEmpty() && !copyContent(source, target))
-            problem = explain(target, userData);
+        try {
+            if (problem.isEmpty())
+                copyContent(source, target);
+        } catch (const database_error& error) {
+            problem = explain(error, userData);
+        }
     }
     QFile::remove(fresh);
     return problem;

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "base/DatabaseOwner.h"
 #include "base/Sqlite.h"
-
-#include <QObject>
 
 #include <functional>
 #include <mutex>
@@ -24,7 +23,7 @@ bool changeRows(sqlite3x::sqlite3_connection& database, std::string_view sql, co
 /// after the one flush that each change ends with.
 ///
 /// While the file can't be used there is nothing to read, and every change fails.
-class UserDataStore : public QObject
+class UserDataStore : public DatabaseOwner
 {
     Q_OBJECT
 
@@ -43,8 +42,6 @@ public:
 signals:
     /// Everything may have changed: the store has just been opened, perhaps on a restored backup.
     void opened();
-    /// Something was not stored, or can't be read. The sentence is for the user.
-    void failed(const QString& problem) const;
 
 protected:
     using Connection = sqlite3x::sqlite3_connection;

@@ -102,6 +102,8 @@ std::unique_ptr<CLMParallelBookFile> CreateParallelBookFile(LMLibrary::CLibrary&
     do {
         // The library may have forgotten a book whose file is still there.
         descriptor.m_lBookId = library.CreateBookId(ebcParallelBooks);
+        if (descriptor.m_lBookId == 0)
+            return nullptr;
         path = QStringLiteral("%1/parallel_%2.lmp")
                    .arg(CLMAppPaths().GetParallelFolder())
                    .arg(descriptor.m_lBookId, 8, 16, QLatin1Char('0'));

@@ -3,6 +3,7 @@
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
+#include "base/tests/FullDisk.h"
 #include "books/WordFinder.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
@@ -12,6 +13,8 @@
 #include "words/SearchRuns.h"
 
 #include <QtTest>
+
+#include <thread>
 
 using LMUserBook::Organisation;
 using Reference = CLMBookReference;
@@ -146,6 +149,8 @@ private slots:
     void aBookIsRenamed();
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
+    void aFullDiskIsNoDamage();
+    void twoProgramsWriteOneBook();
     void aBookOfAnOlderProgramLosesItsStrays();
     void aKilledProgramLeavesWholeBooks();
 
@@ -433,6 +438,48 @@ void UserBookTest::whatIsNoBookIsLeftAlone()
         QVERIFY_EXCEPTION_THROWN(path(Organisation::Words), lm::FileError);
         QCOMPARE(lm::readFile(file), content);
     }
+}
+
+void UserBookTest::aFullDiskIsNoDamage()
+{
+    const QString file = path(Organisation::Verses);
+    const auto book = open(file);
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    QSignalSpy failed(book.get(), &CLMUserBook::failed);
+    {
+        const FullDisk full(QFileInfo(file + QStringLiteral("-wal")).size() + 10'000);
+        QVERIFY(!save(*book, section, std::string(500'000, 'x')));
+    }
+    QCOMPARE(failed.size(), 1);
+    QVERIFY2(failed[0][0].toString().contains(file), qPrintable(failed[0][0].toString()));
+    QVERIFY(save(*book, section, "short"));
+
+    // A book that was opened once needs room beside its file.
+    const QString other = create(m_folder->filePath(QStringLiteral("other")), Organisation::Words);
+    open(other);
+    const FullDisk full(0);
+    try {
+        open(other);
+        QFAIL("There was room.");
+    } catch (const std::exception& error) {
+        QVERIFY2(QByteArray(error.what()).contains("disk is full"), error.what());
+    }
+}
+
+void UserBookTest::twoProgramsWriteOneBook()
+{
+    const QString file = path(Organisation::Verses);
+    std::atomic added = 0;
+    {
+        std::vector<std::jthread> programs;
+        for (int program = 0; program < 2; ++program)
+            programs.emplace_back([&] {
+                const auto book = open(file);
+                for (int i = 0; i < 20; ++i)
+                    added += book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text")) != 0;
+            });
+    }
+    QCOMPARE(added, 40);
 }
 
 void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()

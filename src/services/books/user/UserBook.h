@@ -27,8 +27,10 @@ private:
 };
 
 /// A book that the user writes.
-class CLMUserBook : public CLMBook
+class CLMUserBook : public QObject, public CLMBook
 {
+    Q_OBJECT
+
 public:
     /// The search runs, whose hits are marked in the texts, outlive the book.
     explicit CLMUserBook(const lm::SearchRuns& runs);
@@ -53,6 +55,10 @@ public:
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.
     void Rename(const QString& name);
+
+signals:
+    /// Something was not stored, or can't be read. The sentence is for the user.
+    void failed(const QString& problem) const;
 
 private:
     std::optional<std::int32_t> FindKey(const CLMBookLocation& location) const;

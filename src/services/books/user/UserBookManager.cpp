@@ -96,6 +96,22 @@ std::string unpack(const QByteArray& text)
     return html.first(end < 0 ? html.size() : end).toUtf8().toStdString();
 }
 
+QString problemOf(const database_error& error)
+{
+    switch (error.reason()) {
+    case database_error::Reason::notOpened:
+        return QStringLiteral("the file is missing or can't be read");
+    case database_error::Reason::busy:
+        return QStringLiteral("another program is using it");
+    case database_error::Reason::diskFull:
+        return QStringLiteral("the disk is full, and the book needs room beside its file");
+    case database_error::Reason::notWritable:
+        return QStringLiteral("its folder can't be written");
+    default:
+        return QStringLiteral("this is no user book, or it is damaged");
+    }
+}
+
 } // namespace
 
 void CreateUserBook(const CSummaryInfo& header)
@@ -127,17 +143,20 @@ CLMUserBookManager::CLMUserBookManager(const QString& path)
         m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
         m_database.execute_int("select exists (select 1 from SECTIONS)");
-    } catch (const database_error&) {
-        throw lm::FileError(file, m_database.is_open() ? QStringLiteral("this is no user book, or it is damaged")
-                                                       : QStringLiteral("the file is missing or can't be read"));
+    } catch (const database_error& error) {
+        throw lm::FileError(file, problemOf(error));
     }
 
     try {
         m_database.execute("pragma journal_mode = wal");
         m_database.execute("pragma synchronous = full");
-        if (!m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORD'")) {
+        const auto hasIndex = [this] {
+            return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORD'") != 0;
+        };
+        if (!hasIndex()) {
             sqlite3x::sqlite3_txn transaction(m_database);
-            m_database.run_script(LoadResourceByName(QStringLiteral("userbook-index.sql"))->ToString());
+            if (!hasIndex()) // another program may have made it meanwhile
+                m_database.run_script(LoadResourceByName(QStringLiteral("userbook-index.sql"))->ToString());
             transaction.commit();
         }
     } catch (const database_error& error) {
@@ -155,7 +174,7 @@ auto CLMUserBookManager::Read(Work work) const
     try {
         return work();
     } catch (const database_error& error) {
-        qWarning("%s: %s", qPrintable(m_header.GetFolder()), error.what());
+        tellOnce(lm::explain(error, m_header.GetDatabasePath()));
         return decltype(work()){};
     }
 }
@@ -198,7 +217,7 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work)
             transaction.commit();
         return isDone;
     } catch (const database_error& error) {
-        qWarning("%s: %s", qPrintable(m_header.GetFolder()), error.what());
+        emit failed(lm::explain(error, m_header.GetDatabasePath()));
         return false;
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/DatabaseOwner.h"
 #include "base/Sqlite.h"
 #include "books/BookStructure.h"
 #include "books/user/SummaryInfo.h"
@@ -26,8 +27,8 @@ void CreateUserBook(const CSummaryInfo& header);
 /// The database of one user book. Any thread may call.
 ///
 /// What can't be read is answered with nothing. A change is made as a whole or not at all, and then answered with false
-/// or 0; once it is made, it outlives a killed program and a power cut.
-class CLMUserBookManager
+/// or 0; once it is made, it outlives a killed program and a power cut. Trouble with the file is told by failed().
+class CLMUserBookManager : public lm::DatabaseOwner
 {
 public:
     using Items = std::vector<CLMBookStructure::Child>;

@@ -1,5 +1,6 @@
 #include "core/UserArchive.h"
 #include "base/SafeFile.h"
+#include "base/tests/FullDisk.h"
 #include "core/AppPaths.h"
 
 #include <QRandomGenerator>
@@ -8,7 +9,6 @@
 
 #include <csignal>
 
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <zip.h>
@@ -144,16 +144,10 @@ private slots:
         QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("old")));
         const std::string text = incompressible(room + 1000);
 
-        rlimit old;
-        getrlimit(RLIMIT_FSIZE, &old);
-        const rlimit small{rlim_t(room), old.rlim_max};
-        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &small);
-        const bool written = WriteUserArchiveEntry("settings\\a", text);
-        setrlimit(RLIMIT_FSIZE, &old);
-        std::signal(SIGXFSZ, handler);
-
-        QVERIFY(!written);
+        {
+            const FullDisk full(room);
+            QVERIFY(!WriteUserArchiveEntry("settings\\a", text));
+        }
         QCOMPARE(ReadUserArchiveText("settings\\a"), "old");
         QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), QStringList("user.db"));
     }

@@ -2,6 +2,7 @@
 
 #include "base/SafeFile.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -102,6 +103,22 @@ private slots:
         }
         const std::int32_t bible = m_library->CreateBookId(ebcBibles);
         QVERIFY(bible >= 1 && bible <= 32767);
+    }
+
+    void whatCantBeReadIsNotTakenForMissing()
+    {
+        const std::uint32_t book = m_library->AddBook(makeBook(7, 1));
+        QSignalSpy failed(m_library.get(), &CLibrary::failed);
+        sqlite3x::sqlite3_connection(m_path).run_script("alter table LIBRARY rename to AWAY");
+        QVERIFY(!m_library->FindBook(7));
+        QVERIFY(!m_library->FindBook(7));
+        QCOMPARE(failed.size(), 1);
+        QVERIFY(failed[0][0].toString().contains(m_path));
+        QCOMPARE(m_library->CreateBookId(ebcUserBooks), 0);
+        QVERIFY(!m_library->DeleteFolder(1));
+        QCOMPARE(failed.size(), 3);
+        sqlite3x::sqlite3_connection(m_path).run_script("alter table AWAY rename to LIBRARY");
+        QCOMPARE(m_library->AddBook(makeBook(7, 1)), book);
     }
 
     void whatIsNoCatalogueOfOursIsLeftAlone_data()

@@ -1,6 +1,7 @@
 #include "userdata/AnnotationStore.h"
 
 #include "base/SafeFile.h"
+#include "base/tests/FullDisk.h"
 
 #include <QCoreApplication>
 #include <QProcess>
@@ -8,9 +9,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include <csignal>
 #include <cstdio>
-#include <sys/resource.h>
 
 using lm::BookId;
 
@@ -200,23 +199,6 @@ private slots:
     }
 
 private:
-    /// No file of this process can grow beyond a size.
-    class FullDisk
-    {
-    public:
-        explicit FullDisk(rlim_t size)
-        {
-            std::signal(SIGXFSZ, SIG_IGN);
-            getrlimit(RLIMIT_FSIZE, &m_before);
-            const rlimit limit{size, m_before.rlim_max};
-            setrlimit(RLIMIT_FSIZE, &limit);
-        }
-        ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
-
-    private:
-        rlimit m_before;
-    };
-
     QByteArray validFile()
     {
         const QString path = m_other.filePath(QStringLiteral("valid.db3"));

@@ -1,0 +1,45 @@
+#include "base/DatabaseOwner.h"
+
+#include "base/Sqlite.h"
+
+#include <QDir>
+
+#include <utility>
+
+namespace lm
+{
+
+QString explain(const std::exception& error, const QString& path)
+{
+    using Reason = sqlite3x::database_error::Reason;
+    const auto tr = [](const char* text) { return DatabaseOwner::tr(text); };
+    const QString file = QDir::toNativeSeparators(path);
+    const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
+    switch (refusal ? refusal->reason() : Reason::other) {
+    case Reason::notOpened:
+        return tr("%1 can't be opened. Do its folder and the right to use it exist?").arg(file);
+    case Reason::busy:
+        return tr("%1 is in use by another program.").arg(file);
+    case Reason::diskFull:
+        return tr("The disk is full, so %1 can't take anything more. Make room on it.").arg(file);
+    case Reason::damaged:
+        return tr("%1 is damaged. It was left as it is; a backup can take its place.").arg(file);
+    case Reason::notWritable:
+        return tr("%1 can't be written.").arg(file);
+    case Reason::other:
+        break;
+    }
+    return tr("%1 can't be used: %2.").arg(file, QString::fromUtf8(error.what()));
+}
+
+void DatabaseOwner::tellOnce(const QString& problem) const
+{
+    {
+        const std::lock_guard lock(m_lock);
+        if (std::exchange(m_told, problem) == problem)
+            return;
+    }
+    emit failed(problem);
+}
+
+} // namespace lm
