@@ -7,6 +7,26 @@
 namespace lm
 {
 
+namespace
+{
+
+/// How much the parser may still copy to describe the faults of a text. For each double hyphen in a comment that is the
+/// comment up to there, so a few hundred kilobytes of "<!--" would take it half a minute.
+using Patience = std::int64_t;
+
+void onFault(void* context, xmlErrorPtr fault)
+{
+    auto* const parser = static_cast<xmlParserCtxt*>(context);
+    auto& patience = *static_cast<Patience*>(parser->_private);
+    if (fault->level != XML_ERR_FATAL)
+        return;
+    patience -= xmlStrlen(reinterpret_cast<const xmlChar*>(fault->str1));
+    if (!parser->recovery || patience < 0)
+        xmlStopParser(parser);
+}
+
+} // namespace
+
 void FreeXmlDocument::operator()(xmlDoc* document) const
 {
     xmlFreeDoc(document);
@@ -18,6 +38,9 @@ XmlDocument parseXml(QByteArrayView text, XmlFaults faults, bool* faulty)
     if (!parser || text.size() > std::numeric_limits<int>::max())
         return nullptr;
     parser->sax->entityDecl = nullptr;
+    Patience patience = 1'000'000 + 20 * text.size();
+    parser->_private = &patience;
+    parser->sax->serror = onFault;
 
     int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA;
     if (faults == XmlFaults::repair)

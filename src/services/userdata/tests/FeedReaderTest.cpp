@@ -45,6 +45,9 @@ private slots:
         QTest::newRow("a web page") << QByteArray("<html><title>Log in</title><body><br></body></html>");
         QTest::newRow("text") << QByteArray("404");
         QTest::newRow("zero bytes") << QByteArray(100, '\0');
+        // The time grows with the length of the text, no faster: these would take a quarter of an hour.
+        QTest::newRow("comments without end") << QByteArray("<!--").repeated(500'000);
+        QTest::newRow("a comment full of hyphens") << "<html><!-- " + QByteArray("-- ").repeated(700'000) + "--></html>";
     }
 
     void whatIsNoFeedIsRefused()
