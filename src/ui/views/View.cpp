@@ -170,6 +170,12 @@ void CLMView::Refresh()
         reload();
 }
 
+void CLMView::LoadAgain()
+{
+    m_isLoading = false;
+    Refresh();
+}
+
 void CLMView::showEvent(QShowEvent* event)
 {
     CLMHtmlView::showEvent(event);

@@ -90,6 +90,7 @@ signals:
     void noteWanted(std::int32_t key);
 
 protected:
+    void LoadAgain() override;
     void VerseContextMenu(const std::string& anchor) override;
     void showEvent(QShowEvent* event) override;
 

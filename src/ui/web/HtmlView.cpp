@@ -21,6 +21,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent)
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
     connect(external, &CLMExternal::linkClicked, this, &CLMHtmlView::linkClicked);
     connect(this, &QWebEngineView::loadFinished, this, &CLMHtmlView::forgetOldPages);
+    connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
     m_hoverDelay.setSingleShot(true);
     connect(&m_hoverDelay, &QTimer::timeout, this, [this] { emit linkRested(m_hit.m_link); });
 }
@@ -104,6 +105,16 @@ void CLMHtmlView::hoverLink(const QString& address)
     else
         m_hoverDelay.stop();
     emit linkHovered(address);
+}
+
+void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status)
+{
+    // A page that kills the process each time would never let it rest.
+    constexpr int soon = 5000;
+    const bool isLoop = m_sinceDeath.isValid() && !m_sinceDeath.hasExpired(soon);
+    m_sinceDeath.start();
+    if (status != QWebEnginePage::NormalTerminationStatus && !isLoop)
+        QTimer::singleShot(0, this, &CLMHtmlView::LoadAgain);
 }
 
 void CLMHtmlView::forgetOldPages()

@@ -4,6 +4,7 @@
 #include "web/External.h"
 #include "web/HitInfo.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QWebEngineView>
 
@@ -54,6 +55,8 @@ signals:
     void selectionSettled();
 
 protected:
+    /// The engine's process has died, and with it the page.
+    virtual void LoadAgain() { reload(); }
     void OnSelectionChange() override { emit selectionSettled(); }
     void contextMenuEvent(QContextMenuEvent* event) override;
     /// Pages don't open windows.
@@ -62,8 +65,10 @@ protected:
 private:
     void hoverLink(const QString& address);
     void forgetOldPages();
+    void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
 
     QTimer m_hoverDelay;
+    QElapsedTimer m_sinceDeath;
     CLMHtmlHitInfo m_hit;
     std::vector<std::uint32_t> m_storedPages;
 };

@@ -47,7 +47,8 @@ private slots:
         QTest::newRow("zero bytes") << QByteArray(100, '\0');
         // The time grows with the length of the text, no faster: these would take a quarter of an hour.
         QTest::newRow("comments without end") << QByteArray("<!--").repeated(500'000);
-        QTest::newRow("a comment full of hyphens") << "<html><!-- " + QByteArray("-- ").repeated(700'000) + "--></html>";
+        QTest::newRow("a comment full of hyphens")
+            << "<html><!-- " + QByteArray("-- ").repeated(700'000) + "--></html>";
     }
 
     void whatIsNoFeedIsRefused()

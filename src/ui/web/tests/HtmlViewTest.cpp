@@ -8,6 +8,8 @@
 #include <QTest>
 #include <QWebEngineScript>
 
+#include <csignal>
+
 class HtmlViewTest : public QObject
 {
     Q_OBJECT
@@ -17,6 +19,7 @@ private slots:
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
     void allKindsOfPagesShareOneProcess();
+    void aPageOutlivesItsProcess();
     void servesTheWebAlias();
     void keepsAPageWhileTheReaderCanGoBackToIt();
     void foreignScriptsDoNotRun();
@@ -94,6 +97,17 @@ void HtmlViewTest::allKindsOfPagesShareOneProcess()
         processes += view.page()->renderProcessPid();
     }
     QCOMPARE(processes.size(), 1);
+}
+
+void HtmlViewTest::aPageOutlivesItsProcess()
+{
+    m_pages.pages["lm://book/default/5/7/x"] = simplePage("still here");
+    CLMHtmlView view;
+    QVERIFY(loadPage(view, "lm://book/default/5/7/x"));
+    QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
+    kill(view.page()->renderProcessPid(), SIGKILL);
+    QTRY_VERIFY(!loaded.isEmpty() && loaded.back()[0].toBool());
+    QCOMPARE(evaluate(view, "document.body.innerText").toString(), "still here");
 }
 
 void HtmlViewTest::servesTheWebAlias()
