@@ -4,6 +4,7 @@
 //   passages BOOK BOOK BOOK     the paths of Bibles or commentaries
 
 #include "app/Bookshelf.h"
+#include "app/Notices.h"
 #include "app/Stores.h"
 #include "core/GlobalObjects.h"
 #include "pages/PageStore.h"
@@ -73,7 +74,8 @@ int main(int argc, char** argv)
         return 2;
     }
 
-    lm::openLibrary();
+    lm::Notices notices;
+    lm::openLibrary(notices);
     lm::openUserData();
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     const lm::Bookshelf shelf(*services.m_library, *services.m_bookFactory, *services.m_bookCache);

@@ -1,6 +1,7 @@
 // What the program's own share of a start costs: preferences, library and the user's notes, on the second start of a
 // user. The browser engine and the windows come on top.
 
+#include "app/Notices.h"
 #include "app/Stores.h"
 #include "core/GlobalObjects.h"
 #include "core/SettingsFile.h"
@@ -40,15 +41,16 @@ int main(int argc, char* argv[])
         writer.text("In the beginning");
         writer.write(paths.GetBooksFolder() + QStringLiteral("/%1.zid").arg(book));
     }
-    measure("a new user's start, with 100 books", [] {
-        lm::openLibrary();
+    lm::Notices notices;
+    measure("a new user's start, with 100 books", [&notices] {
+        lm::openLibrary(notices);
         lm::openUserData();
         SaveSettings();
     });
     for (int run = 0; run < 3; ++run) {
         CLMGlobalObjects::Release();
         double all = measure("preferences", [] { LoadSettings(); });
-        all += measure("library", [] { lm::openLibrary(); });
+        all += measure("library", [&notices] { lm::openLibrary(notices); });
         all += measure("numberings, plans, notes", [] { lm::openUserData(); });
         std::printf("%-40s %7.2f ms\n\n", "together", all);
     }
