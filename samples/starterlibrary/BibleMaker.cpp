@@ -32,10 +32,11 @@ QString withoutLeftovers(QString text)
 }
 
 /// One source has lost the blanks around words that the translators added: "Abram[de allí]". But a pronoun belongs to
-/// the verb before it: "sáca[lo]".
+/// the verb before it: "sáca[lo]". Only "Josué[los]" is none.
 QByteArray withLostBlanks(QByteArrayView passage)
 {
-    static const QRegularExpression before("</w>(?=<transChange[^>]*>(?!(?:l[oae]s?|me|te|n?os)</transChange>[^<]))");
+    static const QRegularExpression before("</w>(?=<transChange[^>]*>(?!(?:l[oae]s?|me|te|n?os)</transChange>[^<]))|"
+                                           "(?<=Josué)</w>(?=<transChange)");
     static const QRegularExpression behind("</transChange>(?=<w )");
     return QString::fromUtf8(passage).replace(before, "</w> ").replace(behind, "</transChange> ").toUtf8();
 }
@@ -43,6 +44,30 @@ QByteArray withLostBlanks(QByteArrayView passage)
 bool isInWord(QChar letter)
 {
     return letter.isLetter() || letter == u'\'' || letter == u'\u2019';
+}
+
+/// A word list of the whole Bible hangs behind the last verse of some.
+bool beginsWordList(const TagReader& mark)
+{
+    return mark.name() == "div" && mark.attribute("type") == "glossary";
+}
+
+/// The pieces of a passage's own text, without headings and notes.
+int countTexts(QByteArrayView passage)
+{
+    int texts = 0;
+    int around = 0;
+    TagReader reader(passage);
+    while (reader.next() && !beginsWordList(reader)) {
+        const QByteArrayView name = reader.name();
+        if (reader.isText())
+            texts += around == 0 && !withoutLeftovers(reader.text()).trimmed().isEmpty();
+        else if (name == "title" || name == "speaker" || name == "note")
+            ++around;
+        else if (name == "/title" || name == "/speaker" || name == "/note")
+            --around;
+    }
+    return texts;
 }
 
 class BibleMaker
@@ -57,14 +82,16 @@ public:
     ZidWriter make(const VerseModule& text)
     {
         beginTitlePage();
-        for (const VerseModule::Passage& passage : text.passages()) {
+        const std::vector<VerseModule::Passage>& passages = text.passages();
+        for (std::size_t i = 0; i < passages.size(); ++i) {
+            const VerseModule::Passage& passage = passages[i];
+            m_chapterHasVerses = passage.verse > 0 || (i + 1 < passages.size() && passages[i + 1].verse > 0);
             if (passage.book == "DanGr") {
                 keepAddition(passage);
                 continue;
             }
-            if (passage.book == "1Macc" && !m_additions.empty())
-                for (const VerseModule::Passage& addition : std::exchange(m_additions, {}))
-                    addPassage(addition);
+            if (passage.book == "1Macc")
+                addAdditions();
             addPassage(passage);
         }
         addStrongsNumbers();
@@ -82,10 +109,12 @@ private:
 
     void beginTitlePage();
     void keepAddition(const VerseModule::Passage& passage);
+    void addAdditions();
     void addPassage(const VerseModule::Passage& passage);
     void beginBook(const VerseModule::Passage& passage);
     void beginChapter();
     void beginVerse();
+    void beginHeading();
     void beginNode(ZidWriter::Node node);
 
     void readMark(const TagReader& mark);
@@ -103,6 +132,7 @@ private:
     void addNotes();
 
     QString placeName() const;
+    QString nodeTitle() const;
 
     const BibleEdition& m_edition;
     ZidWriter m_book;
@@ -112,11 +142,15 @@ private:
     // Where the reading stands.
     ZidSync m_place;
     QString m_bookName;
-    bool m_bookPage = false;     ///< the book's heading has just been written, its first chapter goes on the same page
+    bool m_bookPage = false; ///< the book's heading has just been written, its first chapter goes on the same page
+    bool m_chapterHasVerses = false;
     bool m_verseAwaited = false; ///< its node begins with its first word: headings before it belong above it
+    int m_textsLeft = 0;         ///< of the verse
+    bool m_inHeading = false;    ///< in a node of headings
 
     // What the marks say about the text that follows.
     Part m_part = Part::Text;
+    Part m_partAroundNote = Part::Text;
     ZidFont m_titleFont;
     ZidParagraph m_titleParagraph;
     ZidParagraph m_paragraph = indented;
@@ -158,6 +192,14 @@ void BibleMaker::keepAddition(const VerseModule::Passage& passage)
     }
 }
 
+void BibleMaker::addAdditions()
+{
+    m_chapterHasVerses = false;
+    for (const VerseModule::Passage& addition : std::exchange(m_additions, {}))
+        addPassage(addition);
+    m_chapterHasVerses = true;
+}
+
 void BibleMaker::addPassage(const VerseModule::Passage& passage)
 {
     if (passage.chapter == 0)
@@ -173,12 +215,11 @@ void BibleMaker::addPassage(const VerseModule::Passage& passage)
     m_added = m_jesus = false;
 
     const QByteArray text = withLostBlanks(passage.text);
+    m_textsLeft = countTexts(text);
     TagReader reader(text);
-    while (reader.next()) {
+    while (reader.next() && !beginsWordList(reader)) {
         if (reader.isText())
             addText(reader.text());
-        else if (reader.name() == "div" && reader.attribute("type") == "glossary")
-            return; // a word list of the whole Bible hangs behind the last verse
         else
             readMark(reader);
     }
@@ -194,7 +235,7 @@ void BibleMaker::beginBook(const VerseModule::Passage& passage)
         if (reader.attribute("type") == "x-usfm-h")
             m_bookName = QString::fromUtf8(reader.attribute("n"));
 
-    beginNode({.level = 1, .title = m_edition.psalm.isEmpty() ? QString() : m_bookName, .startsPage = true});
+    beginNode({.level = 1, .title = m_bookName, .startsPage = true});
     m_bookPage = true;
     m_paragraph = indented;
     m_verseAwaited = false;
@@ -209,18 +250,25 @@ void BibleMaker::beginBook(const VerseModule::Passage& passage)
 
 void BibleMaker::beginChapter()
 {
-    beginNode({.level = 2, .title = m_edition.psalm.isEmpty() ? QString() : placeName(), .startsPage = !m_bookPage});
+    beginNode({.level = 2, .title = nodeTitle(), .startsPage = !m_bookPage, .isPlace = true});
     m_bookPage = false;
     addHeading(placeName(), {.halfPoints = 32, .bold = true}, plain);
 }
 
 void BibleMaker::beginVerse()
 {
-    beginNode({.level = 3,
-               .title = m_edition.psalm.isEmpty() ? QString() : placeName(),
-               .startsParagraph = m_paragraphAwaited});
+    beginNode({.level = 3, .title = nodeTitle(), .startsParagraph = m_paragraphAwaited, .isPlace = true});
     m_verseAwaited = false;
     m_paragraphAwaited = false;
+}
+
+/// Headings belong to no verse. They get a node of their own, where a search finds them.
+void BibleMaker::beginHeading()
+{
+    const std::uint8_t verse = std::exchange(m_place.verse, std::uint8_t(0));
+    beginNode({.level = 4, .title = nodeTitle(), .hidden = true, .isPlace = true});
+    m_place.verse = verse;
+    m_inHeading = true;
 }
 
 void BibleMaker::beginNode(ZidWriter::Node node)
@@ -228,6 +276,14 @@ void BibleMaker::beginNode(ZidWriter::Node node)
     addStrongsNumbers();
     node.sync = m_place;
     m_book.beginNode(node);
+    m_inHeading = false;
+    m_afterNote = false;
+}
+
+/// The program itself says where a node stands, but in English.
+QString BibleMaker::nodeTitle() const
+{
+    return m_edition.psalm.isEmpty() ? QString() : placeName();
 }
 
 /// "Genesis 1:4", "Psalm 23".
@@ -257,10 +313,11 @@ void BibleMaker::readMark(const TagReader& mark)
     } else if (name == "q" || name == "/q") {
         m_jesus = mark.attribute("who") == "Jesus";
     } else if (name == "note") {
+        m_partAroundNote = m_part;
         m_part = Part::Note;
         m_note.clear();
     } else if (name == "/note") {
-        endPart();
+        m_part = m_partAroundNote;
         addNote();
     } else if (m_part == Part::Note || m_part == Part::NoteReference) {
         if (mark.attribute("type") == "annotateRef")
@@ -316,11 +373,18 @@ void BibleMaker::addText(const QString& source)
     if (m_part == Part::Note) {
         m_note += text;
     } else if (m_part == Part::Title) {
+        // A speaker may change within a verse.
+        const bool isWithinVerse = m_place.verse > 0 && !m_verseAwaited && m_textsLeft > 0;
+        if (!blank && !m_inHeading && !isWithinVerse && m_place.chapter > 0 && m_chapterHasVerses)
+            beginHeading();
         write(text, m_titleFont, m_titleParagraph);
         m_wordWritten |= !blank;
     } else if (m_part == Part::Text) {
+        m_textsLeft -= !blank;
         if (m_verseAwaited && !blank)
             beginVerse();
+        else if (!blank && !m_inHeading && m_place.chapter > 0 && m_place.verse == 0 && m_chapterHasVerses)
+            beginHeading();
         if (m_afterNote && !blank && text.front().isLetter())
             m_book.text(" "); // the source has lost the blank there
         m_afterNote &= blank;
@@ -378,7 +442,7 @@ void BibleMaker::addNote()
     const QString text = m_note.simplified();
     if (text.isEmpty() || m_place.verse == 0)
         return;
-    if (m_verseAwaited)
+    if (m_verseAwaited && m_part == Part::Text)
         beginVerse();
     if (m_notes.empty() || m_notes.back().place != placeName())
         m_notes.push_back({placeName(), {}});
@@ -387,7 +451,7 @@ void BibleMaker::addNote()
         return; // several notes at one place share the asterisk
     addStrongsNumbers();
     m_book.beginLink(ZidWriter::Link::Glossary, '[' + placeName().toUtf8() + ']');
-    write("*", {.raised = true}, m_paragraph);
+    write("*", {.raised = true}, m_part == Part::Title ? m_titleParagraph : m_paragraph);
     m_book.endLink();
     m_afterNote = true;
 }

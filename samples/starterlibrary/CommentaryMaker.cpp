@@ -36,6 +36,7 @@ private:
     void addPassage(const VerseModule::Passage& passage);
     void beginBook(const VerseModule::Passage& passage);
     void beginChapter();
+    void beginOutline();
     void beginSection(const QString& verses);
     void addMarkedText(QByteArrayView fragment);
     void addHeading(const QString& text, std::uint8_t style);
@@ -48,6 +49,7 @@ private:
     QString m_bookName;
     bool m_startsPage = false;  ///< of the next chapter or section: what opens a book or chapter shares its page
     bool m_sectionOpen = false; ///< in this chapter
+    bool m_outlineOpen = false; ///< of this chapter
 };
 
 void CommentaryMaker::addPassage(const VerseModule::Passage& passage)
@@ -97,6 +99,15 @@ void CommentaryMaker::beginChapter()
     addHeading(chapterName(), m_heading);
     m_startsPage = false;
     m_sectionOpen = false;
+    m_outlineOpen = false;
+}
+
+/// In a node of its own, where a search finds it.
+void CommentaryMaker::beginOutline()
+{
+    const ZidSync chapter{m_place.book, m_place.chapter};
+    m_book.beginNode({.level = 4, .sync = chapter, .hidden = true});
+    m_outlineOpen = true;
 }
 
 void CommentaryMaker::beginSection(const QString& verses)
@@ -123,6 +134,9 @@ void CommentaryMaker::addMarkedText(QByteArrayView fragment)
     while (reader.next()) {
         const QByteArrayView name = reader.name();
         if (reader.isText()) {
+            const bool isOutline = !m_sectionOpen && !m_outlineOpen && !reader.text().trimmed().isEmpty();
+            if (!skipped && isOutline)
+                beginOutline();
             if (!skipped)
                 m_book.text(reader.text().replace("--", "— "));
         } else if (name == "title") {

@@ -71,10 +71,12 @@ void StrongsMaker::addDictionary(const QString& title, QChar letter, const Entry
     m_startsPage = false;
     m_hebrew = letter == 'H';
     int hundred = -1;
+    int last = 0;
     for (const EntryModule::Entry& entry : dictionary.entries()) {
         const int number = entry.key.toInt();
-        if (number < 1 || !entry.text.contains("<orth>"))
-            continue; // a few numbers were never used
+        // A few numbers were never used, and one comes twice.
+        if (number < 1 || !entry.text.contains("<orth>") || std::exchange(last, number) == number)
+            continue;
         if (hundred != number / 100)
             beginHundred(letter, hundred = number / 100);
         addEntry(letter + QString::number(number), entry.text);

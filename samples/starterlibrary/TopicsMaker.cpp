@@ -40,6 +40,7 @@ private:
     QStringList m_keys; ///< sorted
     ZidWriter m_book;
     std::uint8_t m_title, m_heading, m_text, m_detail;
+    QString m_topic;           ///< the title of the article that is being written
     bool m_startsPage = false; ///< of the next topic: the first one shares the page of its letter
     bool m_linked = false;
 };
@@ -85,10 +86,13 @@ void TopicsMaker::beginLetter(QChar letter)
 void TopicsMaker::addTopic(const QString& key, QByteArrayView text)
 {
     const QString title = topicTitle(key);
-    m_book.beginNode({.level = 2, .title = title, .startsPage = m_startsPage});
-    m_startsPage = true;
-    m_book.setStyle(m_heading);
-    m_book.text(title);
+    // "SIN" is a desert and a topic. Links go by the title, so both share one article.
+    if (std::exchange(m_topic, title) != title) {
+        m_book.beginNode({.level = 2, .title = title, .startsPage = m_startsPage});
+        m_startsPage = true;
+        m_book.setStyle(m_heading);
+        m_book.text(title);
+    }
     m_book.newParagraph();
     m_book.setStyle(m_text);
     TagReader reader(text);

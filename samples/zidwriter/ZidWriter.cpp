@@ -5,7 +5,6 @@
 #include <QtEndian>
 
 #include <array>
-#include <numeric>
 #include <stdexcept>
 
 namespace lm
@@ -160,7 +159,12 @@ void ZidWriter::start(const Node& node, const QString& title)
     m_style = -1;
     m_paragraphAwaited = false;
     m_blankBefore = true;
-    text(title);
+    if (node.isPlace) {
+        for (const QString& part : title.split(u' ', Qt::SkipEmptyParts))
+            append(Token::Piece, part.toUtf8());
+    } else {
+        text(title);
+    }
     append(Token::TitleEnd);
     m_blankBefore = true;
     m_nodeHasText = false;
@@ -177,9 +181,27 @@ void ZidWriter::newParagraph()
     m_paragraphAwaited = true;
 }
 
+/// A word may come in pieces, such as "tear" and "s". What doesn't belong to the last one is returned.
+QStringView ZidWriter::continueWord(QStringView text)
+{
+    if (m_blankBefore || m_paragraphAwaited || m_items.empty() || m_entries[m_items.back().entry].kind != Token::Word)
+        return text;
+    Entry& last = m_entries[m_items.back().entry];
+    const Language language = last.language;
+    const QString begun = QString::fromUtf8(last.word);
+    const QString whole = begun + text.toString();
+    const qsizetype length = wordLength(whole);
+    if (length <= begun.size())
+        return text;
+    --last.uses;
+    m_items.pop_back();
+    append(Token::Word, whole.first(length).replace(u'\u2019', u'\'').toUtf8(), language);
+    return text.sliced(length - begun.size());
+}
+
 void ZidWriter::text(const QString& running)
 {
-    QStringView text = running;
+    QStringView text = continueWord(running);
     while (!text.isEmpty()) {
         if (text.front().isSpace()) {
             m_blankBefore = true;
@@ -318,8 +340,11 @@ private:
 void ZidWriter::Packer::packWords()
 {
     const auto& entries = m_book.m_entries;
-    std::vector<std::uint32_t> order(entries.size());
-    std::iota(order.begin(), order.end(), 0u);
+    std::vector<std::uint32_t> order;
+    for (std::uint32_t i = 0; i < entries.size(); ++i) {
+        if (entries[i].uses > 0) // else it was the first piece of words only
+            order.push_back(i);
+    }
     std::stable_sort(order.begin(), order.end(), [&](auto a, auto b) { return entries[a].uses > entries[b].uses; });
 
     const std::vector<bool> listed = listedWords();
@@ -335,9 +360,9 @@ void ZidWriter::Packer::packWords()
         m_heaps[Words] += '\0';
         wordsOfLanguage[std::size_t(entry.language)] += listed[order[index]];
     }
-    require(entries.size() <= 263'236 && m_heaps[Words].size() <= 2'097'152, "the book has too many different words");
+    require(order.size() <= 263'236 && m_heaps[Words].size() <= 2'097'152, "the book has too many different words");
 
-    set(15, static_cast<std::uint32_t>(entries.size()));
+    set(15, static_cast<std::uint32_t>(order.size()));
     setText(wordsInHeader,
             m_heaps[Words].first(std::min<qsizetype>(m_heaps[Words].size(), headerSize - wordsInHeader)));
     for (int language = 0; language < 16; ++language)
@@ -351,7 +376,8 @@ std::vector<bool> ZidWriter::Packer::listedWords() const
     QHash<QString, std::uint32_t> commonest;
     for (std::uint32_t i = 0; i < entries.size(); ++i) {
         const QString word = QString::fromUtf8(entries[i].word);
-        if (entries[i].kind != Token::Word || entries[i].language == Language::None || !word.front().isLetter())
+        if (entries[i].uses == 0 || entries[i].kind != Token::Word || entries[i].language == Language::None ||
+            !word.front().isLetter())
             continue;
         const QString folded = word.toCaseFolded();
         const auto best = commonest.constFind(folded);
@@ -418,7 +444,9 @@ void ZidWriter::Packer::packNodes()
     const auto& nodes = m_book.m_nodes;
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const NodeRecord& node = nodes[i];
-        const bool hasChildren = i + 1 < nodes.size() && nodes[i + 1].level > node.level && !nodes[i + 1].hidden;
+        const auto next =
+            std::find_if(nodes.begin() + i + 1, nodes.end(), [](const NodeRecord& n) { return !n.hidden; });
+        const bool hasChildren = next != nodes.end() && next->level > node.level;
         append32(m_heaps[Tree], m_itemPosition[node.firstItem] | std::uint32_t(node.level) << 25 |
                                     std::uint32_t(hasChildren) << 29 | std::uint32_t(node.startsPage) << 30 |
                                     std::uint32_t(node.startsParagraph) << 31);

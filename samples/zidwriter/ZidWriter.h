@@ -70,6 +70,7 @@ public:
         bool startsPage = false;
         bool startsParagraph = true;
         bool hidden = false; ///< Found by its verse, not listed in the contents: give it a level below its neighbours'.
+        bool isPlace = false; ///< The title only says where the node stands; searches in titles pass over it.
     };
 
     explicit ZidWriter(const About& about);
@@ -121,6 +122,7 @@ private:
                 std::uint32_t parameter = 0);
     void appendGlued(Token kind, const QByteArray& word, Language language = Language::None);
     void start(const Node& node, const QString& title);
+    QStringView continueWord(QStringView text);
     void prepareForText();
 
     About m_about;

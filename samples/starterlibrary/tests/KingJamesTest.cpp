@@ -15,12 +15,15 @@ private slots:
     void initTestCase();
     void hasEveryVerse();
     void lastVersesAreWhole();
+    void headingsStandBetweenTheVerses();
     void readsLikeTheText_data();
     void readsLikeTheText();
 
 private:
     using Verse = std::array<int, 3>;
     std::map<Verse, QString> m_verses;
+    QStringList m_headings;
+    QStringList m_titles;
     std::map<Verse, int> m_lastVerses; ///< of each chapter
 };
 
@@ -30,11 +33,15 @@ void KingJamesTest::initTestCase()
     if (!book.canBeMade())
         QSKIP("its text is not installed");
     const ZidText file(std::get<0>(book.make)(book.texts).bytes());
-    for (const ZidText::Node& node : file.nodes())
+    for (const ZidText::Node& node : file.nodes()) {
+        m_titles += node.title;
+        if (!node.hasChildren)
+            m_headings += node.verse > 0 ? QString() : node.text;
         if (node.verse > 0) {
             QVERIFY(m_verses.emplace(Verse{node.book, node.chapter, node.verse}, node.text).second);
             m_lastVerses[{node.book, node.chapter}] = node.verse;
         }
+    }
 }
 
 void KingJamesTest::hasEveryVerse()
@@ -62,6 +69,14 @@ void KingJamesTest::lastVersesAreWhole()
     }
 }
 
+void KingJamesTest::headingsStandBetweenTheVerses()
+{
+    for (const auto& [place, text] : m_verses)
+        QVERIFY2(!text.contains("GIMEL") && !text.contains("Written from Rome"), qPrintable(text));
+    QCOMPARE(m_headings.filter(QRegularExpression("A Psalm(\\{H\\d+\\})? of David")).size(), 56);
+    QCOMPARE(m_titles.filter("Genesis"), QStringList("Genesis"));
+}
+
 void KingJamesTest::readsLikeTheText_data()
 {
     QTest::addColumn<int>("book");
@@ -72,6 +87,7 @@ void KingJamesTest::readsLikeTheText_data()
     QTest::newRow("a mark closed that was never opened")
         << 2 << 6 << 3 << "but by my name{H8034} JEHOVAH{H3068} was I not known";
     QTest::newRow("a mark that ends within its word") << 60 << 8 << 25 << "they being afraid{G5399} wondered{G2296}";
+    QTest::newRow("a mark that cuts a word") << 76 << 3 << 3 << "inasmuch";
     QTest::newRow("a word in two marks") << 62 << 1 << 12 << "a sabbath day’s{G4521} {G2192} journey{G3598}";
     QTest::newRow("a psalm begins below its title") << 19 << 23 << 1 << ">The LORD{H3068} <";
     QTest::newRow("the last words") << 84 << 22 << 21 << "{G3956}. Amen{G281}. ";

@@ -126,7 +126,19 @@ void OtherBooksTest::saysWhatItsSourceSays_data()
                                                      << "Abram{H87} <5>de allí <2>, caminando";
     QTest::newRow("a pronoun at its verb") << "rv1909"
                                            << "Génesis 19:12"
-                                           << "sáca <5>lo{H3318} <2>de{H4480}";
+                                           << ", sácalo <";
+    QTest::newRow("a verse that is a footnote only") << "web"
+                                                     << "44:19:19"
+                                                     << "[[Sirach 19:19]|";
+    QTest::newRow("a footnote in the title of a psalm") << "web"
+                                                        << "19:46:0"
+                                                        << "By the sons of Korah";
+    QTest::newRow("a topic of two entries") << "nave"
+                                            << "Sin"
+                                            << "MISCELLANY OF MINOR SUB-TOPICS";
+    QTest::newRow("the outline of a chapter") << "mhcc"
+                                              << "1:1:0"
+                                              << "Genesis is a name taken from the Greek";
     QTest::newRow("Spanish") << "rv1909"
                              << "Génesis 1:1"
                              << "EN el principio{H7225} crió{H1254} Dios{H430}";
@@ -138,11 +150,13 @@ void OtherBooksTest::saysWhatItsSourceSays()
     QFETCH(QString, place);
     QFETCH(QString, text);
     REQUIRE_TEXTS(name);
-    const auto node = std::find_if(nodes(name).begin(), nodes(name).end(), [&](const ZidText::Node& n) {
-        return n.title == place || QString("%1:%2:%3").arg(n.book).arg(n.chapter).arg(n.verse) == place;
-    });
-    QVERIFY(node != nodes(name).end());
-    QVERIFY2(node->text.contains(text), qPrintable(node->text));
+    QStringList found; // a chapter may have several headings
+    for (const ZidText::Node& node : nodes(name)) {
+        if (node.title == place || QString("%1:%2:%3").arg(node.book).arg(node.chapter).arg(node.verse) == place)
+            found += node.text;
+    }
+    QVERIFY2(std::ranges::any_of(found, [&](const QString& node) { return node.contains(text); }),
+             qPrintable(found.join('\n')));
 }
 
 QTEST_GUILESS_MAIN(OtherBooksTest)

@@ -28,6 +28,28 @@ QByteArray attributeText(std::string_view text)
     return htmlText(text).replace('\'', "&#39;");
 }
 
+/// Few systems have the faces that books and readers name.
+struct Face {
+    std::string_view name;
+    const char* likeIt;
+    const char* kind;
+};
+constexpr Face otherFace{"", "", "serif"};
+constexpr std::array<Face, 5> faces = {{{"Times New Roman", "Liberation Serif, ", "serif"},
+                                        {"Garamond", "EB Garamond, ", "serif"},
+                                        {"Verdana", "DejaVu Sans, ", "sans-serif"},
+                                        {"Tahoma", "Verdana, DejaVu Sans, ", "sans-serif"},
+                                        {"Courier New", "Liberation Mono, ", "monospace"}}};
+
+/// The face, others of its kind, and those for Greek and Hebrew.
+QByteArray withStandIns(const std::string& face)
+{
+    const auto known = std::ranges::find(faces, face, &Face::name);
+    const Face& like = known == faces.end() ? otherFace : *known;
+    return (face == "Default" ? QByteArray() : attributeText(face) + ", ") + like.likeIt + "LMGreekHebrew, " +
+           like.kind;
+}
+
 /// What the page names in place of a font's face.
 QByteArray family(const RLookInfo& look, const std::string& face)
 {
@@ -40,7 +62,13 @@ QByteArray family(const RLookInfo& look, const std::string& face)
         other = look.fixedFace;
     else if (face == "Symbol")
         other = look.symbolFace;
-    return other.empty() ? "Tahoma  ,normal" : attributeText(other) + "  ";
+    return withStandIns(other.empty() ? "Tahoma" : other);
+}
+
+/// Still legible where the reader wants small text and the book has smaller one.
+int readableSize(int points)
+{
+    return std::max(points, 6);
 }
 
 } // namespace
@@ -69,12 +97,11 @@ QByteArray htmlText(std::string_view text)
 
 HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
     : m_look(look)
-    , m_numberSize(static_cast<int>((look.fontScale == 0 ? 1 : look.fontScale) * 10))
+    , m_numberSize(readableSize(10 + look.morePoints))
 {
-    m_number = "<span style='font-size: " + QByteArray::number(m_numberSize) +
-               "pt; color:" + rgb(wished(look.text, black)) +
-               "; font-family: " + (look.defaultFace.empty() ? "Times New Roman" : attributeText(look.defaultFace)) +
-               "'><sup>";
+    m_number =
+        "<span style='font-size: " + QByteArray::number(m_numberSize) + "pt; color:" + rgb(wished(look.text, black)) +
+        "; font-family: " + withStandIns(look.defaultFace.empty() ? "Times New Roman" : look.defaultFace) + "'><sup>";
 
     const auto setLink = [this](LinkType type, const char* name, const RLookInfo::Colour& colour) {
         m_linkStarts[static_cast<std::size_t>(type)] =
@@ -111,9 +138,8 @@ HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
 
 HtmlStyles::Font HtmlStyles::makeFont(const BookFile& book, const RFontInfo& font) const
 {
-    const double scale = m_look.fontScale == 0 ? 1 : m_look.fontScale;
     const QByteArray start =
-        "<span style='font-size:" + QByteArray::number(static_cast<int>(font.halfPoints * 0.5 * scale)) +
+        "<span style='font-size:" + QByteArray::number(readableSize(font.halfPoints / 2 + m_look.morePoints)) +
         "pt; font-family:" + family(m_look, font.face) + "; font-style:" + (font.italic ? "italic" : "normal") +
         "; font-weight:" + (font.bold ? "bold" : "normal") +
         "; text-decoration:" + (font.underline ? "underline" : "none") + "; color:";

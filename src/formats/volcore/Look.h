@@ -18,8 +18,8 @@ struct RLookInfo {
     enum Layout { Running, VersePerLine, WithDividers };
 
     Layout layout = Running;
-    double fontScale = 1;
-    /// Stands in for "Times New Roman", the face of ordinary text.
+    int morePoints = 0; ///< added to every size of the book
+    /// Stands in for "Times New Roman", the face of ordinary text. "Default" is the one made for reading.
     std::string defaultFace = {};
     std::string fixedFace = {};
     std::string wingdingsFace = {};
@@ -57,6 +57,11 @@ struct RMarkData {
 
 using RMarkInfo = std::vector<RMarkData>;
 
-enum class PageFlag : unsigned { OnlyThisNode = 0x200, NumberWords = 0x400, WithoutHebrewPoints = 0x800 };
+enum class PageFlag : unsigned {
+    OnlyThisNode = 0x200,
+    NumberWords = 0x400,
+    WithoutHebrewPoints = 0x800,
+    WithoutHeadings = 0x1000 ///< those that stand between verses
+};
 Q_DECLARE_FLAGS(PageFlags, PageFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PageFlags)

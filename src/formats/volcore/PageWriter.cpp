@@ -87,6 +87,8 @@ QByteArray PageWriter::write(int firstNode)
                 break;
             startNode(node++);
         }
+        if (m_isLeftOut)
+            continue;
         handle(token, tokens);
         while (!m_hits.empty() && m_hits.front() < token.next)
             m_hits = m_hits.subspan(1);
@@ -102,6 +104,9 @@ QByteArray PageWriter::write(int firstNode)
 void PageWriter::startNode(int node)
 {
     m_node = node;
+    m_isLeftOut = m_flags.testFlag(PageFlag::WithoutHeadings) && m_book.node(node).isHeading();
+    if (m_isLeftOut)
+        return;
     m_wordNumber = 0;
     m_inBody = false;
     m_space = -1;

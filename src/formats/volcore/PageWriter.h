@@ -68,6 +68,7 @@ private:
     int m_wordNumber = 0;
     int m_paragraphs = 0;
     bool m_inBody = false;
+    bool m_isLeftOut = false;
     bool m_onColour = false; ///< in a cell with a ground of its own
     std::optional<RStylInfo> m_style;
     std::optional<RLinkInfo> m_link;

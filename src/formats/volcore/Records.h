@@ -38,6 +38,9 @@ struct RTreeInfo {
     bool startsPage = false;
     bool startsParagraph = false;
     RSync sync;
+
+    /// Stands among the verses of a chapter and is none, such as the title of a psalm.
+    bool isHeading() const { return level > 3 && !hasChildren && sync.chapter != 0 && sync.verse == 0; }
 };
 
 enum class TokenKind : std::uint8_t {

@@ -35,6 +35,8 @@ public:
     virtual bool HasKey(std::int32_t) const { return false; }
     /// Whether the section is a folder, that is, can have children.
     virtual bool IsValidKey(std::int32_t key) const { return HasKey(key); }
+    /// Whether the section only stands above the text that readers look for.
+    virtual bool IsHeading(std::int32_t key) const { return HasKey(key); }
     virtual QString GetTitle(std::int32_t) const { return {}; }
 
     /// A key on the next or previous page; -1 when there is none.

@@ -12,7 +12,7 @@ namespace
 bool isAtTop(const CLMBookStructure& structure, std::int32_t key)
 {
     std::int32_t above = structure.GetPageRange(key).first;
-    while (above < key && structure.HasKey(above))
+    while (above < key && structure.IsHeading(above))
         ++above;
     return above >= key;
 }

@@ -96,9 +96,11 @@ void PageTest::writesAPage()
     book.node(3, {1, 1, 1}).style(0).words("In the beginning").mark(SmallBook::Join).words(",", SmallBook::Text);
     book.words("God").node(3, {1, 1, 2}).style(0).words("the earth");
 
-    const QString font = "<span style='font-size:12pt; font-family:Georgia  ; font-style:normal; font-weight:normal; "
+    const QString font = "<span style='font-size:12pt; font-family:Georgia, LMGreekHebrew, serif; font-style:normal; "
+                         "font-weight:normal; "
                          "text-decoration:none; color:rgb(0,0,0)'>";
-    const QString number = "<span style='font-size: 10pt; color:rgb(0,0,0); font-family: Georgia'><sup>";
+    const QString number =
+        "<span style='font-size: 10pt; color:rgb(0,0,0); font-family: Georgia, LMGreekHebrew, serif'><sup>";
     const QString expected = QString(paragraphTag) + "<span class='verse' id='S:1'>" + font +
                              "<a name='SyncTree' id='T:0'></a><a name='SyncTree' id='T:1'>" + number +
                              "1</sup></span></a>In the beginning, God </span></span>\n<span class='verse' id='S:2'>" +
@@ -176,20 +178,25 @@ void PageTest::choosesFonts_data()
 
     const RLookInfo::Colour blue{0, 0, 255, true};
     QTest::newRow("other faces") << "Arial" << 3 << 0 << RLookInfo{}
-                                 << "font-size:12pt; font-family:Tahoma  ,normal; font-style:italic; font-weight:bold; "
+                                 << "font-size:12pt; font-family:Tahoma, Verdana, DejaVu Sans, LMGreekHebrew, "
+                                    "sans-serif; font-style:italic; font-weight:bold; "
                                     "text-decoration:none; color:rgb(0,0,0)";
-    QTest::newRow("symbols") << "Wingdings" << 0 << 0 << RLookInfo{.fontScale = 0.8}
-                             << "font-size:9pt; font-family:Times New Roman  ; font-style:normal; font-weight:normal; "
+    QTest::newRow("symbols") << "Wingdings" << 0 << 0 << RLookInfo{.morePoints = -2}
+                             << "font-size:10pt; font-family:Times New Roman, Liberation Serif, LMGreekHebrew, serif; "
+                                "font-style:normal; font-weight:normal; "
                                 "text-decoration:none; color:rgb(0,0,0)";
-    QTest::newRow("the book's red") << "Courier New" << 4 << 1 << RLookInfo{.fixedFace = "Mono", .text = blue}
-                                    << "font-size:12pt; font-family:Mono  ; font-style:normal; font-weight:normal; "
-                                       "text-decoration:underline; color:rgb(255,0,0)";
-    QTest::newRow("the user's red") << "Symbol" << 0 << 1 << RLookInfo{.symbolFace = "S", .red = {1, 2, 3, true}}
-                                    << "font-size:12pt; font-family:S  ; font-style:normal; font-weight:normal; "
-                                       "text-decoration:none; color:rgb(1,2,3)";
-    QTest::newRow("the user's colour") << "Symbol" << 0 << 2 << RLookInfo{.symbolFace = "S", .text = blue}
-                                       << "font-size:12pt; font-family:S  ; font-style:normal; font-weight:normal; "
-                                          "text-decoration:none; color:rgb(0,0,255)";
+    QTest::newRow("the book's red")
+        << "Courier New" << 4 << 1 << RLookInfo{.fixedFace = "Mono", .text = blue}
+        << "font-size:12pt; font-family:Mono, LMGreekHebrew, serif; font-style:normal; font-weight:normal; "
+           "text-decoration:underline; color:rgb(255,0,0)";
+    QTest::newRow("the user's red")
+        << "Symbol" << 0 << 1 << RLookInfo{.symbolFace = "S", .red = {1, 2, 3, true}}
+        << "font-size:12pt; font-family:S, LMGreekHebrew, serif; font-style:normal; font-weight:normal; "
+           "text-decoration:none; color:rgb(1,2,3)";
+    QTest::newRow("the user's colour")
+        << "Symbol" << 0 << 2 << RLookInfo{.symbolFace = "S", .text = blue}
+        << "font-size:12pt; font-family:S, LMGreekHebrew, serif; font-style:normal; font-weight:normal; "
+           "text-decoration:none; color:rgb(0,0,255)";
 }
 
 void PageTest::choosesFonts()

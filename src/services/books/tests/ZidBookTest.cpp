@@ -8,6 +8,7 @@
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
+#include "zidwriter/ZidWriter.h"
 
 #include <QBuffer>
 #include <QtTest>
@@ -52,6 +53,7 @@ private slots:
     void contentsAndReferencesNameTheSections();
     void itTellsWhatItIs();
     void framesFollowTheBookAndTheStyle();
+    void headingsBelongToNoVerse();
     void theUserChoosesFaceSizeAndLayout();
     void glossaryEntriesShowTheirOwnText();
     void wordsFoundAreMarked();
@@ -210,6 +212,43 @@ void ZidBookTest::framesFollowTheBookAndTheStyle()
     QVERIFY(bible.contains("endofbody"));
 }
 
+void ZidBookTest::headingsBelongToNoVerse()
+{
+    lm::ZidWriter psalm({.id = 7,
+                         .kind = lm::ZidWriter::Kind::Verses,
+                         .title = "Psalms",
+                         .abbreviation = "KJV",
+                         .category = "Bibles",
+                         .syncType = "verse"});
+    psalm.setStyle(psalm.style({}, {}));
+    const auto add = [&psalm](int level, lm::ZidSync place, const char* text) {
+        psalm.beginNode({.level = level, .sync = place, .startsPage = level < 3, .hidden = level == 4});
+        psalm.text(text);
+    };
+    add(1, {19}, "Psalms");
+    add(2, {19, 3}, "Psalm 3");
+    add(4, {19, 3}, "A Psalm of David");
+    add(3, {19, 3, 1}, "first");
+    add(4, {19, 3}, "Selah");
+    add(3, {19, 3, 2}, "second");
+    add(4, {19, 3}, "The end");
+    QTemporaryDir folder;
+    psalm.write(folder.filePath("psalm.zid"));
+    CLMZidBook book(m_books.run);
+    book.Open(CLMLibraryLocation(folder.filePath("psalm.zid")));
+
+    const auto structure = book.GetStructure();
+    QCOMPARE(structure->GetChildKeys(1).size(), 2u);
+    QVERIFY(structure->IsHeading(2) && !structure->IsHeading(3));
+    QCOMPARE(structure->GetNextKey(3), 5);
+    QCOMPARE(structure->GetNextKey(5), 5);
+    QCOMPARE(structure->GetPreviousKey(5), 3);
+    QCOMPARE(structure->GetReference(4)->GetRange().start, BCV(19, 3, 2, "KJV"));
+    QCOMPARE(words(book.GetRangeContent({{19, 3, 0}, {19, 3, 0}})), "1first 2second");
+    QCOMPARE(words(book.GetRangeContent({{19, 3, 1}, {19, 3, 1}})), "1first");
+    QVERIFY(words(book.GetContent(CLMBookLocation(lm::BookId(7), 3), wholePage)).contains("A Psalm of David"));
+}
+
 void ZidBookTest::theUserChoosesFaceSizeAndLayout()
 {
     const auto page = [&] { return m_bible->GetContent(CLMBookLocation(SmallBooks::bibleId, 1), wholePage)->bytes(); };
@@ -220,7 +259,7 @@ void ZidBookTest::theUserChoosesFaceSizeAndLayout()
     settings->m_bookfontface = 122;
     settings->m_bookfontsize = 170;
     settings->m_bookbibleview = 471;
-    QVERIFY(page().contains("font-size:24pt; font-family:Garamond"));
+    QVERIFY(page().contains("font-size:14pt; font-family:Garamond, "));
     QVERIFY(page().contains("<HR>"));
     const auto format = m_bible->GetContentFormat();
     QVERIFY(format->GetFontFaceOptions().IsOptionSelected(122));

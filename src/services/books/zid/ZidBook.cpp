@@ -91,7 +91,8 @@ lm::BookFacts readFacts(const CCoreDeco& reader)
     };
 }
 
-double scaleOf(int size)
+/// As in DODI books.
+int morePoints(int size)
 {
     switch (size) {
     case CLMContentFormat::Huge:
@@ -101,11 +102,11 @@ double scaleOf(int size)
     case CLMContentFormat::Medium:
         return 2;
     case CLMContentFormat::Small:
-        return 0.8;
+        return -2;
     case CLMContentFormat::Smallest:
-        return 0.5;
+        return -4;
     default:
-        return 1;
+        return 0;
     }
 }
 
@@ -114,7 +115,7 @@ RLookInfo lookOf(const CLMContentFormat& format)
     RLookInfo look;
     look.layout =
         static_cast<RLookInfo::Layout>(format.GetLayoutOptions().GetSelectedOption() - CLMContentFormat::Paragraph);
-    look.fontScale = scaleOf(format.GetFontSizeOptions().GetSelectedOption());
+    look.morePoints = morePoints(format.GetFontSizeOptions().GetSelectedOption());
     look.defaultFace = format.GetFontFace();
     look.fixedFace = "Courier New";
     look.wingdingsFace = "Wingdings";
@@ -241,13 +242,16 @@ CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& range) const
     const bool isBible = m_information->GetCategory() == ebcBibles;
     const lm::ZidPassages& passages = m_structure->GetPassages();
     const auto first = isBible ? passages.findFirst(range.start) : passages.find(range.start);
-    const auto last = passages.findLast(range.end.IsEmpty() ? range.start : range.end);
+    auto last = passages.findLast(range.end.IsEmpty() ? range.start : range.end);
     auto text = std::make_shared<CLMMemBuf>();
     if (!first || !last)
         return text;
 
     const CCoreDeco reader = GetPageReader();
+    while (isBible && reader.TreeInfo(*last + 1).isHeading())
+        ++*last; // a chapter is still whole when something stands below its last verse
     const auto write = [&](int node, PageFlags flags) {
+        flags.setFlag(PageFlag::WithoutHeadings, isBible);
         text->Append(std::make_shared<CLMMemBuf>(reader.TreeHtml(node, flags)));
     };
     for (int node = *first; node <= *last;) {

@@ -4,6 +4,13 @@
 
 #include <charconv>
 
+namespace
+{
+
+constexpr int verseBook = 1;
+
+} // namespace
+
 CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation)
     : m_reader(reader)
     , m_passages(reader)
@@ -25,6 +32,12 @@ std::vector<CLMBookStructure::Child> CLMZidBookStructure::GetChildKeys(std::int3
             children.push_back({node, std::move(title)});
     }
     return children;
+}
+
+/// Beside the nodes with others below them there are headings between verses, such as the title of a psalm.
+bool CLMZidBookStructure::IsHeading(std::int32_t key) const
+{
+    return HasKey(key) || m_reader.TreeInfo(key).isHeading();
 }
 
 QString CLMZidBookStructure::GetTitle(std::int32_t key) const
@@ -49,12 +62,18 @@ std::int32_t CLMZidBookStructure::FindPreviousPageKey(std::int32_t key) const
 
 std::int32_t CLMZidBookStructure::GetNextKey(std::int32_t key) const
 {
-    return key > 0 && key < m_reader.TreeSize() - 1 ? key + 1 : key;
+    std::int32_t next = key > 0 ? key + 1 : m_reader.TreeSize();
+    while (IsBesideVerses(next))
+        ++next;
+    return next < m_reader.TreeSize() ? next : key;
 }
 
 std::int32_t CLMZidBookStructure::GetPreviousKey(std::int32_t key) const
 {
-    return key > 0 ? key - 1 : key;
+    std::int32_t previous = key > 0 ? key - 1 : key;
+    while (IsBesideVerses(previous))
+        --previous;
+    return previous;
 }
 
 std::int32_t CLMZidBookStructure::GetNextPage(std::int32_t key) const
@@ -93,6 +112,12 @@ std::optional<std::int32_t> CLMZidBookStructure::ParseAnchor(const std::string& 
     return FindNode(key);
 }
 
+/// Other books have sections about whole chapters that look the same.
+bool CLMZidBookStructure::IsBesideVerses(std::int32_t key) const
+{
+    return m_reader.BookKind() == verseBook && m_reader.TreeInfo(key).isHeading();
+}
+
 std::optional<int> CLMZidBookStructure::FindNode(std::int32_t key) const
 {
     return key >= 0 && key < m_reader.TreeSize() ? std::optional(key) : std::nullopt;
@@ -100,6 +125,9 @@ std::optional<int> CLMZidBookStructure::FindNode(std::int32_t key) const
 
 std::shared_ptr<CLMBookReference> CLMZidBookStructure::GetReference(std::int32_t key) const
 {
+    // A heading is about what follows it.
+    while (IsBesideVerses(key) && key + 1 < m_reader.TreeSize())
+        ++key;
     const RSync sync = m_reader.TreeSync(key);
     if (sync == RSync())
         return std::make_shared<CLMBookReference>(GetTitle(key));

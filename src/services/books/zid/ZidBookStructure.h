@@ -12,6 +12,7 @@ public:
 
     std::vector<Child> GetChildKeys(std::int32_t key) const override;
     bool HasKey(std::int32_t key) const override { return key == 0 || m_reader.TreeNode(key); }
+    bool IsHeading(std::int32_t key) const override;
     QString GetTitle(std::int32_t key) const override;
 
     std::int32_t FindNextPageKey(std::int32_t key) const override;
@@ -34,6 +35,8 @@ public:
     const lm::ZidPassages& GetPassages() const { return m_passages; }
 
 private:
+    bool IsBesideVerses(std::int32_t key) const;
+
     CCoreDeco m_reader;
     lm::ZidPassages m_passages;
     std::string m_translation;
