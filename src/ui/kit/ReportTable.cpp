@@ -2,6 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/SavedState.h"
 
 #include <QHeaderView>
 #include <QStandardItemModel>
@@ -31,7 +32,7 @@ void ReportTable::remember(const QString& name)
 {
     m_entry = MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), name + QStringLiteral(".columns"));
     const std::optional<std::string> text = ReadUserArchiveText(m_entry);
-    if (text && header()->restoreState(QByteArray::fromBase64(QByteArray::fromStdString(*text))))
+    if (text && header()->restoreState(unpackState(*text)))
         m_stored = header()->saveState();
 }
 
@@ -52,7 +53,7 @@ void ReportTable::hideEvent(QHideEvent* event)
     if (m_entry.empty() || state == m_stored)
         return;
     m_stored = state;
-    WriteUserArchiveEntry(m_entry, state.toBase64().toStdString());
+    WriteUserArchiveEntry(m_entry, packState(state));
 }
 
 void ReportTable::addRow(const QVariantList& cells, const QVariant& data, const QIcon& icon)

@@ -1,6 +1,7 @@
 // How the arrangement of the main window becomes text and comes back.
 
 #include "base/RecordArchive.h"
+#include "kit/SavedState.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
@@ -10,7 +11,7 @@ namespace
 {
 
 struct Layout {
-    std::string panes; ///< of tool panes and docked documents, in Base64
+    std::string panes; ///< of tool panes and docked documents
     std::vector<int> frontTabs;
     int activeGroup = -1;
     std::vector<QString> passing; ///< panes that floatPane() showed for the moment: they don't come back
@@ -29,7 +30,7 @@ void members(Archive& archive, Layout& layout)
 
 QByteArray MainWindow::SaveDockingLayout() const
 {
-    Layout layout{saveState().toBase64().toStdString(),
+    Layout layout{packState(saveState()),
                   m_tabs->GetFrontTabs(),
                   m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex,
                   {}};
@@ -42,8 +43,7 @@ QByteArray MainWindow::SaveDockingLayout() const
 bool MainWindow::LoadDockingLayout(const QByteArray& text)
 {
     Layout layout;
-    if (readRecord(text, "LayoutRoot", layout) != RecordState::complete ||
-        !restoreState(QByteArray::fromBase64(QByteArray::fromStdString(layout.panes))))
+    if (readRecord(text, "LayoutRoot", layout) != RecordState::complete || !restoreState(unpackState(layout.panes)))
         return false;
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))

@@ -320,6 +320,17 @@ private slots:
         QVERIFY(!next.pane(windowListPane)->isVisible());
     }
 
+    void aDamagedLayoutIsNoLayout()
+    {
+        Program program;
+        QByteArray layout = program.SaveDockingLayout();
+        QVERIFY(program.LoadDockingLayout(layout));
+        // A count in there, taken at its word, would keep the next start busy for minutes.
+        const qsizetype panes = layout.indexOf("<DockPanes>") + 20;
+        layout[panes] = layout[panes] == 'A' ? 'B' : 'A';
+        QVERIFY(!program.LoadDockingLayout(layout));
+    }
+
     void historyGoesBackToAPlace()
     {
         Program program;
