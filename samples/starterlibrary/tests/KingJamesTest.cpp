@@ -34,7 +34,8 @@ void KingJamesTest::initTestCase()
         QSKIP("its text is not installed");
     const ZidText file(std::get<0>(book.make)(book.texts).bytes());
     for (const ZidText::Node& node : file.nodes()) {
-        m_titles += node.title;
+        if (node.book > 0) // the glossary has the footnotes
+            m_titles += node.title;
         if (!node.hasChildren)
             m_headings += node.verse > 0 ? QString() : node.text;
         if (node.verse > 0) {
