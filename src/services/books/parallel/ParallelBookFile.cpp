@@ -102,12 +102,10 @@ std::unique_ptr<CLMParallelBookFile> CreateParallelBookFile(LMLibrary::CLibrary&
     do {
         // The library may have forgotten a book whose file is still there.
         descriptor.m_lBookId = library.CreateBookId(ebcParallelBooks);
-        if (descriptor.m_lBookId == 0)
-            return nullptr;
         path = QStringLiteral("%1/parallel_%2.lmp")
                    .arg(CLMAppPaths().GetParallelFolder())
                    .arg(descriptor.m_lBookId, 8, 16, QLatin1Char('0'));
-    } while (QFileInfo::exists(path));
+    } while (descriptor.m_lBookId != 0 && QFileInfo::exists(path));
     auto file = std::make_unique<CLMParallelBookFile>(path);
     file->SetDescriptor(descriptor);
     return file;
