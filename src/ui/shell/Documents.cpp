@@ -88,7 +88,9 @@ const DocumentKind* Documents::kindOf(const QString& path, QString* reason) cons
     const QString name = lastPart(path);
     const bool isFile = isFileName(name);
     if (isFile && !QFileInfo::exists(path)) {
-        *reason = tr("There is no file \"%1\". It may have been moved or deleted.").arg(path);
+        *reason =
+            tr("There is no file \"%1\". It may have been moved or deleted, or be on a disc or drive that isn't there.")
+                .arg(path);
         return nullptr;
     }
     const DocumentKind* best = nullptr;
