@@ -60,8 +60,8 @@ private:
     QByteArray m_stored;
 };
 
-/// A new parallel book with an id and a file of its own, neither of them stored yet. Null when the library can't give
-/// it an id.
+/// A new parallel book with an id and a file of its own, neither of them stored yet. The id is 0 when the library can't
+/// give one; it then refuses the book, too.
 std::unique_ptr<CLMParallelBookFile> CreateParallelBookFile(LMLibrary::CLibrary& library);
 
 /// The parallel book that every user has.
