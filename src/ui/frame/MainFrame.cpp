@@ -24,6 +24,7 @@
 #include "views/View.h"
 #include "views/Views.h"
 #include "views/information/InfoPane.h"
+#include "views/panes/CommentaryPane.h"
 
 #include <QCloseEvent>
 #include <QScreen>
@@ -105,6 +106,7 @@ void CMainFrame::addRooms()
              .commands = {historyCommand, historyBox},
              .area = Qt::BottomDockWidgetArea});
     addInformationPane(*this);
+    addCommentaryPane(*this);
     // It comes while the user reads on.
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);

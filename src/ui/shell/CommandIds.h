@@ -196,6 +196,8 @@ enum CommandId : int {
     informationCommand = 32834,
     indexCommand = 32832,
     topicsCommand = 32833,
+    commentariesCommand = 32857,
+    picturesCommand = 32836,
 };
 
 /// Numbers of the tool panes, by which stored layouts know them.

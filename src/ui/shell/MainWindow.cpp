@@ -20,6 +20,7 @@ MainWindow* theWindow = nullptr;
 
 /// A docked document takes this part of the window, or less.
 constexpr int newDockShare = 3;
+constexpr int readingPaneWidth = 320;
 
 } // namespace
 
@@ -114,10 +115,14 @@ void MainWindow::showPane(int id, bool visible)
     auto* const dock = static_cast<PaneDock*>(pane(id));
     if (!dock)
         return;
-    if (visible)
+    const bool isNew = visible && !dock->widget();
+    if (isNew)
         dock->makeWidget();
     dock->setVisible(visible);
     dock->raise();
+    // On the right are panes to read in.
+    if (isNew && !dock->isFloating() && dockWidgetArea(dock) == Qt::RightDockWidgetArea)
+        resizeDocks({dock}, {readingPaneWidth}, Qt::Horizontal);
 }
 
 void MainWindow::dockPane(int id, Qt::DockWidgetArea area)

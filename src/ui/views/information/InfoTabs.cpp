@@ -11,6 +11,7 @@
 #include <QLocale>
 
 #include <algorithm>
+#include <ranges>
 
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
@@ -171,6 +172,19 @@ InfoTabs BuildInfoTabs(const CLMLocation& location, CLibrary& library, CLMBookCa
     if (const auto* word = dynamic_cast<const CLMQuickDefineLocation*>(&location))
         return buildWordTabs(*word, library, books);
     return {};
+}
+
+std::vector<TabLocation> BuildCommentaryTabs(const CLMBookReference& passage, CLibrary& library, CLMBookCache& books)
+{
+    LMBookSelect::CLMBookSettings& selection = CLMSettings::Instance()->m_booksettings;
+    if (selection.m_commentaries.empty())
+        InitCommentarySelection(selection, library);
+    const std::vector<BookPtr> commentaries =
+        LMBookSelect::GetSelectedCatalogueBooks(library, ebcCommentaries, selection.m_commentaries);
+    BookTabs tabs(books);
+    for (const BookPtr& book : commentaries | std::views::reverse)
+        tabs.add(*book, passage, BookTabs::Name::title);
+    return tabs.take().tabs;
 }
 
 QString GetInfoTitle(const CLMLocation& location, const CLMBookMap& map)

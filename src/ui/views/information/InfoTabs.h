@@ -9,6 +9,7 @@
 
 class CLMBookCache;
 class CLMBookMap;
+class CLMBookReference;
 namespace LMLibrary
 {
 class CLibrary;
@@ -29,6 +30,10 @@ struct InfoTabs {
 /// What the user's books say about a passage, a word, a footnote or the form of a Greek word. No tabs for locations of
 /// other kinds. A word always has one, if only to tell that no dictionary knows it. Window thread only.
 InfoTabs BuildInfoTabs(const CLMLocation& location, LMLibrary::CLibrary& library, CLMBookCache& books);
+
+/// What the ticked commentaries say about a passage, the last of them first. Window thread only.
+std::vector<TabLocation> BuildCommentaryTabs(const CLMBookReference& passage, LMLibrary::CLibrary& library,
+                                             CLMBookCache& books);
 
 /// The caption above them; empty for locations without a name.
 QString GetInfoTitle(const CLMLocation& location, const CLMBookMap& map);

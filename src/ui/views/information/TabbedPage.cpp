@@ -1,0 +1,147 @@
+#include "views/information/TabbedPage.h"
+
+#include "books/sounds/Pronunciation.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/ShellOpen.h"
+#include "kit/TaskDialog.h"
+#include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "markup/PageFrames.h"
+#include "shell/MainWindow.h"
+#include "views/BookSearch.h"
+#include "views/panes/PaneButtons.h"
+#include "web/HtmlCtrl.h"
+
+#include <QHBoxLayout>
+#include <QSignalBlocker>
+#include <QTabBar>
+#include <QUrl>
+
+#include <algorithm>
+
+namespace lm
+{
+
+namespace
+{
+
+const LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+class InfoPage : public CLMHtmlCtrl
+{
+public:
+    std::string GetPronounceUrl(const std::string& word) override
+    {
+        return services().m_pronunciations->GetPronounceLink(word);
+    }
+};
+
+} // namespace
+
+TabbedPage::TabbedPage(MainWindow& window, int paneId)
+    : m_window(window)
+    , m_tabBar(new QTabBar)
+    , m_buttons(new QHBoxLayout)
+    , m_page(new InfoPage)
+{
+    m_tabBar->setExpanding(false);
+    m_tabBar->setDrawBase(false);
+    m_tabBar->setUsesScrollButtons(true);
+
+    auto* const top = new QHBoxLayout;
+    top->setSpacing(0);
+    top->addWidget(m_tabBar, 1);
+    top->addLayout(m_buttons);
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addLayout(top);
+    layout->addWidget(m_page, 1);
+    connect(addButton("refresh", tr("Refresh")), &QToolButton::clicked, m_page, &QWebEngineView::reload);
+    m_buttons->addWidget(makeDockButton(window, paneId));
+
+    connect(m_tabBar, &QTabBar::currentChanged, this, &TabbedPage::showTab);
+    connect(m_page, &CLMHtmlView::linkClicked, this, [this](const QString& address) {
+        const std::string link = address.toStdString();
+        emit linkClicked(ConvertBookLinkToUrl(link, m_shown.book).value_or(link));
+    });
+    connect(m_page, &CLMHtmlCtrl::wordCommandChosen, this, &TabbedPage::runWordCommand);
+}
+
+QToolButton* TabbedPage::addButton(const char* icon, const QString& text)
+{
+    QToolButton* const button = makePaneButton(icon, text);
+    m_buttons->addWidget(button);
+    return button;
+}
+
+void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
+{
+    m_tabs = std::move(tabs);
+    const int shown = findShownTab();
+    {
+        const QSignalBlocker blocker(m_tabBar);
+        while (m_tabBar->count())
+            m_tabBar->removeTab(m_tabBar->count() - 1);
+        for (const TabLocation& tab : m_tabs)
+            m_tabBar->addTab(QString(tab.name).replace(u'&', QStringLiteral("&&")));
+        m_tabBar->setCurrentIndex(shown < 0 ? defaultIndex : shown);
+    }
+    showTab(m_tabBar->currentIndex());
+}
+
+void TabbedPage::showMessage(const QString& title, const QString& text)
+{
+    setTabs({});
+    m_page->ShowLocation(makeMessagePage(title, text));
+}
+
+/// -1 when the book has nothing about this place.
+int TabbedPage::findShownTab() const
+{
+    const auto found = std::ranges::find_if(
+        m_tabs, [this](const TabLocation& tab) { return tab.name == m_shown.name && tab.book == m_shown.book; });
+    return found == m_tabs.end() ? -1 : int(found - m_tabs.begin());
+}
+
+void TabbedPage::showTab(int index)
+{
+    if (index < 0)
+        return;
+    m_shown = m_tabs[index];
+    QStringList dictionaries;
+    for (const auto& dictionary : CLMSettings::Instance()->m_webdefine.m_dictionaries)
+        dictionaries += dictionary.title;
+    m_page->SetWebDictionaries(dictionaries);
+    m_page->Navigate(m_shown.location->GetURL());
+}
+
+void TabbedPage::runWordCommand(int command, const QString& word)
+{
+    if (command == CLMHtmlCtrl::searchForCommand) {
+        SearchWord(word, GetDefaultBible());
+        return;
+    }
+    if (command == CLMHtmlCtrl::quickDefineCommand) {
+        m_window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+        return;
+    }
+    if (command == CLMHtmlCtrl::pronounceCommand) {
+        if (const CLMMemBufPtr recording = services().m_pronunciations->GetWave(word.toStdString()))
+            PlayPronunciation(recording, [](const QString& reason) {
+                ShowMessageTaskDialog(MainWindow::get(), reason, tr("Pronounce"));
+            });
+        return;
+    }
+    const auto& dictionaries = CLMSettings::Instance()->m_webdefine.m_dictionaries;
+    const int number = command - CLMHtmlCtrl::firstWebDefineCommand;
+    if (number >= 0 && number < int(dictionaries.size()))
+        ShellOpen(QString::fromStdString(dictionaries[number].urlpattern)
+                      .replace(QStringLiteral("%term%"), QString::fromUtf8(QUrl::toPercentEncoding(word))));
+}
+
+} // namespace lm

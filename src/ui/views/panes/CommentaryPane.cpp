@@ -1,0 +1,60 @@
+#include "views/panes/CommentaryPane.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/Icons.h"
+#include "libraryui/BookChoiceDialog.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "views/Links.h"
+#include "views/information/TabbedPage.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
+    : m_page(new lm::TabbedPage(window, lm::commentaryPane))
+{
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_page);
+    connect(m_page->addButton("settings", tr("Configure commentary list")), &QToolButton::clicked, this,
+            &CLMCommentaryPane::OnConfigure);
+    connect(m_page, &lm::TabbedPage::linkClicked, this, [](const std::string& url) { OpenUrl(url); });
+}
+
+void CLMCommentaryPane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)
+{
+    m_passage = passage;
+    RebuildTabs();
+}
+
+void CLMCommentaryPane::RebuildTabs()
+{
+    if (!m_passage)
+        return;
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    std::vector<TabLocation> tabs =
+        BuildCommentaryTabs(*m_passage->GetReference(), *services.m_library, *services.m_bookCache);
+    if (tabs.empty())
+        m_page->showMessage(tr("No commentary"), tr("None of your chosen commentaries speaks of this verse. The last "
+                                                    "button above chooses others."));
+    else
+        m_page->setTabs(std::move(tabs));
+}
+
+void CLMCommentaryPane::OnConfigure()
+{
+    if (ShowSelectCommentariesDialog(this))
+        RebuildTabs();
+}
+
+void lm::addCommentaryPane(MainWindow& window)
+{
+    window.addPane({.id = commentaryPane,
+                    .title = QObject::tr("Commentaries"),
+                    .icon = icon("commentaries"),
+                    .create = [&window] { return new CLMCommentaryPane(window); },
+                    .commands = {commentariesCommand, commentariesBox},
+                    .area = Qt::RightDockWidgetArea});
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "views/panes/PassagePane.h"
+
+namespace lm
+{
+class MainWindow;
+class TabbedPage;
+} // namespace lm
+
+/// What the user's commentaries say about the verse that is being read, with a tab for each.
+class CLMCommentaryPane : public lm::PassagePane
+{
+public:
+    explicit CLMCommentaryPane(lm::MainWindow& window);
+
+protected:
+    void showPassage(const std::shared_ptr<CLMBookLocation>& passage) override;
+
+private:
+    void RebuildTabs();
+    void OnConfigure();
+
+    lm::TabbedPage* m_page;
+    std::shared_ptr<CLMBookLocation> m_passage;
+};
+
+namespace lm
+{
+
+void addCommentaryPane(MainWindow& window);
+
+} // namespace lm

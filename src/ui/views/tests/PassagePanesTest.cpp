@@ -1,0 +1,73 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "views/BookDoc.h"
+#include "views/panes/CommentaryPane.h"
+#include "web/HtmlCtrl.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QTabBar>
+#include <QtTest>
+
+namespace
+{
+
+CLMLocationPtr verse(std::uint32_t book, std::uint32_t chapter, std::uint32_t number)
+{
+    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(book, chapter, number)));
+}
+
+void goTo(const CLMLocationPtr& place)
+{
+    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(place);
+}
+
+} // namespace
+
+/// Panes that tell about the verse that is being read.
+class PassagePanesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void commentariesFollowTheReader()
+    {
+        ReadingDesk desk;
+        Program program;
+        lm::addCommentaryPane(program);
+        program.open(kingJames)->OnSync(verse(43, 3, 16), true);
+        program.showPane(lm::commentaryPane);
+
+        QWidget* const pane = program.pane(lm::commentaryPane)->widget();
+        const auto* const tabs = pane->findChild<QTabBar*>();
+        auto* const page = pane->findChild<CLMHtmlCtrl*>();
+        QCOMPARE(tabs->count(), 1);
+        const std::string first = page->GetURL();
+
+        goTo(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(QStringLiteral("Grace"))));
+        QCOMPARE(tabs->count(), 1);
+        goTo(verse(66, 1, 1));
+        QCOMPARE(tabs->count(), 0);
+
+        // While it isn't seen it loads nothing.
+        program.showPane(lm::commentaryPane, false);
+        goTo(verse(43, 4, 1));
+        QCOMPARE(tabs->count(), 0);
+        program.showPane(lm::commentaryPane);
+        QCOMPARE(tabs->count(), 1);
+        QTRY_VERIFY(page->GetURL() != first);
+    }
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    PassagePanesTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "PassagePanesTest.moc"
