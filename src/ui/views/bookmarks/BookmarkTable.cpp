@@ -13,39 +13,28 @@ namespace lm
 namespace
 {
 
-/// Leaves room for the words below the cells.
+/// Leaves room for the words below the cells: in every row, since a long list is only quick when all are alike.
 class Cells : public QStyledItemDelegate
 {
 public:
-    Cells(const BookmarkModel& bookmarks, QObject* parent)
-        : QStyledItemDelegate(parent)
-        , m_bookmarks(bookmarks)
-    {
-    }
+    using QStyledItemDelegate::QStyledItemDelegate;
 
-    /// 0 for a row without words.
-    int previewHeight(const QModelIndex& index, const QFontMetrics& font) const
-    {
-        return isPreviewShown && !m_bookmarks.at(index.row()).GetText().empty() ? font.height() + look::tight : 0;
-    }
+    int previewHeight(const QFontMetrics& font) const { return isPreviewShown ? font.height() + look::tight : 0; }
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         const QSize cell = QStyledItemDelegate::sizeHint(option, index);
-        return {cell.width(), cell.height() + previewHeight(index, option.fontMetrics)};
+        return {cell.width(), cell.height() + previewHeight(option.fontMetrics)};
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
         QStyleOptionViewItem cell = option;
-        cell.rect.setHeight(option.rect.height() - previewHeight(index, option.fontMetrics));
+        cell.rect.setHeight(option.rect.height() - previewHeight(option.fontMetrics));
         QStyledItemDelegate::paint(painter, cell, index);
     }
 
     bool isPreviewShown = true;
-
-private:
-    const BookmarkModel& m_bookmarks;
 };
 
 const Cells& cellsOf(const QAbstractItemView& table)
@@ -60,9 +49,7 @@ BookmarkTable::BookmarkTable(BookmarkModel& bookmarks)
     , m_bookmarks(bookmarks)
 {
     setModel(&bookmarks);
-    setItemDelegate(new Cells(bookmarks, this));
-    setUniformRowHeights(false);
-    setVerticalScrollMode(ScrollPerItem); // else the height of every row would be needed
+    setItemDelegate(new Cells(this));
     setSelectionMode(SingleSelection);
     remember(QStringLiteral("bookmarks"));
     connect(selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& current) {
@@ -109,7 +96,7 @@ void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
         painter->fillRect(option.rect, colorOf(mark));
     ReportTable::drawRow(painter, option, index);
 
-    const int height = cellsOf(*this).previewHeight(index, option.fontMetrics);
+    const int height = cellsOf(*this).previewHeight(option.fontMetrics);
     if (!height)
         return;
     const QRect place = option.rect.adjusted(look::margin, option.rect.height() - height, -look::gap, 0);
