@@ -235,10 +235,7 @@ std::vector<ContextTab> contextTabs()
              {small, mapLinkCommand},
              {small, unlinkCommand}}}}},
          "#5a8f3c",
-         [](const CLMDocBase* active) {
-             const auto* const editor = FindDocView<HtmlEditor>(active);
-             return editor && editor->IsWriting();
-         }},
+         [](const CLMDocBase* active) { return findActiveEditor(active) != nullptr; }},
     };
 }
 
@@ -395,7 +392,7 @@ private:
             return makeChangingMenu(&group, [&window = m_window](QMenu& menu) { listDockPlaces(window, menu); });
         if (command == textColorCommand || command == backColorCommand)
             return makeColorMenu(&group, [&window = m_window, command](const QColor& color) {
-                if (auto* const editor = FindDocView<HtmlEditor>(window.documents().active()))
+                if (HtmlEditor* const editor = findActiveEditor(window.documents().active()))
                     editor->SetColor(command, color);
             });
         return makeMenu(m_window, control.menu, command, &group);
@@ -406,7 +403,7 @@ private:
         auto* const controls = new FontControls;
         group.addWidget(controls);
         QObject::connect(&m_window.commands(), &Commands::updated, controls, [&window = m_window, controls] {
-            const auto* const editor = FindDocView<HtmlEditor>(window.documents().active());
+            const HtmlEditor* const editor = findActiveEditor(window.documents().active());
             controls->Follow(editor ? &editor->GetEditing() : nullptr);
         });
     }

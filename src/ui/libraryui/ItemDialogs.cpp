@@ -4,7 +4,6 @@
 
 #include <QFormLayout>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
@@ -13,7 +12,7 @@ QString CLMEditItemBaseDialog::GetName() const
     return m_name->text().trimmed();
 }
 
-void CLMEditItemBaseDialog::addNameField(const QString& caption, const QString& oldName)
+QLineEdit* CLMEditItemBaseDialog::addNameField(const QString& caption, const QString& oldName)
 {
     if (!oldName.isEmpty()) {
         auto* const old = new QLineEdit(oldName);
@@ -22,20 +21,26 @@ void CLMEditItemBaseDialog::addNameField(const QString& caption, const QString& 
     }
     m_name = new QLineEdit(oldName);
     m_name->setMinimumWidth(280);
-    m_name->selectAll();
     form()->addRow(caption, m_name);
     m_name->setFocus();
+    return m_name;
 }
 
 void CLMEditItemBaseDialog::addNameButtons(const QString& ok, int helpTopic)
 {
-    QPushButton* const button = addButton(ok, Accepted);
-    button->setDefault(true);
+    m_ok = addButton(ok, Accepted);
+    m_ok->setDefault(true);
     addButton(tr("Cancel"), Rejected);
     setHelpTopic(helpTopic);
-    const auto update = [this, button] { button->setEnabled(!GetName().isEmpty()); };
-    connect(m_name, &QLineEdit::textChanged, button, update);
-    update();
+    connect(m_name, &QLineEdit::textChanged, this, &CLMEditItemBaseDialog::updateButtons);
+}
+
+/// What stands in the field is a proposal, to be typed over.
+void CLMEditItemBaseDialog::showEvent(QShowEvent* event)
+{
+    CLMVistaDialog::showEvent(event);
+    m_name->selectAll();
+    updateButtons();
 }
 
 CLMAddNewFolderDialog::CLMAddNewFolderDialog(QWidget* parent)

@@ -3,6 +3,8 @@
 #include "base/MemBuf.h"
 #include "kit/VistaDialog.h"
 
+#include <QPushButton>
+
 class QLineEdit;
 
 /// Asks for the name of something. It can't be left empty.
@@ -16,11 +18,19 @@ public:
 protected:
     using CLMVistaDialog::CLMVistaDialog;
     /// With the caption of the field; below the old name when there is one.
-    void addNameField(const QString& caption, const QString& oldName = {});
+    QLineEdit* addNameField(const QString& caption, const QString& oldName = {});
     void addNameButtons(const QString& ok, int helpTopic);
+
+    /// Whether the dialog can be closed with what is in it.
+    virtual bool isComplete() const { return !GetName().isEmpty(); }
+    /// Asks that again. It happens by itself when the name changes.
+    void updateButtons() { m_ok->setEnabled(isComplete()); }
+
+    void showEvent(QShowEvent* event) override;
 
 private:
     QLineEdit* m_name = nullptr;
+    QPushButton* m_ok = nullptr;
 };
 
 class CLMAddNewFolderDialog : public CLMEditItemBaseDialog

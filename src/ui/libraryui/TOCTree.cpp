@@ -62,6 +62,20 @@ void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure
     root->setExpanded(true);
 }
 
+void CLMTOCTree::InsertSection(QTreeWidgetItem* parent, std::int32_t key)
+{
+    const Quiet quiet(*this);
+    QList<QTreeWidgetItem*> children = MakeChildren(KeyOf(parent));
+    for (int place = 0; place < children.size(); ++place) {
+        if (KeyOf(children[place]) == key) {
+            parent->insertChild(std::min(place, parent->childCount()), children[place]);
+            setCurrentItem(children.takeAt(place));
+            break;
+        }
+    }
+    qDeleteAll(children);
+}
+
 void CLMTOCTree::ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key)
 {
     const Quiet quiet(*this);

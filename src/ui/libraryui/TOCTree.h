@@ -39,6 +39,9 @@ signals:
     void sectionSelected(std::int32_t key);
 
 protected:
+    /// Shows and selects a section that the book has just got there. The parent's other children are loaded before.
+    void InsertSection(QTreeWidgetItem* parent, std::int32_t key);
+
     /// While it lasts nobody is told of what is selected.
     class Quiet
     {

@@ -56,6 +56,11 @@ enum CommandId : int {
     deleteHighlightCommand = 32934,
     addNoteCommand = 307,
 
+    // Books that the reader writes
+    editItemCommand = 33025,
+    addItemCommand = 150,
+    removeItemCommand = 32844,
+
     // What the reader writes
     saveCommand = 191,
     undoCommand = 204,

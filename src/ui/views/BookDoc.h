@@ -41,6 +41,9 @@ public:
     /// The same for a word that a bookmark stands at.
     void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
 
+protected:
+    lm::BookWindow* GetWindow() const { return m_window; }
+
 private:
     CLMBookDoc(lm::BookWindow* window);
 

@@ -13,7 +13,7 @@ BookWindow::BookWindow(CLMBookCache& books)
 {
 }
 
-BookWindow::BookWindow(CLMView* view, CLMTOCTree* contents, QSplitter* reading)
+BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading)
     : ContentsWindow(contents, reading)
     , m_view(view)
     , m_contents(contents)
@@ -73,8 +73,6 @@ void BookWindow::loadContents()
     const CLMBookInformation& information = *book->GetInformation();
     if (CLMAnnotationStore* const notes = LM::CLMGlobalObjects::Get()->m_annotations.get())
         m_contents->MarkNotes(*notes, information.GetBookId());
-    m_contents->SetSortChildren(information.GetCategory() == ebcUserBooks &&
-                                information.GetSyncType() == SyncType::Word);
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 

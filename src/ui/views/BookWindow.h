@@ -4,7 +4,7 @@
 #include "views/View.h"
 
 class CLMHtmlEditorPane;
-class CLMTOCTree;
+class CLMUserBookTOCView;
 class QSplitter;
 
 namespace lm
@@ -19,7 +19,7 @@ public:
     explicit BookWindow(CLMBookCache& books);
 
     CLMView* view() const { return m_view; }
-    CLMTOCTree* contents() const { return m_contents; }
+    CLMUserBookTOCView* contents() const { return m_contents; }
 
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;
@@ -34,13 +34,13 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
-    BookWindow(CLMView* view, CLMTOCTree* contents, QSplitter* reading);
+    BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading);
     void loadContents();
     void followReader();
     void makeNotes();
 
     CLMView* m_view;
-    CLMTOCTree* m_contents;
+    CLMUserBookTOCView* m_contents;
     QSplitter* m_reading; ///< the page above the notes
     CLMHtmlEditorPane* m_notes = nullptr;
     bool m_areNotesVisible = false;

@@ -383,6 +383,15 @@ void HtmlEditor::showLink(const QString& address)
     QToolTip::showText(QCursor::pos(), text, &m_view);
 }
 
+HtmlEditor* findActiveEditor(const CLMDocBase* document)
+{
+    if (document)
+        for (HtmlEditor* const editor : document->GetMainView()->findChildren<HtmlEditor*>())
+            if (editor->IsWriting())
+                return editor;
+    return nullptr;
+}
+
 void addEditorCommands(Commands& commands)
 {
     for (const Name& name : names())

@@ -8,6 +8,7 @@
 #include <QTimer>
 #include <QToolBar>
 
+class CLMDocBase;
 class CLMHtmlView;
 class QMenu;
 
@@ -80,6 +81,9 @@ private:
     CommandMap m_commands;
     std::map<int, QColor> m_colors;
 };
+
+/// In which the reader of the document writes; null when he doesn't.
+HtmlEditor* findActiveEditor(const CLMDocBase* document);
 
 /// The names of all that an editor answers.
 void addEditorCommands(Commands& commands);

@@ -12,6 +12,7 @@
 #include "views/BookDoc.h"
 #include "views/DrpDoc.h"
 #include "views/HtmlEditor.h"
+#include "views/UserBookDoc.h"
 #include "views/bookmarks/BookmarksDoc.h"
 #include "views/parallel/GospelDoc.h"
 #include "views/parallel/ParaDoc.h"
@@ -77,6 +78,9 @@ void addPageCommands(Commands& commands)
     add(horizontalLayoutCommand, icon("tile-horizontal"), QObject::tr("Horizontal View"));
     add(editParallelBookCommand, icon("edit"), QObject::tr("Edit parallel book"));
     add(parallelViewCommand, icon("parallel"), QObject::tr("Parallel View"));
+    add(editItemCommand, icon("edit"), QObject::tr("Edit Item"));
+    add(addItemCommand, icon("add"), QObject::tr("Add Item"));
+    add(removeItemCommand, icon("remove"), QObject::tr("Remove Item"));
 
     add(goToListedCommand, icon("source"), QObject::tr("Go to Bookmark"));
     add(editListedCommand, icon("edit"), QObject::tr("Edit Bookmark..."));
@@ -135,6 +139,13 @@ void addBookViews(MainWindow& window)
                             .title = QObject::tr("Parallel Gospels"),
                             .icon = icon("gospels"),
                             .create = [] { return std::make_unique<CLMGospelDoc>(); }});
+    window.documents().add(
+        {.type = dtBook,
+         .name = ".udf",
+         .title = QObject::tr("User Book"),
+         .icon = icon("book"),
+         .severalWindows = true,
+         .create = [] { return std::make_unique<CLMUserBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); }});
     window.documents().add({.type = dtBookmarks,
                             .name = "bookmarks.lanternist",
                             .title = QObject::tr("Bookmarks and Highlights"),

@@ -46,7 +46,7 @@ void HtmlEditing::SetDesignMode(bool isOn)
 void HtmlEditing::ShowText(const QString& html)
 {
     startText();
-    m_wanted = html;
+    m_wanted = html.isNull() ? QString("") : html;
     if (m_isLoaded)
         m_view.CallPageScript("showEditorText", {html, m_text});
 }
@@ -73,10 +73,15 @@ void HtmlEditing::startText()
 void HtmlEditing::startInPage()
 {
     const QString wanted = m_wanted;
+    const bool isModified = m_isModified;
     startText();
     const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
     m_view.page()->runJavaScript("if (!window.runEditorCommand) {" + QString::fromUtf8(script) + "}");
     m_view.CallPageScript("setEditable", {true, m_text});
-    if (!wanted.isNull())
-        ShowText(wanted);
+    if (wanted.isNull())
+        return;
+    ShowText(wanted);
+    // What the reader wrote before the page was loaded is still to be stored.
+    m_html = wanted;
+    m_isModified = isModified;
 }

@@ -2,6 +2,9 @@
 
 #include "books/user/UserBookManager.h"
 
+#include <map>
+#include <ranges>
+
 using LMUserBook::ItemKind;
 using LMUserBook::KindOf;
 using Reference = CLMBookReference;
@@ -150,6 +153,18 @@ void CLMWordUserBookStructure::UpdateSync(std::int32_t key, const Reference& ref
 }
 
 // --- by verse
+
+std::vector<CLMBookStructure::Child> CLMVerseUserBookStructure::GetChildKeys(std::int32_t key) const
+{
+    std::vector<Child> children = CLMUserBookStructure::GetChildKeys(key);
+    if (KindOf(key) != ItemKind::Subtopic)
+        return children;
+    std::multimap<std::uint32_t, Child> byVerse;
+    for (Child& child : children)
+        byVerse.emplace(m_book->GetVerseSync(child.key).v, std::move(child));
+    std::ranges::copy(std::views::values(byVerse), children.begin());
+    return children;
+}
 
 std::shared_ptr<Reference> CLMVerseUserBookStructure::GetReference(std::int32_t key) const
 {

@@ -61,6 +61,8 @@ class CLMVerseUserBookStructure : public CLMUserBookStructure
 {
 public:
     using CLMUserBookStructure::CLMUserBookStructure;
+    /// The sections of a chapter stand in the order of its verses, whenever they were added.
+    std::vector<Child> GetChildKeys(std::int32_t key) const override;
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 

@@ -77,6 +77,62 @@ private slots:
         QCOMPARE(m_book->FindKey(CLMBookReference(QString("saved")), true), m_section);
     }
 
+    void aNewWordGoesUnderItsLetter()
+    {
+        m_view->SyncToSection(*m_book->FindLetterTopic('B'));
+        answerDialog("grit", "OK");
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "grit");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "G");
+
+        QSignalSpy editWanted(m_view.get(), &CLMUserBookTOCView::editWanted);
+        answerDialog("In the book", "OK");
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        const std::int32_t section = *m_book->FindKey(CLMBookReference(QString("In the book")), true);
+        QCOMPARE(CLMTOCTree::KeyOf(m_view->currentItem()), section);
+        QCOMPARE(editWanted.value(0).value(0).toInt(), section);
+    }
+
+    void eachItemHasItsMenu()
+    {
+        const auto menuOf = [this](std::int32_t key) {
+            m_view->SyncToSection(key);
+            QMenu menu;
+            m_view->FillMenu(menu);
+            QStringList texts;
+            for (const QAction* const action : menu.actions())
+                if (!action->isSeparator())
+                    texts += action->text().remove('&');
+            return texts.join(", ");
+        };
+        QCOMPARE(menuOf(0), "Collapse All");
+        QCOMPARE(menuOf(*m_book->FindLetterTopic('G')), "Add Topic, Collapse All");
+        QCOMPARE(menuOf(m_grace), "Add Item, Rename, Delete, Collapse All");
+        QCOMPARE(menuOf(m_section), "Edit Item, Rename, Delete, Collapse All");
+    }
+
+    void showsWhatAnotherWindowChanged()
+    {
+        m_view->SyncToSection(m_faith);
+        m_view->currentItem()->setExpanded(true);
+        m_book->AddItem(m_faith, "Like a mustard seed");
+        m_view->ShowChanges();
+        QCOMPARE(m_view->currentItem()->text(0), "Faith");
+        QVERIFY(m_view->currentItem()->isExpanded());
+        QCOMPARE(m_view->currentItem()->child(1)->text(0), "Like a mustard seed");
+    }
+
+    void goesThroughTheBookInItsOrder()
+    {
+        const auto go = [this](std::int32_t from, int step, bool inOtherSubtopic) {
+            return m_book->GetTitle(m_view->FindSection(from, step, inOtherSubtopic).value_or(0));
+        };
+        QCOMPARE(go(m_section, -1, false), "Without works");
+        QCOMPARE(go(m_section, -1, true), "Alone");
+        QCOMPARE(go(0, 1, false), "Alone");
+        QCOMPARE(go(m_section, 1, false), "");
+    }
+
     void itemsAreRenamedAndDeleted()
     {
         answerDialog("Saved through it", "OK");

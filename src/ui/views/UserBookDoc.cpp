@@ -1,0 +1,233 @@
+#include "views/UserBookDoc.h"
+
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "libraryui/UserBookTOCView.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "userdata/HighlightColors.h"
+#include "views/BookWindow.h"
+#include "views/HtmlEditor.h"
+#include "views/HtmlEditorPane.h"
+#include "views/Menus.h"
+
+#include <QMenu>
+#include <QShortcut>
+
+using namespace lm;
+using LMUserBook::ItemKind;
+
+CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
+    : CLMBookDoc(books)
+    , m_page(GetWindow()->view())
+    , m_contents(GetWindow()->contents())
+    , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return Keep(html, isWriting); }))
+{
+    m_writer.setMaxThreadCount(1);
+    m_editor->hide();
+    GetWindow()->addToolBar(m_editor);
+    AddContentsCommands();
+    AddMoves();
+    AddEditorCommands();
+    RemoveMarkCommands();
+    fillToolBar(*GetWindow()->toolBar(), *this, {0, addItemCommand, removeItemCommand, editItemCommand});
+
+    connect(m_page, &CLMView::bookChanged, this, [this] { m_editor->SetBook(GetBook()); });
+    connect(m_page, &CLMView::sectionChanged, this, &CLMUserBookDoc::LeaveSection);
+    connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
+    connect(m_contents, &CLMUserBookTOCView::contentsChanged, this,
+            [this] { TellOthers(&CLMUserBookDoc::ShowContentsChanges, 0); });
+    connect(m_contents, &QTreeWidget::currentItemChanged, this, &CLMUserBookDoc::RefreshCommands);
+    connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
+    auto* const escape = new QShortcut(Qt::Key_Escape, m_page, nullptr, nullptr, Qt::WidgetWithChildrenShortcut);
+    connect(escape, &QShortcut::activated, this, &CLMUserBookDoc::StopEditing);
+}
+
+std::shared_ptr<CLMUserBook> CLMUserBookDoc::GetUserBook() const
+{
+    return std::dynamic_pointer_cast<CLMUserBook>(GetBook());
+}
+
+// --- commands
+
+void CLMUserBookDoc::AddContentsCommands()
+{
+    AddCommand(addItemCommand,
+               {.run = [this] { m_contents->AddItem(); }, .isEnabled = [this] { return m_contents->CanAddItem(); }});
+    AddCommand(removeItemCommand, {.run = [this] { m_contents->RemoveItem(); },
+                                   .isEnabled = [this] { return m_contents->CanRemoveItem(); }});
+    AddCommand(editItemCommand,
+               {.run = [this] { m_edited ? StopEditing() : EditSection(m_page->GetSection()); },
+                .isEnabled = [this] { return LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section; },
+                .isChecked = [this] { return m_edited != 0; }});
+}
+
+/// Sections of these books are numbered as they were written; their order is that of the contents.
+void CLMUserBookDoc::AddMoves()
+{
+    const auto add = [this](int command, int step, bool inOtherSubtopic) {
+        AddCommand(command, {[=, this] {
+                       if (const auto key = m_contents->FindSection(m_page->GetSection(), step, inOtherSubtopic))
+                           GoToSection(*key);
+                   }});
+    };
+    add(previousSectionCommand, -1, false);
+    add(nextSectionCommand, 1, false);
+    add(previousChapterCommand, -1, true);
+    add(nextChapterCommand, 1, true);
+}
+
+/// They act on the text or on the note beside it, wherever the reader writes.
+void CLMUserBookDoc::AddEditorCommands()
+{
+    const auto find = [this](int id) -> const Command& {
+        const HtmlEditor* const active = findActiveEditor(this);
+        return (active ? active : m_editor)->GetCommands().at(id);
+    };
+    for (const auto& [id, command] : m_editor->GetCommands()) {
+        Command shared{.run = [=] { find(id).run(); },
+                       .isEnabled = [=] { return !find(id).isEnabled || find(id).isEnabled(); }};
+        if (command.isChecked)
+            shared.isChecked = [=] { return find(id).isChecked(); };
+        AddCommand(id, std::move(shared));
+    }
+}
+
+/// Marks lie on words by their number, and the reader writes new ones.
+void CLMUserBookDoc::RemoveMarkCommands()
+{
+    const Command never{.run = [] {}, .isEnabled = [] { return false; }};
+    for (const int id :
+         {addBookmarkCommand, editBookmarkCommand, removeBookmarkCommand, highlightCommand, deleteHighlightCommand})
+        AddCommand(id, never);
+    for (const HighlightColor& color : highlightColors())
+        AddCommand(color.command, never);
+}
+
+bool CLMUserBookDoc::BuildContextMenu(QMenu& menu)
+{
+    if (m_edited) {
+        m_editor->FillMenu(menu);
+    } else {
+        addWordCommands(menu, *m_page,
+                        {searchForCommand, pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+        addCommands(menu, {0, copyCommand, enhancedCopyCommand, selectAllCommand});
+    }
+    addCommands(menu, {0, sendDocumentCommand, 0, editItemCommand, addNoteCommand});
+    return true;
+}
+
+bool CLMUserBookDoc::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("View Tasks"),
+             {undoCommand, redoCommand, 0, copyCommand, cutCommand, deleteTextCommand, pasteCommand, selectAllCommand,
+              0, printCommand});
+    addPageTasks(menu, *m_page, false);
+    return true;
+}
+
+// --- editing
+
+void CLMUserBookDoc::EditSection(std::int32_t key)
+{
+    if (key != m_page->GetSection())
+        GoToSection(key);
+    if (m_edited != key) {
+        const CLMBookLocation place(*GetBookId(), key);
+        const CLMMemBufPtr text = GetBook()->GetContent(place, {});
+        if (!text) // another window has just deleted it
+            return;
+        m_edited = key;
+        m_editor->show();
+        m_editor->SetEditable(true);
+        // The page may show more than what was written, such as the reader's own colours.
+        m_editor->ShowText(QString::fromUtf8(text->bytes()));
+    }
+    m_page->setFocus();
+    RefreshCommands();
+}
+
+/// A text that can't be stored stays in sight until it can, or the reader gives it up.
+void CLMUserBookDoc::StopEditing()
+{
+    if (!m_edited || !m_editor->CanClose())
+        return;
+    m_edited = 0;
+    m_editor->SetEditable(false);
+    m_editor->hide();
+    m_page->Refresh();
+    RefreshCommands();
+}
+
+void CLMUserBookDoc::LeaveSection(std::int32_t next)
+{
+    if (!m_edited || next == m_edited)
+        return;
+    const std::int32_t edited = m_edited;
+    StopEditing();
+    if (m_edited)
+        m_page->GoToSection(edited);
+}
+
+bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
+{
+    const auto store = [book = GetUserBook(), place = CLMBookLocation(*GetBookId(), m_edited),
+                        text = html.toStdString()] { return book->SaveSection(place, text); };
+    if (isWriting) {
+        m_writer.start([store] { store(); });
+        return true;
+    }
+    m_writer.waitForDone();
+    if (!store())
+        return false;
+    TellOthers(&CLMUserBookDoc::ShowSectionChanges, m_edited);
+    return true;
+}
+
+void CLMUserBookDoc::Refresh()
+{
+    m_editor->Save();
+    CLMBookDoc::Refresh();
+}
+
+bool CLMUserBookDoc::CanClose()
+{
+    return m_editor->CanClose() && CLMBookDoc::CanClose();
+}
+
+// --- other windows
+
+void CLMUserBookDoc::TellOthers(void (CLMUserBookDoc::*tell)(std::int32_t), std::int32_t section)
+{
+    const MainWindow* const window = MainWindow::get();
+    if (!window) // it ends, and this text was the last one
+        return;
+    for (CLMDocBase* const document : window->documents().all()) {
+        auto* const other = dynamic_cast<CLMUserBookDoc*>(document);
+        if (other && other != this && other->GetBook() == GetBook())
+            (other->*tell)(section);
+    }
+}
+
+/// What the reader is writing here is newer than what comes from elsewhere.
+void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
+{
+    if (m_page->GetSection() != section || m_editor->GetEditing().IsModified())
+        return;
+    if (m_edited) {
+        const CLMMemBufPtr text = GetBook()->GetContent(*GetLocation(), {});
+        m_editor->ShowText(text ? QString::fromUtf8(text->bytes()) : QString());
+    } else {
+        m_page->Refresh();
+    }
+}
+
+void CLMUserBookDoc::ShowContentsChanges(std::int32_t)
+{
+    m_contents->ShowChanges();
+    if (!GetBook()->CanDisplay(*GetLocation()))
+        m_page->GoToSection(0);
+    else if (!m_edited)
+        m_page->Refresh(); // it may list what is below it
+}

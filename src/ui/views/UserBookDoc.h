@@ -1,0 +1,50 @@
+#pragma once
+
+#include "views/BookDoc.h"
+
+#include <QThreadPool>
+
+class CLMUserBook;
+class CLMUserBookTOCView;
+namespace lm
+{
+class HtmlEditor;
+}
+
+/// A window in which the reader also writes: his own book. He edits a section in its page, and adds, renames, moves and
+/// deletes them in the contents. Other windows with the same book show at once what he has done.
+class CLMUserBookDoc : public CLMBookDoc
+{
+    Q_OBJECT
+
+public:
+    explicit CLMUserBookDoc(CLMBookCache& books);
+
+    void Refresh() override;
+    bool CanClose() override;
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+
+private:
+    void AddContentsCommands();
+    void AddMoves();
+    void AddEditorCommands();
+    void RemoveMarkCommands();
+
+    void EditSection(std::int32_t key);
+    void StopEditing();
+    void LeaveSection(std::int32_t next);
+    bool Keep(const QString& html, bool isWriting);
+
+    void TellOthers(void (CLMUserBookDoc::*tell)(std::int32_t section), std::int32_t section);
+    void ShowSectionChanges(std::int32_t section);
+    void ShowContentsChanges(std::int32_t);
+
+    std::shared_ptr<CLMUserBook> GetUserBook() const;
+
+    CLMView* m_page;
+    CLMUserBookTOCView* m_contents;
+    lm::HtmlEditor* m_editor;
+    std::int32_t m_edited = 0; ///< the section in the editor; 0: none
+    QThreadPool m_writer;      ///< one thread, so that texts are stored in the order in which they were written
+};

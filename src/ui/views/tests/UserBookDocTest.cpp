@@ -1,0 +1,144 @@
+#include "ReadingDesk.h"
+
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "search/SearchStore.h"
+#include "shell/CommandIds.h"
+#include "views/QuickFind.h"
+#include "views/UserBookDoc.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QTest>
+
+/// A book that the reader writes, in its window.
+class UserBookDocTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        m_library = std::make_unique<ReadingDesk>();
+        LM::CLMGlobalObjects::Get()->m_bookFactory->AddKind(
+            "KD4.udf",
+            [&runs = *LM::CLMGlobalObjects::Get()->m_searches] { return std::make_shared<CLMUserBook>(runs); });
+    }
+    void cleanupTestCase() { m_library.reset(); }
+    void init()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_program = std::make_unique<Program>();
+        m_folder = std::make_unique<QTemporaryDir>();
+        LMUserBook::CSummaryInfo header(m_folder->path());
+        header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
+        header.SetBookName("Mine");
+        header.SetUserBookType(LMUserBook::Organisation::Verses);
+        LMUserBook::CreateUserBook(header);
+        m_window = open();
+        m_book = m_window->GetBook();
+        const auto structure = book().GetUserBookStructure();
+        const std::int32_t chapter = *structure->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+        m_sixteen = structure->AddItem(chapter, "John 3:16", CLMBookReference(BCV(43, 3, 16)));
+        m_seventeen = structure->AddItem(chapter, "John 3:17", CLMBookReference(BCV(43, 3, 17)));
+    }
+    void cleanup()
+    {
+        m_program.reset();
+        m_folder.reset();
+    }
+
+    void whatIsWrittenIsKept()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "Loved", patience);
+
+        // By going on, and by closing the window.
+        write(*m_window, " first");
+        QVERIFY(QuickFind("John 3:17"));
+        QCOMPARE(stored(m_sixteen), "Loved first");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
+        edit(*m_window, m_seventeen);
+        write(*m_window, "Sent");
+        QVERIFY(m_program->documents().closeAll());
+        QCOMPARE(stored(m_seventeen), "Sent");
+    }
+
+    void twoWindowsShowOneText()
+    {
+        CLMUserBookDoc* const other = open();
+        m_program->dockView(other);
+        edit(*m_window, m_sixteen);
+        write(*m_window, "One");
+        edit(*other, m_sixteen);
+        QCOMPARE(stored(m_sixteen), "One");
+        write(*other, ", two");
+        edit(*m_window, m_sixteen);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "One, two", patience);
+        write(*m_window, ", three");
+        m_program->commands().run(lm::saveCommand);
+        QCOMPARE(stored(m_sixteen), "One, two, three");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
+    }
+
+private:
+    /// Other tests are busy with pages too.
+    static constexpr int patience = 30000;
+
+    CLMUserBookDoc* open()
+    {
+        return dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(m_folder->filePath("KD4.udf")));
+    }
+
+    const CLMUserBook& book() const { return dynamic_cast<const CLMUserBook&>(*m_book); }
+
+    QString stored(std::int32_t section) const
+    {
+        const CLMBookLocation place(m_book->GetInformation()->GetBookId(), section);
+        return QString::fromUtf8(m_book->GetContent(place, {})->bytes()).replace("&nbsp;", " ");
+    }
+
+    /// As the reader does it: he clicks into the window first.
+    void edit(CLMUserBookDoc& document, std::int32_t section)
+    {
+        m_program->documents().activate(&document);
+        document.GoToSection(section);
+        document.GetMainView()->setFocus();
+        const lm::Command& editItem = document.GetCommands().at(lm::editItemCommand);
+        if (!editItem.isChecked())
+            editItem.run();
+        const QString isReady = "Boolean(window.runEditorCommand) && document.body.isContentEditable";
+        QTRY_VERIFY_WITH_TIMEOUT(askPage(document, isReady).toBool(), patience);
+    }
+
+    static void write(const CLMUserBookDoc& document, const QString& text)
+    {
+        askPage(document, QString("document.getSelection().selectAllChildren(document.body);"
+                                  "document.getSelection().collapseToEnd();"
+                                  "document.execCommand('insertText', false, '%1')")
+                              .arg(text));
+    }
+
+    int m_books = 0;
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+    std::unique_ptr<QTemporaryDir> m_folder;
+    CLMUserBookDoc* m_window = nullptr;
+    CLMBookPtr m_book;
+    std::int32_t m_sixteen = 0;
+    std::int32_t m_seventeen = 0;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    UserBookDocTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "UserBookDocTest.moc"
