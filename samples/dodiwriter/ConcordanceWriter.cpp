@@ -38,7 +38,7 @@ QString smallLetters(QString word)
 
 void appendText(ByteWriter& file, quint16 language, const QString& text)
 {
-    if (text.size() > 0xFFFF)
+    if (text.size() > dodi::longestWord)
         throw std::length_error("a word is too long for the concordance");
     file(quint16(text.size()));
     if (language == LanguageId::English) {

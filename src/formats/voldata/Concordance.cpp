@@ -7,6 +7,13 @@
 namespace lm::dodi
 {
 
+namespace
+{
+
+constexpr quint16 shortestRecord = 12; // up to where a word's text is told
+
+} // namespace
+
 Concordance::Concordance(IndexFile file, int sections)
     : m_file(std::move(file))
     , m_sections(sections)
@@ -18,10 +25,13 @@ Concordance::Concordance(IndexFile file, int sections)
         m_keyRange = m_file.number<quint32>(at);
         at += sizeof m_keyRange;
     }
-    for (int i = 0; i < header.languages && header.recordSize > 0 && at < m_file.size(); ++i, at += header.recordSize) {
+    for (int i = 0; i < header.languages && at < m_file.size(); ++i, at += header.recordSize) {
         auto language = m_file.record<Language>(at, header.recordSize);
+        if (language.id == 0 || find(language.id))
+            break; // what follows is no language
         const qint64 room = std::max<qint64>(0, m_file.size() - language.records);
-        language.words = quint32(std::min<qint64>(language.words, room / std::max<int>(1, language.recordSize)));
+        language.words =
+            quint32(std::min<qint64>(language.words, room / std::max(shortestRecord, language.recordSize)));
         m_languages.push_back(language);
     }
 }
@@ -57,6 +67,8 @@ QString Concordance::word(quint16 language, int index) const
     if (!found || index < 0 || quint32(index) >= found->words)
         return {};
     const qint64 text = wordRecord<Word>(*found, index).text; // at the same place in both kinds of record
+    if (m_file.number<quint16>(text) > longestWord)
+        return {};
     if (language == LanguageId::English)
         return fromWindows1252(m_file.text(text));
     const QByteArrayView letters = m_file.text(text, 2);
@@ -131,11 +143,15 @@ std::vector<int> Concordance::positions(quint16 language, const Section& section
         return {numbers.begin(), numbers.end()};
     }
     const int shorts = m_file.number<quint8>(list);
-    const int longs = m_file.number<quint16>(list + 1);
-    for (const char position : m_file.bytes(list + 3, shorts))
-        positions.push_back(uchar(position));
-    for (qint64 at = list + 3 + shorts; at < std::min(m_file.size(), list + 3 + shorts + 2 * longs); at += 2)
-        positions.push_back(m_file.number<quint16>(at));
+    const int count = shorts + m_file.number<quint16>(list + 1);
+    qint64 at = list + 3;
+    for (int i = 0; i < count && at < m_file.size(); ++i) {
+        const int position = i < shorts ? m_file.number<quint8>(at) : m_file.number<quint16>(at);
+        if (!positions.empty() && position <= positions.back())
+            break; // no list of positions
+        positions.push_back(position);
+        at += i < shorts ? 1 : 2;
+    }
     return positions;
 }
 

@@ -53,6 +53,19 @@ Record MentionsIndex::find(const Table<Record>& table, int number) const
     return found.number == number ? found : Record();
 }
 
+template <class Record>
+std::vector<Record> MentionsIndex::all(const Table<Record>& table) const
+{
+    std::vector<Record> records;
+    for (int i = 0; i < table.count; ++i) {
+        const Record next = record(table, i);
+        if (!records.empty() && next.number <= records.back().number)
+            break; // damaged: what follows may be anything, and a lot of it
+        records.push_back(next);
+    }
+    return records;
+}
+
 std::vector<int> MentionsIndex::list(quint32 offset) const
 {
     if (offset == 0)
@@ -96,16 +109,16 @@ std::vector<int> MentionsIndex::allSections(int bookNumber, int chapterNumber) c
     };
     const auto addChapter = [&](const MentionedChapter& chapter) {
         add({chapter.itself, chapter.allVerses});
-        for (int i = 0; i < chapter.verses; ++i)
-            add({record(verses(chapter), i).itself});
+        for (const MentionedVerse& verse : all(verses(chapter)))
+            add({verse.itself});
     };
     const MentionedBook book = find(books(), bookNumber);
     if (chapterNumber != 0) {
         addChapter(find(chapters(book), chapterNumber));
     } else {
         add({book.itself, book.allChapters, book.allVerses});
-        for (int i = 0; i < book.chapters; ++i)
-            addChapter(record(chapters(book), i));
+        for (const MentionedChapter& chapter : all(chapters(book)))
+            addChapter(chapter);
     }
     return {sections.begin(), sections.end()};
 }

@@ -30,6 +30,8 @@ private:
     Table<MentionedVerse> verses(const MentionedChapter& chapter) const;
     template <class Record>
     Record record(const Table<Record>& table, int index) const;
+    template <class Record>
+    std::vector<Record> all(const Table<Record>& table) const;
     /// A record without lists when there is none with the number.
     template <class Record>
     Record find(const Table<Record>& table, int number) const;

@@ -34,6 +34,8 @@ struct Section {
     quint32 name = 0;
     quint16 sync[3] = {};
 };
+constexpr int longestWord = 1000; ///< what is longer is no word, but damage
+
 struct WordsHeader {
     quint16 size = 8, languages = 0, recordSize = 16;
     quint8 golomb = 0;
