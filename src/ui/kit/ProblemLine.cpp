@@ -26,7 +26,7 @@ ProblemLine::ProblemLine(QWidget* parent)
 void ProblemLine::tell(const QString& problem)
 {
     m_text->setText(problem);
-    m_text->setMinimumHeight(m_text->heightForWidth(m_text->width()));
+    m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
     setVisible(!problem.isEmpty());
 }
 
@@ -34,5 +34,5 @@ void ProblemLine::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
     // A window doesn't grow for lines that wrap.
-    m_text->setMinimumHeight(m_text->heightForWidth(m_text->width()));
+    m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
 }

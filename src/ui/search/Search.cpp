@@ -1,16 +1,22 @@
 #include "searchui/Search.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/StatusBar.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/LibMan.h"
+#include "searchui/LibrarySearchDialog.h"
+#include "searchui/NoteSearchDialog.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchPane.h"
 #include "searchui/SearchResultDoc.h"
+#include "searchui/SubjectSearchDialog.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
+#include "userdata/AnnotationStore.h"
 
 namespace lm
 {
@@ -19,6 +25,7 @@ namespace
 {
 
 constexpr char resultsName[] = "search.lanternist";
+constexpr int notesHelp = 517;
 
 /// Runs the searches of the whole program for as long as the main window is there.
 class Searches : public QObject, public LMUI::CUISearchDocumentProvider
@@ -91,15 +98,46 @@ private:
     SearchServices m_services;
 };
 
-void addCommands(Commands& commands, const Searches& searches, MainWindow& window)
+void run(SearchForm&& form)
+{
+    if (form.exec() == QDialog::Accepted)
+        LM::CLMGlobalObjects::Get()->m_query->RunSearch(form.GetSearchParams());
+}
+
+void searchNotes(MainWindow& window, const SearchServices& services)
+{
+    if (!services.notes.GetNotedBooks().empty())
+        run(CLMSearchAnnotationDialog(&window, services));
+    else if (ShowAppTaskDialog(&window, QStringLiteral("NoBooksWithAnnotation")) == idHelp)
+        ShowHelpTopic(&window, notesHelp);
+}
+
+void searchSubjects(MainWindow& window, const SearchServices& services)
+{
+    if (!CLMSimplSubjScriptureSearchDlg::GetBooks(services.library).empty())
+        return run(CLMSimplSubjScriptureSearchDlg(&window, services));
+    ShowMessageTaskDialog(&window, MainWindow::tr("Add a topical book to your library, and start the search again."),
+                          MainWindow::tr("There is no book that lists passages by subject"), OkButton,
+                          TaskIcon::information);
+}
+
+void searchLibrary(MainWindow& window)
+{
+    window.showPane(libraryPane);
+    if (auto* const library = window.findChild<CLMLibMan*>())
+        CLMSearchLibraryDlg(&window, *library).exec();
+}
+
+void addCommands(Commands& commands, const SearchServices& services, MainWindow& window)
 {
     const auto tr = [](const char* text) { return MainWindow::tr(text); };
-    commands.add(searchBooksCommand, icon("search"), tr("Search Books..."), {[&window, &searches] {
-                     CLMSearchDialog dialog(&window, searches.services());
-                     if (dialog.exec() == QDialog::Accepted)
-                         LM::CLMGlobalObjects::Get()->m_query->RunSearch(dialog.GetSearchParams());
-                 }},
-                 Qt::CTRL | Qt::SHIFT | Qt::Key_F);
+    commands.add(searchBooksCommand, icon("search"), tr("Search Books..."),
+                 {[&] { run(CLMSearchDialog(&window, services)); }}, Qt::CTRL | Qt::SHIFT | Qt::Key_F);
+    commands.add(searchNotesCommand, icon("search-notes"), tr("Search Annotations..."),
+                 {[&] { searchNotes(window, services); }});
+    commands.add(subjectSearchCommand, icon("topics"), tr("Subject Scripture Search..."),
+                 {[&] { searchSubjects(window, services); }});
+    commands.add(findBookCommand, icon("find-book"), tr("Search Library..."), {[&] { searchLibrary(window); }});
     // Answered by the windows with results.
     commands.add(saveResultsCommand, icon("save-results"), tr("Save Search Results"));
     commands.add(copyResultsCommand, icon("copy-results"), tr("Copy Search Results"));
@@ -127,7 +165,7 @@ void addSearch(MainWindow& window)
                     .commands = {savedSearchesCommand, searchesBox}});
     // Beside the other searches, "Search" wouldn't say which one it is.
     window.commands().action(savedSearchesCommand)->setText(MainWindow::tr("Saved Searches"));
-    addCommands(window.commands(), *searches, window);
+    addCommands(window.commands(), services, window);
 }
 
 bool canLeaveSearches(MainWindow& window)

@@ -1,11 +1,11 @@
 #include "searchui/SearchDialog.h"
 
 #include "core/GlobalObjects.h"
-#include "kit/HistoryBox.h"
-#include "kit/Icons.h"
+#include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "libraryui/LibrarySelectCtrl.h"
+#include "searchui/PassageOptions.h"
 #include "searchui/SearchServices.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
@@ -17,8 +17,6 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMenu>
-#include <QPushButton>
 
 using namespace lm;
 
@@ -27,116 +25,38 @@ namespace
 
 constexpr int helpTopic = 178;
 constexpr QSize firstSize{640, 540};
-constexpr std::size_t historyLength = 20;
 
 enum Scope { activeBook, openedBooks, allBooks, selectedBooks };
-
-struct Operator {
-    const char* caption; ///< null for a separator
-    const char* text;
-};
-constexpr Operator operators[] = {
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "AND ( && )"), " AND "},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "OR ( | )"), " OR "},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "NOT ( ! )"), " NOT "},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "XOR ( X )"), " XOR "},
-    {nullptr, nullptr},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "* ( Match 0 or more characters )"), "*"},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "? ( Match 1 and only 1 characters )"), "?"},
-    {"(", " ( "},
-    {")", " ) "},
-};
-
-struct NamedRange {
-    const char* name;
-    const char* range;
-};
-constexpr NamedRange namedRanges[] = {
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "All Books"), wholeBible},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "Old Testament"), oldTestament},
-    {QT_TRANSLATE_NOOP("CLMSearchDialog", "New Testament"), newTestament},
-};
 
 bool isFromThisDialog(const CLMSearchParams& request)
 {
     return request.origin == SearchOrigin::Dialog;
 }
 
-std::int32_t now()
+bool isForBooks(const CLMSearchParams& request)
 {
-    return static_cast<std::int32_t>(QDateTime::currentSecsSinceEpoch());
-}
-
-QComboBox* makeChoice(const QStringList& items)
-{
-    auto* const choice = new QComboBox;
-    choice->addItems(items);
-    return choice;
-}
-
-QGroupBox* makeGroup(const QString& title, QWidget* parent)
-{
-    auto* const group = new QGroupBox(title, parent);
-    QFormLayout* const form = makeForm();
-    group->setLayout(form);
-    return group;
-}
-
-QFormLayout* formOf(QGroupBox* group)
-{
-    return static_cast<QFormLayout*>(group->layout());
-}
-
-/// For rows of several fields, which bring no label of their own.
-QLabel* makeLabel(const QString& text, QWidget* field)
-{
-    auto* const label = new QLabel(text);
-    label->setBuddy(field);
-    return label;
+    switch (request.origin) {
+    case SearchOrigin::ReadingView:
+    case SearchOrigin::Dialog:
+    case SearchOrigin::Ribbon:
+    case SearchOrigin::TaskPanel:
+        return true;
+    default:
+        return false;
+    }
 }
 
 } // namespace
 
-/// What is wrong with a field, below it. Hidden until there is something to say.
-class lm::ProblemLine : public QWidget
-{
-public:
-    ProblemLine()
-        : m_text(new QLabel)
-    {
-        auto* const sign = new QLabel;
-        sign->setPixmap(
-            icon(QStringLiteral("warning")).pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
-        m_text->setWordWrap(true);
-        auto* const layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
-        layout->addWidget(sign, 0, Qt::AlignTop);
-        layout->addWidget(m_text, 1);
-        hide();
-    }
-    void tell(const QString& text)
-    {
-        m_text->setText(text);
-        show();
-    }
-
-private:
-    QLabel* m_text;
-};
-
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services)
-    : CLMSearchDialog(parent, services, isFromThisDialog, {})
+    : CLMSearchDialog(parent, services, tr("Search Books"), isFromThisDialog, {})
 {
 }
 
-CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services,
-                                 bool (*isOfThisKind)(const CLMSearchParams&), std::optional<std::int32_t> first)
-    : CLMVistaDialog(parent)
-    , m_services(services)
+CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
+                                 Choice isOfThisKind, std::optional<std::int32_t> first)
+    : SearchForm(parent, services, title, QStringLiteral("search"))
 {
-    setWindowTitle(tr("Search Books"));
-    SetMainInstruction(tr("Search Books"));
-    SetMainIcon(QStringLiteral("search"));
     body()->addWidget(MakeQueryFields());
     auto* const options = new QVBoxLayout;
     options->addWidget(MakeWordOptions());
@@ -148,54 +68,18 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
     columns->addWidget(MakeBookList(), 1);
     body()->addLayout(columns, 1);
     resize(firstSize);
-    addButton(tr("Search"), Accepted)->setDefault(true);
-    addButton(tr("Cancel"), Rejected);
-    setHelpTopic(helpTopic);
-
-    m_history = services.store.LoadAllParams();
-    std::erase_if(m_history, [=](const CLMSearchParams& request) { return !isOfThisKind(request); });
-    std::ranges::reverse(m_history);
-    FillHistoryCombo();
-    const auto start = std::ranges::find(m_history, first, &CLMSearchParams::id);
-    if (start != m_history.end())
-        Restore(*start);
-    else if (!m_history.empty())
-        Restore(m_history.front());
-    else
+    if (!LoadHistory(isOfThisKind, first))
         m_scope->setCurrentIndex(CollectBookIds().empty() ? allBooks : activeBook);
-    m_query->setFocus();
-    m_query->lineEdit()->selectAll();
+    AddButtons(helpTopic);
 }
 
 // --- The form
 
 QWidget* CLMSearchDialog::MakeQueryFields()
 {
-    m_query = new HistoryBox;
-    m_query->setMinimumContentsLength(40);
-    m_query->lineEdit()->setPlaceholderText(tr("(faith OR hope) NOT love"));
-    m_queryProblem = new ProblemLine;
-    connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
-    connect(m_query, &QComboBox::editTextChanged, m_queryProblem, &QWidget::hide);
-
-    auto* const operatorButton = new QPushButton(tr("&Operator"));
-    operatorButton->setAutoDefault(false);
-    auto* const menu = new QMenu(operatorButton);
-    for (const Operator& choice : operators) {
-        if (choice.caption)
-            menu->addAction(tr(choice.caption), this, [this, text = choice.text] { AppendText(text); });
-        else
-            menu->addSeparator();
-    }
-    operatorButton->setMenu(menu);
-
     m_type = makeChoice({tr("Text Expression"), tr("Phrase"), tr("Verse Reference"), tr("Text in Titles")});
     m_scope = makeChoice({tr("Active Book"), tr("Opened Books"), tr("All Books"), tr("Selected Books")});
     connect(m_type, &QComboBox::currentIndexChanged, this, &CLMSearchDialog::FollowSearchType);
-
-    auto* const query = new QHBoxLayout;
-    query->addWidget(m_query, 1);
-    query->addWidget(operatorButton);
     auto* const where = new QHBoxLayout;
     where->addWidget(m_type, 1);
     where->addSpacing(look::gap);
@@ -203,8 +87,8 @@ QWidget* CLMSearchDialog::MakeQueryFields()
     where->addWidget(m_scope, 1);
 
     auto* const fields = new CLMVistaChildDialog;
-    fields->form()->addRow(makeLabel(tr("&Find:"), m_query), query);
-    fields->form()->addRow(QString(), m_queryProblem);
+    AddQuery(*fields->form());
+    m_query->lineEdit()->setPlaceholderText(tr("(faith OR hope) NOT love"));
     fields->form()->addRow(makeLabel(tr("Search &Type:"), m_type), where);
     return fields;
 }
@@ -217,27 +101,23 @@ QGroupBox* CLMSearchDialog::MakeWordOptions()
     m_wordForms->setToolTip(tr("Finds other forms of the words, too: love, loved, loving"));
     m_synonyms->setToolTip(tr("Finds words of the same meaning, too"));
     connect(m_matchCase, &QCheckBox::toggled, this, &CLMSearchDialog::FollowMatchCase);
-    m_wordOptions = makeGroup(tr("Word Parameters"), this);
+    m_wordOptions = new QGroupBox(tr("Word Parameters"), this);
+    QFormLayout* const form = makeForm();
     for (QCheckBox* const box : {m_matchCase, m_wordForms, m_synonyms})
-        formOf(m_wordOptions)->addRow(box);
+        form->addRow(box);
+    m_wordOptions->setLayout(form);
     return m_wordOptions;
 }
 
 QGroupBox* CLMSearchDialog::MakeBibleOptions()
 {
     m_jesusWords = new QCheckBox(tr("&Jesus Words Only"));
-    m_range = new HistoryBox;
-    for (const NamedRange& range : namedRanges)
-        m_range->addItem(tr(range.name));
-    m_rangeProblem = new ProblemLine;
-    connect(m_range, &QComboBox::editTextChanged, m_rangeProblem, &QWidget::hide);
-    m_proximity = makeChoice({tr("Words In Verse"), tr("Words In Chapter"), tr("Words In Book")});
-    m_bibleOptions = makeGroup(tr("Bible Search Parameters"), this);
-    formOf(m_bibleOptions)->addRow(m_jesusWords);
-    formOf(m_bibleOptions)->addRow(tr("Search I&n:"), m_range);
-    formOf(m_bibleOptions)->addRow(QString(), m_rangeProblem);
-    formOf(m_bibleOptions)->addRow(tr("&Match:"), m_proximity);
-    return m_bibleOptions;
+    m_passages = new PassageOptions({{QT_TRANSLATE_NOOP("lm::PassageOptions", "All Books"), wholeBible},
+                                     {QT_TRANSLATE_NOOP("lm::PassageOptions", "Old Testament"), oldTestament},
+                                     {QT_TRANSLATE_NOOP("lm::PassageOptions", "New Testament"), newTestament}},
+                                    this);
+    m_passages->form()->insertRow(0, m_jesusWords);
+    return m_passages;
 }
 
 QGroupBox* CLMSearchDialog::MakeBookList()
@@ -273,36 +153,15 @@ void CLMSearchDialog::FollowSearchType()
     if (!hasWords)
         m_matchCase->setChecked(false);
     FollowMatchCase();
-    m_bibleOptions->setEnabled(isText);
+    m_passages->setEnabled(isText);
     if (!isText) {
         m_jesusWords->setChecked(false);
-        m_range->setCurrentIndex(0);
-        m_proximity->setCurrentIndex(0);
+        m_passages->Reset();
     }
-    m_queryProblem->hide();
-}
-
-void CLMSearchDialog::InsertChar(QChar c)
-{
-    m_query->lineEdit()->insert(c);
-}
-
-void CLMSearchDialog::AppendText(const QString& text)
-{
-    QLineEdit& field = *m_query->lineEdit();
-    field.end(false);
-    field.insert(text);
-    field.setFocus();
+    m_problem->hide();
 }
 
 // --- From a request into the form and back
-
-void CLMSearchDialog::FillHistoryCombo()
-{
-    for (std::size_t i = 0; i < std::min(m_history.size(), historyLength); ++i)
-        m_query->addItem(m_history[i].GetSearchString());
-    m_query->clearEditText();
-}
 
 void CLMSearchDialog::Restore(const CLMSearchParams& request)
 {
@@ -315,10 +174,7 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
     m_wordForms->setChecked(request.wordForms);
     m_synonyms->setChecked(request.synonyms);
     m_jesusWords->setChecked(request.jesusWords);
-    const auto named = std::ranges::find_if(
-        namedRanges, [&](const NamedRange& range) { return request.range == QLatin1String(range.range); });
-    m_range->setEditText(named == std::end(namedRanges) ? request.range : tr(named->name));
-    m_proximity->setCurrentIndex(static_cast<int>(request.proximity));
+    m_passages->Restore(request);
     m_books->SetCheckedBooks(request.books);
     m_scope->setCurrentIndex(selectedBooks);
     FollowSearchType();
@@ -344,28 +200,6 @@ std::vector<BookId> CLMSearchDialog::CollectBookIds() const
     return books;
 }
 
-QString CLMSearchDialog::GetRangeText() const
-{
-    const QString text = m_range->currentText().trimmed();
-    if (text.isEmpty())
-        return wholeBible;
-    for (const NamedRange& range : namedRanges)
-        if (text.compare(tr(range.name), Qt::CaseInsensitive) == 0)
-            return range.range;
-    return text;
-}
-
-/// Says beside the field what is wrong with it. False when nothing is.
-bool CLMSearchDialog::Refuse(SearchError error)
-{
-    if (error == SearchError::None)
-        return false;
-    const bool isRange = error == SearchError::ReferenceRange && m_request.kind != SearchKind::References;
-    (isRange ? m_rangeProblem : m_queryProblem)->tell(ExplainSearchError(error));
-    (isRange ? m_range : m_query)->setFocus();
-    return true;
-}
-
 void CLMSearchDialog::accept()
 {
     m_request.origin = SearchOrigin::Dialog;
@@ -377,43 +211,18 @@ void CLMSearchDialog::accept()
     m_request.diacritics = false;
     m_request.lemma = false;
     m_request.jesusWords = m_jesusWords->isChecked();
-    m_request.range = GetRangeText();
-    m_request.proximity = static_cast<SearchProximity>(m_proximity->currentIndex());
-    if (Refuse(m_request.Prepare(m_services.bookMap)))
+    m_passages->FillIn(m_request);
+    if (RefuseRequest())
         return;
     m_request.books = CollectBookIds();
     if (m_request.books.empty()) {
         ShowAppTaskDialog(this, QStringLiteral("SearchRequiresBook"));
         return;
     }
-
-    m_request.id = m_request.lastTime = now();
-    // A search that is repeated has one entry in the history.
-    if (const auto known = std::ranges::find(m_history, m_request); known != m_history.end()) {
-        m_services.store.TouchParams(known->id, m_request.lastTime);
-        m_request.id = known->id;
-    }
-    CLMVistaDialog::accept();
+    AcceptRequest();
 }
-
-// --- CLMSearchInFoundDialog
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)
-    : CLMSearchDialog(parent, services, CanShow, request)
+    : CLMSearchDialog(parent, services, tr("Search in Search Results"), isForBooks, request)
 {
-    setWindowTitle(tr("Search in Search Results"));
-    SetMainInstruction(tr("Search in Search Results"));
-}
-
-bool CLMSearchInFoundDialog::CanShow(const CLMSearchParams& request)
-{
-    switch (request.origin) {
-    case SearchOrigin::ReadingView:
-    case SearchOrigin::Dialog:
-    case SearchOrigin::Ribbon:
-    case SearchOrigin::TaskPanel:
-        return true;
-    default:
-        return false;
-    }
 }

@@ -1,38 +1,24 @@
 #pragma once
 
-#include "kit/VistaDialog.h"
-#include "searchui/SearchInput.h"
-#include "words/SearchParams.h"
+#include "searchui/SearchForm.h"
 
 class CLMLibrarySelectCtrl;
 class QCheckBox;
-class QComboBox;
 class QGroupBox;
-namespace lm
-{
-class ProblemLine;
-struct SearchServices;
-} // namespace lm
 
-/// The form for searches in chosen books. It opens with what was searched last, and keeps nothing itself: the search
-/// that follows enters the request into the history.
-class CLMSearchDialog : public CLMVistaDialog, public CLMKeyboardInput
+/// The form for searches in chosen books.
+class CLMSearchDialog : public lm::SearchForm
 {
     Q_OBJECT
 
 public:
     CLMSearchDialog(QWidget* parent, const lm::SearchServices& services);
 
-    /// Ready to be run once the dialog was accepted.
-    const CLMSearchParams& GetSearchParams() const { return m_request; }
-
     void accept() override;
-    void InsertChar(QChar c) override;
-    void AppendText(const QString& text) override;
 
 protected:
     /// `first` is the entry of the history to begin with; the newest one without it.
-    CLMSearchDialog(QWidget* parent, const lm::SearchServices& services, bool (*isOfThisKind)(const CLMSearchParams&),
+    CLMSearchDialog(QWidget* parent, const lm::SearchServices& services, const QString& title, Choice isOfThisKind,
                     std::optional<std::int32_t> first);
 
 private:
@@ -40,32 +26,19 @@ private:
     QGroupBox* MakeWordOptions();
     QGroupBox* MakeBibleOptions();
     QGroupBox* MakeBookList();
-    void FillHistoryCombo();
-    void Restore(const CLMSearchParams& request);
+    void Restore(const CLMSearchParams& request) override;
     void FollowSearchType();
     void FollowMatchCase();
 
     std::vector<lm::BookId> CollectBookIds() const;
-    QString GetRangeText() const;
-    bool Refuse(SearchError error);
 
-    const lm::SearchServices& m_services;
-    std::vector<CLMSearchParams> m_history; ///< newest first
-    CLMSearchParams m_request;
-
-    QComboBox* m_query;
-    lm::ProblemLine* m_queryProblem;
     QComboBox* m_type;
     QComboBox* m_scope;
     QGroupBox* m_wordOptions;
     QCheckBox* m_matchCase;
     QCheckBox* m_wordForms;
     QCheckBox* m_synonyms;
-    QGroupBox* m_bibleOptions;
     QCheckBox* m_jesusWords;
-    QComboBox* m_range;
-    lm::ProblemLine* m_rangeProblem;
-    QComboBox* m_proximity;
     CLMLibrarySelectCtrl* m_books;
 };
 
@@ -76,7 +49,4 @@ class CLMSearchInFoundDialog : public CLMSearchDialog
 
 public:
     CLMSearchInFoundDialog(QWidget* parent, const lm::SearchServices& services, std::int32_t request);
-
-    /// Whether this is the form for such a request.
-    static bool CanShow(const CLMSearchParams& request);
 };

@@ -12,6 +12,7 @@
 #include "searchui/SearchResultView.h"
 #include "searchui/SearchTextView.h"
 #include "searchui/SearchWindow.h"
+#include "searchui/SubjectSearchDialog.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -293,18 +294,24 @@ void CLMSearchResultDoc::SendResults(int task)
         m_services.pages.Enqueue(std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), std::move(page)));
 }
 
-/// Searches of other kinds have dialogs of their own.
 bool CLMSearchResultDoc::CanSearchWithin() const
 {
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
-    return request && m_results.hitCount() > 0 && CLMSearchInFoundDialog::CanShow(*request);
+    return request && m_results.hitCount() > 0 && request->origin != SearchOrigin::NoteDialog &&
+           request->origin != SearchOrigin::PreviewDialog;
 }
 
 void CLMSearchResultDoc::SearchWithin()
 {
-    CLMSearchInFoundDialog dialog(m_window, m_services, m_services.store.request(m_run)->id);
-    if (dialog.exec() == QDialog::Accepted)
-        LM::CLMGlobalObjects::Get()->m_query->RunSearch(dialog.GetSearchParams(), m_run);
+    const auto run = [this](SearchForm&& form) {
+        if (form.exec() == QDialog::Accepted)
+            LM::CLMGlobalObjects::Get()->m_query->RunSearch(form.GetSearchParams(), m_run);
+    };
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    if (request->origin == SearchOrigin::SubjectDialog)
+        run(CLMSimplSubjScriptureSearchInFoundDlg(m_window, m_services, request->id));
+    else
+        run(CLMSearchInFoundDialog(m_window, m_services, request->id));
 }
 
 // --- Menus

@@ -2,8 +2,10 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/LibrarySelectCtrl.h"
+#include "libraryui/LibraryUi.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "searchui/Search.h"
@@ -228,18 +230,69 @@ private slots:
         QTRY_COMPARE(rows(GetActiveDocument()), QStringList({"King James (ZID)", "John 3:17", "John 4:17"}));
     }
 
-    void notesAreListedUnderTheirBooks()
+    void notesAreFoundByTheirWords()
     {
+        answerDialog([](QDialog& dialog) { dialog.reject(); });
+        m_program->commands().run(searchNotesCommand); // There are none, and the reader is told.
         CLMNote note({webster, 3}, "<p>Seek <b>wisdom</b></p>");
+        CLMNote other({henry, 1}, "Wisdom as well");
         QVERIFY(services().m_annotations->UpdateNote(note));
-        CLMSearchParams request;
-        request.origin = SearchOrigin::NoteDialog;
-        request.AdjustDiacritics("wisdom");
-        QCOMPARE(request.Prepare(*services().m_bookMap), SearchError::None);
-        CLMDocBase* const search = services().m_query->RunSearch(request);
-        QTRY_COMPARE(rows(search).size(), 2);
-        QCOMPARE(rows(search).first(), "Webster (ZID)");
+        QVERIFY(services().m_annotations->UpdateNote(other));
+
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "wisdom");
+            auto* const books = dialog.findChild<CLMLibrarySelectCtrl*>();
+            QCOMPARE(books->GetCheckedBooks().size(), 2);
+            books->SetCheckedBooks({});
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            books->SetCheckedBooks({webster});
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchNotesCommand);
+        QTRY_COMPARE(rows(GetActiveDocument()).size(), 2);
+        QCOMPARE(rows(GetActiveDocument()).first(), "Webster (ZID)");
         QVERIFY(!canRun(searchWithinCommand));
+    }
+
+    void subjectsAreSearchedForInOneBook()
+    {
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible()); // nothing to look for
+            QTest::keyClicks(dialog.focusWidget(), "grace");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(subjectSearchCommand);
+        QTRY_COMPARE(services().m_searches->LoadAllParams().back().origin, SearchOrigin::SubjectDialog);
+    }
+
+    void booksAreFoundByTitleAndKind()
+    {
+        addLibraryUi(*m_program, services());
+        const auto search = [this](const QString& title, std::function<void(QDialog&)> go) {
+            answerDialog([=](QDialog& dialog) {
+                auto* const field = dialog.findChild<QLineEdit*>();
+                field->selectAll();
+                QTest::keyClicks(field, title);
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+                go(dialog);
+            });
+            m_program->commands().run(findBookCommand);
+        };
+        search("no such book", [](QDialog& dialog) {
+            QVERIFY(dialog.findChild<ProblemLine*>()->isVisible());
+            dialog.reject();
+        });
+        search("355", [](QDialog& dialog) { // as the small library calls its commentary
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(!dialog.isVisible());
+        });
+        QCOMPARE(GetActiveDocument()->GetBookId(), henry);
+        search("", [](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "355");
+            dialog.reject();
+        });
     }
 
     void booksAreChosenByTheirFolders()

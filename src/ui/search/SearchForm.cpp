@@ -1,0 +1,151 @@
+#include "searchui/SearchForm.h"
+
+#include "kit/HistoryBox.h"
+#include "kit/ProblemLine.h"
+#include "searchui/PassageOptions.h"
+#include "searchui/SearchServices.h"
+#include "views/BookSearch.h"
+
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr std::size_t historyLength = 20;
+
+struct Operator {
+    const char* caption; ///< null for a separator
+    const char* text;
+};
+constexpr Operator operators[] = {
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "AND ( && )"), " AND "},
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "OR ( | )"), " OR "},
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "NOT ( ! )"), " NOT "},
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "XOR ( X )"), " XOR "},
+    {nullptr, nullptr},
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "* ( Match 0 or more characters )"), "*"},
+    {QT_TRANSLATE_NOOP("lm::SearchForm", "? ( Match 1 and only 1 characters )"), "?"},
+    {"(", " ( "},
+    {")", " ) "},
+};
+
+} // namespace
+
+SearchForm::SearchForm(QWidget* parent, const SearchServices& services, const QString& title, const QString& icon)
+    : CLMVistaDialog(parent)
+    , m_services(services)
+{
+    setWindowTitle(title);
+    SetMainInstruction(title);
+    SetMainIcon(icon);
+}
+
+void SearchForm::AddQuery(QFormLayout& form)
+{
+    m_query = new HistoryBox;
+    m_query->setMinimumContentsLength(40);
+    m_problem = new ProblemLine;
+    connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
+    connect(m_query, &QComboBox::editTextChanged, m_problem, &QWidget::hide);
+
+    auto* const operatorButton = new QPushButton(tr("&Operator"));
+    operatorButton->setAutoDefault(false);
+    auto* const menu = new QMenu(operatorButton);
+    for (const Operator& choice : operators) {
+        if (choice.caption)
+            menu->addAction(tr(choice.caption), this, [this, text = choice.text] { AppendText(text); });
+        else
+            menu->addSeparator();
+    }
+    operatorButton->setMenu(menu);
+
+    auto* const row = new QHBoxLayout;
+    row->addWidget(m_query, 1);
+    row->addWidget(operatorButton);
+    form.addRow(makeLabel(tr("&Find:"), m_query), row);
+    form.addRow(QString(), m_problem);
+}
+
+void SearchForm::AddButtons(int helpTopic)
+{
+    addButton(tr("Search"), Accepted)->setDefault(true);
+    addButton(tr("Cancel"), Rejected);
+    setHelpTopic(helpTopic);
+    m_query->setFocus();
+    m_query->lineEdit()->selectAll();
+}
+
+void SearchForm::InsertChar(QChar c)
+{
+    m_query->lineEdit()->insert(c);
+}
+
+void SearchForm::AppendText(const QString& text)
+{
+    QLineEdit& field = *m_query->lineEdit();
+    field.end(false);
+    field.insert(text);
+    field.setFocus();
+}
+
+bool SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first)
+{
+    m_history = m_services.store.LoadAllParams();
+    std::erase_if(m_history, [=](const CLMSearchParams& request) { return !isOfThisKind(request); });
+    std::ranges::reverse(m_history);
+    for (std::size_t i = 0; i < std::min(m_history.size(), historyLength); ++i)
+        m_query->addItem(m_history[i].GetSearchString());
+    m_query->clearEditText();
+    if (m_history.empty())
+        return false;
+    const auto start = std::ranges::find(m_history, first, &CLMSearchParams::id);
+    Restore(start == m_history.end() ? m_history.front() : *start);
+    return true;
+}
+
+bool SearchForm::RefuseRequest()
+{
+    const SearchError error = m_request.Prepare(m_services.bookMap);
+    if (error == SearchError::None)
+        return false;
+    if (error == SearchError::ReferenceRange && m_request.kind != SearchKind::References && m_passages) {
+        m_passages->Refuse(ExplainSearchError(error));
+    } else {
+        m_problem->tell(ExplainSearchError(error));
+        m_query->setFocus();
+    }
+    return true;
+}
+
+void SearchForm::AcceptRequest()
+{
+    m_request.id = m_request.lastTime = static_cast<std::int32_t>(QDateTime::currentSecsSinceEpoch());
+    if (const auto known = std::ranges::find(m_history, m_request); known != m_history.end()) {
+        m_services.store.TouchParams(known->id, m_request.lastTime);
+        m_request.id = known->id;
+    }
+    CLMVistaDialog::accept();
+}
+
+QLabel* makeLabel(const QString& text, QWidget* field)
+{
+    auto* const label = new QLabel(text);
+    label->setBuddy(field);
+    return label;
+}
+
+QComboBox* makeChoice(const QStringList& items)
+{
+    auto* const choice = new QComboBox;
+    choice->addItems(items);
+    return choice;
+}
+
+} // namespace lm

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "kit/VistaDialog.h"
+#include "searchui/SearchInput.h"
+#include "words/SearchParams.h"
+
+#include <optional>
+
+class QComboBox;
+namespace lm
+{
+
+class PassageOptions;
+class ProblemLine;
+struct SearchServices;
+
+/// What the forms for searches share: the query with its operators, and the history, from which they open as they were
+/// left. A form keeps nothing itself: the search that follows enters the request into the history.
+class SearchForm : public CLMVistaDialog, public CLMKeyboardInput
+{
+    Q_OBJECT
+
+public:
+    /// Ready to be run once the dialog was accepted.
+    const CLMSearchParams& GetSearchParams() const { return m_request; }
+
+    void InsertChar(QChar c) override;
+    /// Adds to the query.
+    void AppendText(const QString& text) override;
+
+protected:
+    SearchForm(QWidget* parent, const SearchServices& services, const QString& title, const QString& icon);
+
+    /// The rows for the query and for what is wrong with it.
+    void AddQuery(QFormLayout& form);
+    /// Search, Cancel and Help; last in the constructor of a form.
+    void AddButtons(int helpTopic);
+
+    /// Offers earlier requests and restores the one with the id `first`, else the newest. False when there is none.
+    using Choice = bool (*)(const CLMSearchParams&);
+    bool LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
+    virtual void Restore(const CLMSearchParams& request) = 0;
+
+    /// Reads the request, and says below the query or the passages what is wrong with them. False when nothing is.
+    bool RefuseRequest();
+    /// A request that is repeated has one entry in the history.
+    void AcceptRequest();
+
+    const SearchServices& m_services;
+    CLMSearchParams m_request;
+    QComboBox* m_query = nullptr;
+    ProblemLine* m_problem = nullptr;
+    PassageOptions* m_passages = nullptr; ///< of forms that have them
+
+private:
+    std::vector<CLMSearchParams> m_history; ///< newest first
+};
+
+/// For rows of several fields, which bring no label of their own.
+QLabel* makeLabel(const QString& text, QWidget* field);
+QComboBox* makeChoice(const QStringList& items);
+
+} // namespace lm

@@ -1,0 +1,87 @@
+#include "searchui/SubjectSearchDialog.h"
+
+#include "books/DefaultBooks.h"
+#include "searchui/SearchServices.h"
+#include "views/BookSearch.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int helpTopic = 656;
+
+bool isForSubjects(const CLMSearchParams& request)
+{
+    return request.origin == SearchOrigin::SubjectDialog;
+}
+
+} // namespace
+
+CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, const SearchServices& services)
+    : CLMSimplSubjScriptureSearchDlg(parent, services, tr("Subject Scripture Search"), {})
+{
+}
+
+CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, const SearchServices& services,
+                                                               const QString& title, std::optional<std::int32_t> first)
+    : SearchForm(parent, services, title, QStringLiteral("search"))
+    , m_book(new QComboBox)
+    , m_matchCase(new QCheckBox(tr("Match &Case")))
+{
+    AddQuery(*form());
+    for (const LMLibrary::BookPtr& book : GetBooks(services.library))
+        m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
+    m_book->model()->sort(0);
+    form()->addRow(tr("&In:"), m_book);
+    form()->addRow(QString(), m_matchCase);
+
+    if (const LMLibrary::BookPtr proposed = FindDefaultTopicalBook(services.library))
+        m_book->setCurrentIndex(std::max(m_book->findData(proposed->BOOKID), 0));
+    LoadHistory(isForSubjects, first);
+    AddButtons(helpTopic);
+}
+
+std::vector<LMLibrary::BookPtr> CLMSimplSubjScriptureSearchDlg::GetBooks(LMLibrary::CLibrary& library)
+{
+    std::vector<LMLibrary::BookPtr> books;
+    for (const std::int32_t id : GetTopicalBookIds(library))
+        books.push_back(library.FindBook(BookId(id)));
+    if (books.empty())
+        books.push_back(FindDefaultTopicalBook(library));
+    std::erase(books, nullptr);
+    return books;
+}
+
+void CLMSimplSubjScriptureSearchDlg::Restore(const CLMSearchParams& request)
+{
+    m_query->setEditText(request.GetSearchString());
+    m_matchCase->setChecked(request.caseSensitive);
+    const int book = request.books.empty() ? -1 : m_book->findData(std::int32_t(request.books.front()));
+    if (book >= 0)
+        m_book->setCurrentIndex(book);
+}
+
+void CLMSimplSubjScriptureSearchDlg::accept()
+{
+    m_request = CLMSearchParams(wholeBible);
+    m_request.origin = SearchOrigin::SubjectDialog;
+    m_request.kind = SearchKind::Subject;
+    m_request.AdjustDiacritics(m_query->currentText());
+    m_request.caseSensitive = m_matchCase->isChecked();
+    m_request.books = {BookId(m_book->currentData().toInt())};
+    m_request.bibles = GetDefaultBible();
+    if (!RefuseRequest())
+        AcceptRequest();
+}
+
+CLMSimplSubjScriptureSearchInFoundDlg::CLMSimplSubjScriptureSearchInFoundDlg(QWidget* parent,
+                                                                             const SearchServices& services,
+                                                                             std::int32_t request)
+    : CLMSimplSubjScriptureSearchDlg(parent, services, tr("Subject Scripture Search in Search Results"), request)
+{
+}
