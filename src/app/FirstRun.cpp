@@ -2,25 +2,17 @@
 
 #include "core/Settings.h"
 #include "libraryui/LibraryCommands.h"
+#include "studytools/StudyTools.h"
 
-#include <vector>
-
-namespace
-{
-
-/// One after the other, each with the main window.
-const std::vector<void (*)(QWidget* window)> steps = {
-    [](QWidget*) { CreateDefaultParallelBooks(); },
-};
-
-} // namespace
+#include <QObject>
 
 CLMFirstRun::CLMFirstRun(QWidget* window)
 {
-    CLMSetting<bool>& isFirst = CLMSettings::Instance()->m_firstrun;
-    if (!isFirst.m_value)
-        return;
-    isFirst = false;
-    for (const auto step : steps)
-        step(window);
+    CLMSettings& settings = *CLMSettings::Instance();
+    if (settings.m_firstrun.m_value || !settings.m_defaultbooksasked.m_value) {
+        CreateDefaultParallelBooks();
+        ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
+    }
+    settings.m_firstrun = false;
+    settings.m_defaultbooksasked = true;
 }

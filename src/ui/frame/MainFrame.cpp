@@ -21,6 +21,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
+#include "studytools/StudyTools.h"
 #include "views/View.h"
 #include "views/Views.h"
 #include "views/information/InfoPane.h"
@@ -117,6 +118,13 @@ void CMainFrame::addRooms()
     addLayouts(*this);
     addFrameCommands(*this);
     addLookups(*this);
+    addStudyTools(*this);
+}
+
+void CMainFrame::RefreshWebServices()
+{
+    addLookups(*this);
+    addRibbon();
 }
 
 void CMainFrame::restoreWorkspace()

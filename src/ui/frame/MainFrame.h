@@ -27,6 +27,7 @@ public:
     void ShowMorphology(const QPoint& point, const std::string& url) override;
     void ShowHoverInfo(const QPoint& point, const std::string& url) override;
     void ShowGlossary(const QPoint& point, const std::string& url) override;
+    void RefreshWebServices() override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

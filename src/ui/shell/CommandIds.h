@@ -152,6 +152,7 @@ enum CommandId : int {
     parallelWindowCommand = 114,
     gospelsCommand = 167,
     editParallelBookCommand = 399,
+    parallelSettingsCommand = 188,
     dailyReadingCommand = 305,
     readingPlanCommand = 304,
     markReadCommand = 33062,

@@ -76,6 +76,9 @@ public:
     virtual void ShowImageUrl(const std::string& /*url*/) {}
     virtual void ShowMediaUrl(const std::string& /*url*/) {} ///< a map
 
+    /// The user has chosen other services of the web for look-ups.
+    virtual void RefreshWebServices() {}
+
 protected:
     bool event(QEvent* event) override;
 

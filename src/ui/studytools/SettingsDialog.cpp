@@ -1,0 +1,123 @@
+#include "studytools/SettingsDialog.h"
+
+#include "kit/Icons.h"
+#include "kit/Theme.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "studytools/BooksPages.h"
+#include "studytools/CopyPage.h"
+#include "studytools/DisplayPages.h"
+#include "studytools/LinksPage.h"
+#include "studytools/WebPages.h"
+
+#include <QListWidget>
+#include <QScrollArea>
+#include <QStackedWidget>
+
+using namespace lm;
+
+namespace
+{
+
+/// Numbers that change quickly, as under a held arrow key, load the open pages once.
+constexpr int patience = 200;
+
+void showChanges()
+{
+    applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+    RefreshAllDocumentViews();
+    if (MainWindow* const window = MainWindow::get())
+        window->RefreshWebServices();
+}
+
+void takeBack(const CLMSettings& before)
+{
+    *CLMSettings::Instance() = before;
+    showChanges();
+}
+
+} // namespace
+
+CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
+    : CLMVistaDialog(parent)
+    , m_before(*CLMSettings::Instance())
+    , m_names(new QListWidget)
+    , m_pages(new QStackedWidget)
+{
+    setWindowTitle(tr("Preferences"));
+    m_names->setIconSize({look::smallIcon, look::smallIcon});
+    m_names->setFixedWidth(190);
+    m_names->setAccessibleName(tr("Pages"));
+    auto* const both = new QHBoxLayout;
+    both->addWidget(m_names);
+    both->addWidget(m_pages, 1);
+    body()->addLayout(both, 1);
+    addOkCancel();
+    setHelpTopic(195);
+
+    // In the order of `Page`.
+    addPage(new CLMSettingsDialogDefaultBooks);
+    addPage(new ShownBooksPage);
+    addPage(new CLMAppearanceDialog);
+    addPage(new CLMDocColorsDialog);
+    addPage(new CLMSettingsDialogLinks);
+    addPage(new CLMEnhancedDlg);
+    addPage(new CLMWebSettingsDialog);
+    addPage(new CLMSettingsDialogRSS);
+    addPage(new CLMSettingsDialogSmarttags);
+
+    m_apply.setSingleShot(true);
+    m_apply.setInterval(patience);
+    connect(&m_apply, &QTimer::timeout, this, showChanges);
+    connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
+    m_names->setCurrentRow(first);
+    m_names->setFocus();
+    resize(780, 560);
+}
+
+void CLMSettingsDialog::addPage(SettingsPage* page)
+{
+    m_names->addItem(new QListWidgetItem(icon(page->iconName()), page->title()));
+    auto* const scroller = new QScrollArea;
+    scroller->setWidgetResizable(true);
+    scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroller->setWidget(page);
+    m_pages->addWidget(scroller);
+    connect(page, &SettingsPage::changed, &m_apply, QOverload<>::of(&QTimer::start));
+}
+
+void CLMSettingsDialog::reject()
+{
+    m_apply.stop();
+    takeBack(m_before);
+    CLMVistaDialog::reject();
+}
+
+void CLMSettingsDialog::done(int result)
+{
+    if (m_apply.isActive()) {
+        m_apply.stop();
+        showChanges();
+    }
+    CLMVistaDialog::done(result);
+}
+
+CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, const QString& title, SettingsPage* page)
+    : CLMVistaDialog(parent)
+    , m_before(*CLMSettings::Instance())
+{
+    setWindowTitle(title);
+    SetMainInstruction(title);
+    SetMainIcon(QString::fromLatin1(page->iconName()));
+    page->layout()->setContentsMargins({});
+    body()->addWidget(page, 1);
+    addOkCancel();
+    connect(page, &SettingsPage::changed, this, showChanges);
+}
+
+void CLMSingleCategorySettingsDlg::reject()
+{
+    takeBack(m_before);
+    CLMVistaDialog::reject();
+}

@@ -1,0 +1,36 @@
+#include "studytools/StudyTools.h"
+
+#include "kit/Icons.h"
+#include "libraryui/BookChoiceDialog.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "studytools/BooksPages.h"
+#include "studytools/SettingsDialog.h"
+
+namespace lm
+{
+
+void addStudyTools(MainWindow& window)
+{
+    const auto preferences = [&window](CLMSettingsDialog::Page page) {
+        return Command{[&window, page] { CLMSettingsDialog(&window, page).exec(); }};
+    };
+    Commands& commands = window.commands();
+    commands.add(preferencesCommand, icon("settings"), MainWindow::tr("Preferences..."),
+                 preferences(CLMSettingsDialog::defaultBooksPage), Qt::CTRL | Qt::Key_Comma);
+    commands.add(copyOptionsCommand, MainWindow::tr("Enhanced Copy Options..."),
+                 preferences(CLMSettingsDialog::copyPage));
+    commands.add(defaultBooksCommand, icon("book"), MainWindow::tr("Select Default Books"),
+                 {[&window] { ShowDefaultBooksSettings(MainWindow::tr("Select Default Books"), &window); }});
+    commands.add(parallelSettingsCommand, icon("parallel"), MainWindow::tr("Parallel View Settings..."),
+                 {[&window] { ShowSelectParallelBiblesDialog(&window); }});
+}
+
+} // namespace lm
+
+void ShowDefaultBooksSettings(const QString& title, QWidget* parent)
+{
+    auto* const dialog = new CLMSingleCategorySettingsDlg(parent, title, new CLMSettingsDialogDefaultBooks);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->open();
+}

@@ -1,0 +1,127 @@
+#include "studytools/WebPages.h"
+
+#include "kit/Theme.h"
+
+#include <QFormLayout>
+#include <QHeaderView>
+#include <QTableWidget>
+
+namespace
+{
+
+using Services = std::vector<CLMInternetSettings::CLMDictionary>;
+
+CLMSettings& settings()
+{
+    return *CLMSettings::Instance();
+}
+
+/// Rows without a title or an address are still being written.
+Services read(const QTableWidget& table)
+{
+    Services services;
+    for (int row = 0; row < table.rowCount(); ++row) {
+        const QString title = table.item(row, 0)->text().trimmed();
+        const QString address = table.item(row, 1)->text().trimmed();
+        if (!title.isEmpty() && !address.isEmpty())
+            services.push_back({address.toStdString(), title});
+    }
+    return services;
+}
+
+void addRow(QTableWidget& table, const CLMInternetSettings::CLMDictionary& service)
+{
+    const int row = table.rowCount();
+    table.insertRow(row);
+    table.setItem(row, 0, new QTableWidgetItem(service.title));
+    table.setItem(row, 1, new QTableWidgetItem(QString::fromStdString(service.urlpattern)));
+}
+
+} // namespace
+
+CLMWebSettingsDialog::CLMWebSettingsDialog()
+    : SettingsPage(tr("Web"), "globe")
+{
+    addServices(tr("Dictionaries"), tr("\"%term%\" in an address stands for the word that is looked up."),
+                &CLMInternetSettings::m_dictionaries);
+    addServices(tr("Search engines"), {}, &CLMInternetSettings::m_searchengines);
+    addGroup(tr("Web pages"));
+    addCheck(tr("&Open them in the desktop's browser"), settings().m_useexternalbrowser.m_value,
+             [](bool on) { settings().m_useexternalbrowser = on; });
+    addGroup(tr("Maps"), tr("Where places are shown on a map of the web. Empty: maps stay those of the books."));
+    addText(tr("&Map tiles:"), QString::fromStdString(settings().m_mapservice.m_value),
+            QStringLiteral("https://maps.example.org/{z}/{x}/{y}.png"),
+            [](const QString& url) { settings().m_mapservice = url.toStdString(); });
+    addText(tr("&Search for places:"), QString::fromStdString(settings().m_mapsearch.m_value),
+            QStringLiteral("https://maps.example.org/search?q=%term%"),
+            [](const QString& url) { settings().m_mapsearch = url.toStdString(); });
+}
+
+void CLMWebSettingsDialog::addServices(const QString& heading, const QString& explanation,
+                                       Services CLMInternetSettings::*services)
+{
+    addGroup(heading, explanation);
+    auto* const table = new QTableWidget(0, 2);
+    table->setHorizontalHeaderLabels({tr("Title"), tr("Address")});
+    table->setAccessibleName(heading);
+    table->verticalHeader()->hide();
+    table->horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
+    table->setColumnWidth(0, 130);
+    table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    table->setTabKeyNavigation(false);
+    table->setFixedHeight(130);
+    for (const CLMInternetSettings::CLMDictionary& service : settings().m_webdefine.*services)
+        ::addRow(*table, service);
+    const auto store = [this, table, services] {
+        settings().m_webdefine.*services = read(*table);
+        emit changed();
+    };
+    connect(table, &QTableWidget::itemChanged, this, store);
+    form()->addRow(table);
+
+    auto* const buttons = new QHBoxLayout;
+    auto* const add = new QPushButton(tr("Add"));
+    auto* const remove = new QPushButton(tr("Remove"));
+    for (QPushButton* const button : {add, remove}) {
+        button->setAutoDefault(false);
+        buttons->addWidget(button);
+    }
+    buttons->addStretch(1);
+    form()->addRow(buttons);
+    connect(add, &QPushButton::clicked, table, [table] {
+        {
+            const QSignalBlocker blocker(table);
+            ::addRow(*table, {"https://", {}});
+        }
+        table->setCurrentCell(table->rowCount() - 1, 0);
+        table->editItem(table->currentItem());
+    });
+    connect(remove, &QPushButton::clicked, table, [table, store] {
+        table->removeRow(table->currentRow());
+        store();
+    });
+}
+
+CLMSettingsDialogRSS::CLMSettingsDialogRSS()
+    : SettingsPage(tr("Feeds"), "feed")
+{
+    addGroup(tr("RSS feeds"), tr("Open feeds are read again by themselves."));
+    addNumber(tr("&Every:"), tr(" minutes"), 1, 24 * 60, settings().m_rssrefreshtime.m_value,
+              [](int minutes) { settings().m_rssrefreshtime = minutes; });
+    addNumber(tr("Days to &keep old articles:"), {}, 1, 365, settings().m_rsslivetime.m_value,
+              [](int days) { settings().m_rsslivetime = days; });
+}
+
+CLMSettingsDialogSmarttags::CLMSettingsDialogSmarttags()
+    : SettingsPage(tr("Other Programs"), "source")
+{
+    addGroup(tr("Passages for other programs"), tr("How a passage looks that another program asks for."));
+    addChoice(tr("&Text:"), {{tr("As it stands in the book"), 0}, {tr("With the options of \"Copying\""), 1}},
+              settings().m_stinserttype.m_value,
+              [](const QVariant& type) { settings().m_stinserttype = type.toInt(); });
+    addCheck(tr("Keep &colors and fonts"), settings().m_stretainformat.m_value,
+             [](bool on) { settings().m_stretainformat = on; });
+    addCheck(tr("Say where it &comes from"), settings().m_stusecitation.m_value,
+             [](bool on) { settings().m_stusecitation = on; });
+    addCheck(tr("Add my &notes"), settings().m_stinsertnotes.m_value, [](bool on) { settings().m_stinsertnotes = on; });
+}

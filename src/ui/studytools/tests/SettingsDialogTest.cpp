@@ -1,0 +1,75 @@
+#include "studytools/SettingsDialog.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "kit/Theme.h"
+#include "library/Library.h"
+#include "shell/SyncObject.h"
+#include "shell/UIEvents.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QListWidget>
+#include <QSpinBox>
+#include <QTableWidget>
+#include <QtTest>
+
+class SettingsDialogTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_events = std::make_shared<LMUI::CEventsManager>();
+        services.m_library = std::make_shared<LMLibrary::CLibrary>();
+        services.m_library->Open(QStringLiteral(":memory:"));
+        for (const int id : {1, 2}) {
+            LMLibrary::_sBook book;
+            book.BOOKID = id;
+            book.TITLE = "Bible " + std::to_string(id);
+            book.CATEGORY = ebcBibles;
+            book.PARENTID = services.m_library->CategoryFolder(ebcBibles);
+            services.m_library->AddBook(book);
+        }
+    }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+
+    /// Every field of every page: a change is in the settings at once, and Cancel takes it back.
+    void cancelTakesEverythingBack()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        CLMSettings& settings = *CLMSettings::Instance();
+        CLMSettingsDialog dialog(nullptr);
+        for (QCheckBox* const box : dialog.findChildren<QCheckBox*>())
+            box->click();
+        for (QSpinBox* const number : dialog.findChildren<QSpinBox*>())
+            number->stepUp();
+        for (QComboBox* const list : dialog.findChildren<QComboBox*>())
+            if (list->count() > 1) {
+                list->setCurrentIndex(list->count() - 1);
+                emit list->activated(list->currentIndex());
+            }
+        for (QTableWidget* const table : dialog.findChildren<QTableWidget*>())
+            table->item(0, 0)->setText("Mine");
+        QCOMPARE(settings.m_masterBible.m_value, 2);
+        QCOMPARE(settings.m_ribbontheme.m_value, int(lm::Theme::silver));
+        QCOMPARE(settings.m_rssrefreshtime.m_value, 16);
+        QCOMPARE(settings.m_webdefine.m_dictionaries.front().title, "Mine");
+        QVERIFY(settings.m_VerseLinkPolicy.m_bHoverInformationWindow == false);
+        QVERIFY(settings.m_enhanced.BibleSettings.bAttributesItalic.value.second);
+
+        dialog.reject();
+        const CLMSettings delivered;
+        QCOMPARE(settings.m_masterBible.m_value, delivered.m_masterBible.m_value);
+        QCOMPARE(settings.m_ribbontheme.m_value, delivered.m_ribbontheme.m_value);
+        QCOMPARE(settings.m_rssrefreshtime.m_value, delivered.m_rssrefreshtime.m_value);
+        QCOMPARE(settings.m_webdefine.m_dictionaries.front().title, delivered.m_webdefine.m_dictionaries.front().title);
+        QVERIFY(settings.m_VerseLinkPolicy.m_bHoverInformationWindow);
+        QVERIFY(!settings.m_enhanced.BibleSettings.bAttributesItalic.value.second);
+    }
+};
+
+QTEST_MAIN(SettingsDialogTest)
+#include "SettingsDialogTest.moc"
