@@ -219,6 +219,8 @@ void DodiWriter::write(const QString& folder, Form form) const
         writeFile(folder + u'/' + name, bytes);
     };
 
+    for (const auto& [name, bytes] : m_files)
+        save(name, bytes);
     dodi::WrittenKeys keys;
     if (m_about.syncType == "verse") {
         save(QStringLiteral("vsync.idx"), writeVerses(version, m_sections));

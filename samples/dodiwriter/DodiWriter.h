@@ -40,6 +40,9 @@ public:
     void picture(const QByteArray& png);
     void newParagraph(const Placement& place = {});
 
+    /// A file beside the text, such as a picture that links lead to.
+    void addFile(const QString& name, const QByteArray& bytes) { m_files[name] = bytes; }
+
     enum class Form { Plain, Packed };
     /// Throws std::length_error for what doesn't fit the format.
     void write(const QString& folder, Form form = Form::Packed) const;
@@ -56,6 +59,7 @@ private:
     dodi::WrittenSections m_sections;
     quint32 m_glossaryEntries = 0;
     dodi::Mentions m_mentions;
+    std::map<QString, QByteArray> m_files;
     ConcordanceWriter m_words;
     QString m_word; ///< the last one of the text, which may go on in the next run
 };

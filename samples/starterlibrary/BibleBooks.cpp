@@ -1,5 +1,7 @@
 #include "starterlibrary/BibleBooks.h"
 
+#include <QRegularExpression>
+
 namespace lm
 {
 
@@ -28,6 +30,23 @@ QByteArray verseTarget(const ZidSync& verse)
 {
     return '[' + QByteArray::number(verse.book) + ',' + QByteArray::number(verse.chapter) + ',' +
            QByteArray::number(verse.verse) + ']';
+}
+
+QString dodiVerse(QByteArrayView reference)
+{
+    constexpr int matthew = 40;
+    constexpr int matthewOfZid = 58; // others stand before it
+    const auto verse = firstVerse(reference);
+    if (!verse || verse->verse == 0 || (verse->book >= matthew && verse->book < matthewOfZid))
+        return {};
+    const int book = verse->book < matthew ? verse->book : verse->book - matthewOfZid + matthew;
+    return QStringLiteral("%1 %2:%3").arg(book).arg(verse->chapter).arg(verse->verse);
+}
+
+QString verseName(QByteArrayView reference)
+{
+    static const QRegularExpression parts(QStringLiteral("^(\\d?)(\\w+)\\.(\\d+)\\.(\\d+)$"));
+    return QString::fromUtf8(reference).replace(parts, QStringLiteral("\\1 \\2 \\3:\\4")).trimmed();
 }
 
 } // namespace lm

@@ -18,4 +18,10 @@ std::optional<ZidSync> firstVerse(QByteArrayView reference);
 /// What a link to a verse carries.
 QByteArray verseTarget(const ZidSync& verse);
 
+/// The same in the other kind of book; empty for books outside the Bible.
+QString dodiVerse(QByteArrayView reference);
+
+/// "2 Sam 5:5" for "2Sam.5.5".
+QString verseName(QByteArrayView reference);
+
 } // namespace lm

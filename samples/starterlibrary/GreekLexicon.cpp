@@ -17,10 +17,6 @@ namespace lm
 namespace
 {
 
-constexpr int matthew = 40;
-/// In ZID books others stand before it.
-constexpr int matthewOfZid = 58;
-
 const Run title{.halfPoints = 40, .bold = true};
 const Run headword{.halfPoints = 32, .bold = true};
 const Run bold{.bold = true};
@@ -30,16 +26,6 @@ const Run lowered{.lowered = true};
 
 const Placement belowHeading{.before = 60};
 const Placement senseOfWord{.left = 260, .first = -260, .before = 60};
-
-/// Where a link to "Rev.9.11" leads; empty for books outside the Bible.
-QString dodiVerse(QByteArrayView reference)
-{
-    const auto verse = firstVerse(reference);
-    if (!verse || verse->verse == 0 || (verse->book >= matthew && verse->book < matthewOfZid))
-        return {};
-    const int book = verse->book < matthew ? verse->book : verse->book - matthewOfZid + matthew;
-    return QStringLiteral("%1 %2:%3").arg(book).arg(verse->chapter).arg(verse->verse);
-}
 
 struct Article {
     QString lemma;

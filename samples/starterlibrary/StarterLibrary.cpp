@@ -1,9 +1,11 @@
 #include "starterlibrary/StarterLibrary.h"
 
+#include "starterlibrary/AtlasMaker.h"
 #include "starterlibrary/BibleMaker.h"
 #include "starterlibrary/CommentaryMaker.h"
 #include "starterlibrary/EntryModule.h"
 #include "starterlibrary/GreekBooks.h"
+#include "starterlibrary/IllustrationsMaker.h"
 #include "starterlibrary/ProverbsMaker.h"
 #include "starterlibrary/StrongsMaker.h"
 #include "starterlibrary/TopicsMaker.h"
@@ -22,6 +24,9 @@ constexpr std::int32_t defaultStrongs = 0x01280185;
 constexpr std::int32_t defaultTopics = 0x011900FB;
 
 const QString publicDomain = "Public domain";
+
+/// Beside the other books, which link to its maps.
+const QString atlasFolder = "atlas";
 
 ZidWriter::About aboutBible(std::int32_t id, const QString& title, const QString& abbreviation)
 {
@@ -87,7 +92,7 @@ ZidWriter matthewHenry(const QStringList& texts)
 ZidWriter nave(const QStringList& texts)
 {
     return makeTopicalBible(aboutDictionary(defaultTopics, "Nave's Topical Bible", "NAVE", "Orville J. Nave"),
-                            EntryModule(texts.first()));
+                            EntryModule(texts.first()), findMapsOfPlaces(texts.mid(1), atlasFolder + u'/'));
 }
 
 ZidWriter strongs(const QStringList& texts)
@@ -131,6 +136,24 @@ DodiWriter dailyProverbs(const QStringList& texts)
                              VerseModule(texts.first()));
 }
 
+DodiWriter atlas(const QStringList& tables)
+{
+    return makeAtlas({.publisher = 0x28,
+                      .book = 0x0188,
+                      .edition = 2,
+                      .syncType = "word",
+                      .title = "Atlas of the Biblical Lands",
+                      .copyright = "Coast lines: Natural Earth, public domain"},
+                     tables);
+}
+
+DodiWriter illustrations(const QStringList& drawings)
+{
+    return makeIllustrations(
+        {.publisher = 0x28, .book = 0x018B, .syncType = "verse", .title = "Illustrations", .copyright = publicDomain},
+        drawings.first());
+}
+
 QString installed(const char* text)
 {
     return QString("/usr/share/sword/modules/") + text;
@@ -139,6 +162,11 @@ QString installed(const char* text)
 QString downloaded(const char* text)
 {
     return QString(DOWNLOADED_TEXTS "/") + text;
+}
+
+QString own(const char* folder)
+{
+    return QString(OWN_SOURCES "/") + folder;
 }
 
 } // namespace
@@ -168,13 +196,15 @@ const std::vector<StarterBook>& starterBooks()
         {"web", {installed("texts/ztext/engWEB2015eb")}, worldEnglish},
         {"rv1909", {installed("texts/ztext/spaRV1909eb")}, reinaValera},
         {"mhcc", {installed("comments/zcom/mhcc")}, matthewHenry},
-        {"nave", {installed("lexdict/zld/nave/nave")}, nave},
+        {"nave", {installed("lexdict/zld/nave/nave"), own("maps/holy-land.txt"), own("maps/bible-world.txt")}, nave},
         {"strongs", {installed("lexdict/zld/strongshebrew/dict"), installed("lexdict/zld/strongsgreek/dict")}, strongs},
         {"greek", {downloaded("morphgnt"), installed("texts/ztext/engWEB2015eb")}, greekTestament},
         {"greek-lexicon",
          {downloaded("abbott-smith/abbott-smith.tei_lemma.xml"), downloaded("morphgnt")},
          greekLexicon},
         {"proverbs", {installed("texts/ztext/engKJV2006eb")}, dailyProverbs},
+        {atlasFolder, {own("maps/holy-land.txt"), own("maps/bible-world.txt")}, atlas},
+        {"illustrations", {own("drawings")}, illustrations},
     };
     return books;
 }

@@ -26,17 +26,19 @@ QString topicTitle(const QString& key)
 class TopicsMaker
 {
 public:
-    TopicsMaker(const ZidWriter::About& about, const EntryModule& topics);
+    TopicsMaker(const ZidWriter::About& about, const EntryModule& topics, const MapsOfPlaces& maps);
 
     ZidWriter make();
 
 private:
     void beginLetter(QChar letter);
     void addTopic(const QString& key, QByteArrayView text);
+    void linkToMaps(const QString& place);
     void readMark(const TagReader& mark);
     void beginTopicLink(const QString& target);
 
     const EntryModule& m_topics;
+    const MapsOfPlaces& m_maps;
     QStringList m_keys; ///< sorted
     ZidWriter m_book;
     std::uint8_t m_title, m_heading, m_text, m_detail;
@@ -45,8 +47,9 @@ private:
     bool m_linked = false;
 };
 
-TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topics)
+TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topics, const MapsOfPlaces& maps)
     : m_topics(topics)
+    , m_maps(maps)
     , m_book(about)
 {
     const ZidParagraph plain;
@@ -95,12 +98,24 @@ void TopicsMaker::addTopic(const QString& key, QByteArrayView text)
     }
     m_book.newParagraph();
     m_book.setStyle(m_text);
+    linkToMaps(title);
     TagReader reader(text);
     while (reader.next()) {
         if (reader.isText())
             m_book.text(reader.text().remove("→ "));
         else
             readMark(reader);
+    }
+}
+
+void TopicsMaker::linkToMaps(const QString& place)
+{
+    const auto [first, last] = m_maps.equal_range(place);
+    for (auto map = first; map != last; ++map) {
+        m_book.beginLink(ZidWriter::Link::Media, QStringLiteral("[%1], [%2]").arg(map->second, place).toUtf8());
+        m_book.text(map == first ? "On the map" : "On a map of the world");
+        m_book.endLink();
+        m_book.newParagraph();
     }
 }
 
@@ -135,9 +150,9 @@ void TopicsMaker::beginTopicLink(const QString& target)
 
 } // namespace
 
-ZidWriter makeTopicalBible(const ZidWriter::About& about, const EntryModule& topics)
+ZidWriter makeTopicalBible(const ZidWriter::About& about, const EntryModule& topics, const MapsOfPlaces& maps)
 {
-    return TopicsMaker(about, topics).make();
+    return TopicsMaker(about, topics, maps).make();
 }
 
 } // namespace lm

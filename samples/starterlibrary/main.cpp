@@ -1,10 +1,10 @@
 #include "starterlibrary/StarterLibrary.h"
 
 #include <QCommandLineParser>
-#include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QtGui/QGuiApplication>
 
 #include <atomic>
 #include <cstdio>
@@ -56,7 +56,9 @@ bool makeBook(const lm::StarterBook& book, const QString& folder)
 
 int main(int argc, char** argv)
 {
-    const QCoreApplication app(argc, argv);
+    // Maps have text on them, which takes Qt's fonts, but no screen.
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication app(argc, argv);
     QCommandLineParser arguments;
     arguments.setApplicationDescription("Makes the starter library from the texts installed on this machine.");
     arguments.addHelpOption();

@@ -46,7 +46,7 @@ class ZidWriter
 public:
     enum class Kind { Plain = 0, Verses = 1 };
     enum class Language { None = 0, English = 1, Greek = 4, Spanish = 9 };
-    enum class Link { Verse = 1, Glossary = 3, Level = 4, Strongs = 6 };
+    enum class Link { Verse = 1, Glossary = 3, Level = 4, Media = 5, Strongs = 6 };
 
     struct About {
         std::int32_t id = 0;

@@ -14,6 +14,7 @@ constexpr int editionBits = 24;
 
 constexpr std::int32_t topicalBook = 0x7F1900FB;
 constexpr std::int32_t illustrationBook = 0x7F28018B;
+constexpr std::int32_t mapBook = 0x7F280188;
 constexpr std::int32_t taggedGreekNewTestament = 0x7F3F01F0;
 constexpr std::int32_t greekMorphologyText = 0x7F3F01F1;
 constexpr std::int32_t lemmaDictionary = 0x7F280187;
@@ -79,6 +80,11 @@ BookPtr FindDefaultTopicalBook(CLibrary& library)
 BookPtr FindIllustrationBook(CLibrary& library)
 {
     return FindLibraryBook(library, illustrationBook);
+}
+
+BookPtr FindMapBook(CLibrary& library)
+{
+    return FindLibraryBook(library, mapBook);
 }
 
 BookPtr FindTaggedGreekNewTestament(CLibrary& library)

@@ -22,6 +22,7 @@ LMLibrary::BookPtr FindDefaultHebrewStrongDictionary(LMLibrary::CLibrary& librar
 // These are certain books, whatever the user chose.
 LMLibrary::BookPtr FindDefaultTopicalBook(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindIllustrationBook(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindMapBook(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindTaggedGreekNewTestament(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindGreekMorphologyText(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindLemmaDictionary(LMLibrary::CLibrary& library);

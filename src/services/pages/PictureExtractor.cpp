@@ -4,6 +4,9 @@
 #include "books/BookCache.h"
 #include "library/Library.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "locations/MediaLocation.h"
 #include "words/LinkText.h"
 
 #include <QDir>
@@ -81,6 +84,30 @@ QString CLM9PictureExtractor::GetPicturePage(int width, int height) const
 QString CLM9PictureExtractor::GetImagePath() const
 {
     return m_jpeg ? m_jpeg->fileName() : QString();
+}
+
+std::shared_ptr<CLMMediaLocation> FindPictureOfSection(CLMBookCache& books, lm::BookId id, std::int32_t section)
+{
+    const CLMBookPtr book = books.GetBook(id);
+    const CLMMemBufPtr page = book ? book->GetContent(CLMBookLocation(id, section), {}) : nullptr;
+    if (!page)
+        return nullptr;
+    static const QRegularExpression link(QStringLiteral("\\bhref=([\"'])(.*?)\\1"));
+    for (const QRegularExpressionMatch& match : link.globalMatch(QString::fromUtf8(page->bytes()))) {
+        const QString address = match.captured(2).replace(QStringLiteral("&quot;"), QStringLiteral("\""));
+        const auto url = ConvertBookLinkToUrl(address.toStdString(), id);
+        const auto picture = url ? std::dynamic_pointer_cast<CLMMediaLocation>(CreateLocationFromUrl(*url)) : nullptr;
+        if (picture && (picture->GetMediaType() == emtImage || picture->GetMediaType() == emtMap))
+            return picture;
+    }
+    return nullptr;
+}
+
+std::shared_ptr<CLMMediaLocation> FindPictureOfVerse(CLMBookCache& books, lm::BookId id, const BCV& verse)
+{
+    const CLMBookPtr book = books.GetBook(id);
+    const auto section = book ? book->GetStructure()->FindKey(CLMBookReference(verse), true) : std::nullopt;
+    return section ? FindPictureOfSection(books, id, *section) : nullptr;
 }
 
 bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& library, CLMBookCache& books,

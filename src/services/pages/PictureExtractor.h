@@ -8,6 +8,7 @@
 #include <memory>
 
 class CLMBookCache;
+class CLMMediaLocation;
 class QTemporaryFile;
 namespace LMLibrary
 {
@@ -37,6 +38,11 @@ private:
     QSize m_size;
     std::unique_ptr<QTemporaryFile> m_jpeg;
 };
+
+/// The first picture or map that a section of the book links to; null when it has none.
+std::shared_ptr<CLMMediaLocation> FindPictureOfSection(CLMBookCache& books, lm::BookId book, std::int32_t section);
+/// The same for the section about a verse.
+std::shared_ptr<CLMMediaLocation> FindPictureOfVerse(CLMBookCache& books, lm::BookId book, const BCV& verse);
 
 /// Sets the picture that the book's page for a verse links to. False when it has none, or none that can be read.
 bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& library, CLMBookCache& books,

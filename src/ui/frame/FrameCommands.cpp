@@ -2,6 +2,7 @@
 #include "kit/Icons.h"
 #include "shell/CommandIds.h"
 
+#include "core/GlobalObjects.h"
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
 #include "frame/NotesBackup.h"
@@ -11,8 +12,12 @@
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ReadingPlans.h"
+#include "locations/BookLocation.h"
+#include "locations/MediaLocation.h"
+#include "pages/PictureExtractor.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
 
 #include <QFileDialog>
 
@@ -64,6 +69,21 @@ void tile(MainWindow& window, bool onTopOfEachOther)
         window.documents().activate(active);
         active->GetMainView()->setFocus();
     }
+}
+
+/// What the place itself links to, or else the illustration of the passage.
+void showIllustration(MainWindow& window)
+{
+    const auto* const book = dynamic_cast<const CLMBookDoc*>(window.documents().active());
+    if (!book)
+        return;
+    const std::shared_ptr<CLMBookLocation> place = book->GetLocation();
+    const auto picture =
+        FindPictureOfSection(*LM::CLMGlobalObjects::Get()->m_bookCache, place->GetBookId(), place->GetSection());
+    if (picture && picture->GetMediaType() == emtMap)
+        window.ShowMediaUrl(picture->GetURL());
+    else
+        window.ShowImageUrl(picture ? picture->GetURL() : place->GetURL());
 }
 
 /// Null when no window of that kind is open.
@@ -119,6 +139,9 @@ void addFrameCommands(MainWindow& window)
                  {[&window] { tile(window, false); }, hasTabs});
     commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),
                  {[&window] { tile(window, true); }, hasTabs});
+    commands.add(illustrationCommand, icon("illustration"), tr("Show Illustration"),
+                 {[&window] { showIllustration(window); },
+                  [&window] { return dynamic_cast<const CLMBookDoc*>(window.documents().active()) != nullptr; }});
     commands.add(noteLibraryCommand, icon("note-library"), tr("Annotation Library"),
                  windowSwitch(window, dtAnnotationLibrary, [] { OpenDocumentByType(dtAnnotationLibrary, nullptr); }));
     commands.add(bookSyncCommand, icon("sync"), tr("Global Synchronization Settings"),

@@ -8,6 +8,8 @@
 #include "locations/MediaLocation.h"
 #include "shell/CommandIds.h"
 #include "views/information/InfoPane.h"
+#include "views/panes/ImagePane.h"
+#include "views/panes/MapView.h"
 #include "web/HtmlView.h"
 
 #include <QScreen>
@@ -85,6 +87,18 @@ void CMainFrame::ShowQuickDefine(const QPoint& point, const std::string& url)
                                  tr("Quick Definition for \"%1\" was not found in the Default dictionary. \n"
                                     "Use preferences dialog to change Default dictionary")
                                      .arg(word));
+}
+
+void CMainFrame::ShowImageUrl(const std::string& url)
+{
+    showPane(picturePane);
+    static_cast<CLMImagePane*>(pane(picturePane)->widget())->Sync(url, false);
+}
+
+void CMainFrame::ShowMediaUrl(const std::string& url)
+{
+    showPane(mapPane);
+    static_cast<CLMMapView*>(pane(mapPane)->widget())->Sync(url, false);
 }
 
 /// Once the pointer is neither on the link nor on what it showed.

@@ -26,6 +26,8 @@
 #include "views/Views.h"
 #include "views/information/InfoPane.h"
 #include "views/panes/CommentaryPane.h"
+#include "views/panes/ImagePane.h"
+#include "views/panes/MapView.h"
 
 #include <QCloseEvent>
 #include <QScreen>
@@ -108,6 +110,8 @@ void CMainFrame::addRooms()
              .area = Qt::BottomDockWidgetArea});
     addInformationPane(*this);
     addCommentaryPane(*this);
+    addPicturePane(*this);
+    addMapPane(*this);
     // It comes while the user reads on.
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);

@@ -28,6 +28,8 @@ public:
     void ShowHoverInfo(const QPoint& point, const std::string& url) override;
     void ShowGlossary(const QPoint& point, const std::string& url) override;
     void RefreshWebServices() override;
+    void ShowImageUrl(const std::string& url) override;
+    void ShowMediaUrl(const std::string& url) override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

@@ -14,6 +14,7 @@ namespace
 {
 
 constexpr int sideWidth = 240;
+constexpr int readingWidth = 340; ///< on the right are panes to read in
 
 /// Panes in one place, the first one in front.
 struct Stack {
@@ -72,7 +73,8 @@ void apply(MainWindow& window, const Layout& layout)
         }
         if (front) {
             front->raise();
-            window.resizeDocks({front}, {sideWidth}, Qt::Horizontal);
+            window.resizeDocks({front}, {stack.area == Qt::RightDockWidgetArea ? readingWidth : sideWidth},
+                               Qt::Horizontal);
         }
     }
 }

@@ -7,20 +7,27 @@
 
 #include <QtGui/QPainter>
 
+#include <cmath>
+
 namespace
 {
 
 /// Along one axis: a picture that fits stands in the middle.
-int toScreen(int pixel, int picture, int window, double zoom, int scroll)
+double startOf(int picture, int window, double zoom, double scroll)
 {
     const int size = static_cast<int>(picture * zoom);
-    return static_cast<int>(size < window ? (window - size) / 2 + zoom * pixel : (pixel - scroll) * zoom);
+    return size < window ? (window - size) / 2 : -scroll * zoom;
 }
 
-int toBitmap(int point, int picture, int window, double zoom, int scroll)
+int toScreen(int pixel, int picture, int window, double zoom, double scroll)
 {
-    const int size = static_cast<int>(picture * zoom);
-    return static_cast<int>(size < window ? (point - (window - size) / 2) / zoom : point / zoom + scroll);
+    return qRound(startOf(picture, window, zoom, scroll) + zoom * pixel);
+}
+
+int toBitmap(int point, int picture, int window, double zoom, double scroll)
+{
+    constexpr double rounding = 1e-6;
+    return static_cast<int>(std::floor((point - startOf(picture, window, zoom, scroll)) / zoom + rounding));
 }
 
 } // namespace
@@ -41,17 +48,41 @@ void CLM9BitmapContainer::Draw(QPainter& painter, QSize window) const
 {
     const QRect whole(QPoint(), window);
     painter.fillRect(whole, Qt::white);
-    if (m_bitmap.isNull()) {
+    if (GetBitmap().isNull()) {
         constexpr int margin = 16;
         painter.setPen(Qt::darkGray);
         painter.drawText(whole.adjusted(margin, margin, -margin, -margin), Qt::AlignCenter | Qt::TextWordWrap,
                          m_problem);
         return;
     }
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const QImage& bitmap = FindBitmapFor(m_zoom);
     const QPoint corner = ToScreen({}, window);
-    const QPoint opposite = ToScreen({GetWidth(), GetHeight()}, window);
-    painter.drawImage(QRect(corner, QSize(opposite.x() - corner.x(), opposite.y() - corner.y())), m_bitmap);
+    const double scale = m_zoom * GetWidth() / bitmap.width();
+    // Only what is seen, and a little more, so that its edges are smooth.
+    constexpr int border = 2;
+    const QRectF seen(QPointF(-corner) / scale, QSizeF(window) / scale);
+    const QRect part = seen.toAlignedRect().adjusted(-border, -border, border, border) & bitmap.rect();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, scale != 1);
+    painter.drawImage(QRectF(corner + QPointF(part.topLeft()) * scale, QSizeF(part.size()) * scale), bitmap, part);
+}
+
+void CLM9BitmapContainer::SetBitmap(QImage bitmap, const QString& problem)
+{
+    const auto format = bitmap.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+    m_bitmaps = {std::move(bitmap).convertToFormat(format)}; // which is drawn fastest
+    m_problem = problem;
+}
+
+/// At most twice as large as it is seen.
+const QImage& CLM9BitmapContainer::FindBitmapFor(double zoom) const
+{
+    std::size_t place = 0;
+    for (; zoom <= 0.5; zoom *= 2) {
+        if (++place == m_bitmaps.size())
+            m_bitmaps.push_back(m_bitmaps.back().scaled((m_bitmaps.back().size() / 2).expandedTo({1, 1}),
+                                                        Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    }
+    return m_bitmaps[place];
 }
 
 void CLM9BitmapContainer::Print(QPainter& printer, int screenDpi) const
@@ -64,7 +95,7 @@ void CLM9BitmapContainer::Print(QPainter& printer, int screenDpi) const
     QRect target(QPoint(), size);
     target.moveCenter(paper.center());
     printer.setRenderHint(QPainter::SmoothPixmapTransform);
-    printer.drawImage(target, m_bitmap);
+    printer.drawImage(target, GetBitmap());
 }
 
 std::shared_ptr<CLMBookLocation> CLM9BitmapContainer::OnClick(QPoint, QSize) const
@@ -72,32 +103,40 @@ std::shared_ptr<CLMBookLocation> CLM9BitmapContainer::OnClick(QPoint, QSize) con
     return nullptr;
 }
 
-bool CLM9MapContainer::Open(lm::BookId book, const std::string& picture, std::string* reason)
+bool CLM9MapContainer::Open(lm::BookId book, const std::string& path, std::string* reason)
 {
-    m_bitmap = {};
-    m_problem.clear();
+    const CLMMediaLocation picture(book, path, "Map Background");
+    std::string problem;
+    QImage bitmap;
     m_map = {};
     try {
-        OpenFiles(CLMMediaLocation(book, picture, "Map Background"));
+        bitmap = LoadPicture(picture);
+        ReadPlaces(picture);
     } catch (const std::exception& error) {
-        m_problem = QString::fromUtf8(error.what());
+        problem = error.what();
         if (reason)
-            *reason = error.what();
+            *reason = problem;
     }
+    SetBitmap(std::move(bitmap), QString::fromStdString(problem));
     Calibrate();
-    return m_problem.isEmpty();
+    return problem.empty();
 }
 
-void CLM9MapContainer::OpenFiles(const CLMMediaLocation& picture)
+QImage CLM9MapContainer::LoadPicture(const CLMMediaLocation& picture) const
+{
+    const QString folder = picture.GetFullPath();
+    const CLMDiriImageLoader loader(folder);
+    QImage bitmap = folder.isEmpty() || !loader.CanLoad(picture) ? QImage() : loader.GetBitmap(picture);
+    if (bitmap.isNull())
+        throw lm::FileError(QString::fromStdString(picture.GetPath()),
+                            QStringLiteral("the picture of this map is missing, or can't be shown"));
+    return bitmap;
+}
+
+void CLM9MapContainer::ReadPlaces(const CLMMediaLocation& picture)
 {
     const QString name = QString::fromStdString(picture.GetPath());
     const QString folder = picture.GetFullPath();
-    const CLMDiriImageLoader loader(folder);
-    if (!folder.isEmpty() && loader.CanLoad(picture))
-        m_bitmap = loader.GetBitmap(picture);
-    if (m_bitmap.isNull())
-        throw lm::FileError(name, QStringLiteral("the picture of this map is missing, or can't be shown"));
-
     // The map of "ruth.new.jpg" is "ruth.new.map", or else "ruth.map".
     const qsizetype start = std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1;
     QString map;

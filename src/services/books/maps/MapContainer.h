@@ -21,14 +21,16 @@ public:
     CLM9BitmapContainer(const CLM9BitmapContainer&) = delete;
     CLM9BitmapContainer& operator=(const CLM9BitmapContainer&) = delete;
 
-    const QImage& GetBitmap() const { return m_bitmap; }
-    int GetWidth() const { return m_bitmap.width(); }
-    int GetHeight() const { return m_bitmap.height(); }
+    /// Without a picture, the problem is shown in its place.
+    void SetBitmap(QImage bitmap, const QString& problem = {});
+    const QImage& GetBitmap() const { return m_bitmaps.front(); }
+    int GetWidth() const { return GetBitmap().width(); }
+    int GetHeight() const { return GetBitmap().height(); }
     double GetZoom() const { return m_zoom; }
     void SetZoom(double zoom) { m_zoom = zoom; }
     /// The pixel of the picture in the window's corner, in directions where the window is too small for all of it.
-    QPoint GetScroll() const { return m_scroll; }
-    void SetScroll(QPoint scroll) { m_scroll = scroll; }
+    QPointF GetScroll() const { return m_scroll; }
+    void SetScroll(QPointF scroll) { m_scroll = scroll; }
 
     QPoint ToScreen(QPoint inBitmap, QSize window) const;
     QPoint ToBitmap(QPoint inWindow, QSize window) const;
@@ -41,13 +43,15 @@ public:
     /// What the windows that follow each other should show after a click; null for nothing.
     virtual std::shared_ptr<CLMBookLocation> OnClick(QPoint inWindow, QSize window) const;
 
-protected:
-    QImage m_bitmap;
-    QString m_problem = QStringLiteral("No map is open."); ///< shown in place of a picture
-
 private:
+    const QImage& FindBitmapFor(double zoom) const;
+
+    /// Each half as large as the one before; made when it is first needed. From far away the smaller ones are drawn,
+    /// fast and clear.
+    mutable std::vector<QImage> m_bitmaps{QImage()};
+    QString m_problem = QStringLiteral("No map is open.");
     double m_zoom = 1;
-    QPoint m_scroll;
+    QPointF m_scroll;
 };
 
 /// A map of a book: its picture, and the file beside it that knows the places.
@@ -73,7 +77,8 @@ private:
         CLMCoordinates perPixel;
     };
 
-    void OpenFiles(const CLMMediaLocation& picture);
+    QImage LoadPicture(const CLMMediaLocation& picture) const;
+    void ReadPlaces(const CLMMediaLocation& picture);
     void Calibrate();
 
     CLM9MapMetadata m_map;

@@ -1,12 +1,10 @@
-#include "CompoundFileWriter.h"
-
 #include "base/SafeFile.h"
 #include "books/maps/MapContainer.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
+#include "mapwriter/MapWriter.h"
 
 #include <QTemporaryDir>
-#include <QtEndian>
 #include <QtGui/QGuiApplication>
 #include <QtGui/QPainter>
 #include <QtTest>
@@ -16,49 +14,9 @@ namespace
 
 constexpr lm::BookId atlas(7);
 
-struct Place {
-    const char* name;
-    QPoint position;
-    CLMCoordinates coordinates;
-};
-
-template <class... Numbers>
-QByteArray packed(Numbers... numbers)
-{
-    QByteArray bytes;
-    const auto add = [&bytes](auto number) {
-        char little[sizeof number];
-        qToLittleEndian(number, little);
-        bytes.append(little, sizeof number);
-    };
-    (add(numbers), ...);
-    return bytes;
-}
-
-QByteArray makeMap(const std::vector<Place>& places, QPoint offset, int percent)
-{
-    QMap<QString, QByteArray> streams;
-    streams["MapProperties"] = packed(276) + QByteArray(264, 'x') + packed(offset.x(), offset.y(), percent);
-    const QString folder = "MapOverlays/PlaceNames/";
-    streams[folder + "PlaceNameProperties"] = packed(int(places.size()));
-    QByteArray rectangles = packed(int(places.size()));
-    for (int i = 0; i < int(places.size()); ++i) {
-        const auto& [name, at, coordinates] = places[i];
-        rectangles += packed(0, 0, at.x() - 5, at.y() - 5, at.x() + 5, at.y() + 5);
-        const QString own = QStringLiteral("%1PN%2/").arg(folder).arg(i);
-        streams[own + "FixedSizeData1"] = packed(i) + QByteArray(74, 'x') +
-                                          packed(coordinates.latitude, coordinates.longitude) + QByteArray(88, 'x') +
-                                          packed(at.x(), at.y()) + QByteArray(18, 'x');
-        streams[own + "VarSizeData1"] = packed(2, int(qstrlen(name))) + name + packed(4) + "more";
-    }
-    // Long enough to lie in sectors of its own.
-    streams["MapOverlays/OverlayObjectArray"] = rectangles + QByteArray(5000, '\0');
-    return writeCompoundFile(streams);
-}
-
-const std::vector<Place> places = {
-    {"Jerusalem", {100, 200}, {31.78, 35.22}},
-    {"J\xE9richo", {200, 100}, {31.86, 35.46}},
+const std::vector<lm::MapPlace> places = {
+    {"Jerusalem", 31.78, 35.22, {100, 200}, {95, 195, 11, 11}, "more"},
+    {QString::fromUtf8("Jéricho"), 31.86, 35.46, {200, 100}, {195, 95, 11, 11}, "more"},
 };
 
 /// One book, whose folder holds the maps.
@@ -90,7 +48,7 @@ private slots:
 
     void aMapKnowsItsPlaces()
     {
-        addMap("Judaea.new", makeMap(places, {20, 40}, 50));
+        addMap("Judaea.new", lm::writeMap(places, {20, 40}, 50));
         CLM9MapContainer map;
         std::string reason;
         QVERIFY2(map.Open(atlas, "JUDAEA.NEW.png", &reason), reason.c_str());
@@ -135,7 +93,7 @@ private slots:
     void knownMapsAreCorrected()
     {
         QFETCH(QString, name);
-        addMap(name, makeMap(places, {10, 20}, 125));
+        addMap(name, lm::writeMap(places, {10, 20}, 125));
         CLM9MapContainer map;
         QVERIFY(map.Open(atlas, name.toStdString() + ".png"));
         QTEST(map.GetMetadata().offset, "offset");
@@ -171,7 +129,7 @@ private slots:
 
     void aDamagedMapIsReadAsFarAsItMakesSense()
     {
-        const QByteArray whole = makeMap(places, {20, 40}, 50);
+        const QByteArray whole = lm::writeMap(places, {20, 40}, 50);
         const QString path = m_folder.filePath("damaged.map");
         const auto read = [&](const QByteArray& bytes) {
             QFile file(path);

@@ -63,6 +63,12 @@ void PassagePane::OnSync(const CLMLocationPtr& location, bool)
     showPassage(place);
 }
 
+void PassagePane::forgetPassage()
+{
+    m_awaited = nullptr;
+    m_verse = {};
+}
+
 void PassagePane::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);

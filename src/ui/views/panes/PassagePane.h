@@ -20,6 +20,8 @@ public:
 protected:
     /// Called for verses only, and not twice for the same.
     virtual void showPassage(const std::shared_ptr<CLMBookLocation>& passage) = 0;
+    /// After which any verse is shown, as the pane has come to show something else.
+    void forgetPassage();
     void showEvent(QShowEvent* event) override;
 
 private:

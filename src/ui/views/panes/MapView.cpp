@@ -1,0 +1,203 @@
+#include "views/panes/MapView.h"
+
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "kit/Icons.h"
+#include "locations/InternalUrl.h"
+#include "locations/MediaLocation.h"
+#include "pages/PictureExtractor.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "views/panes/BitmapView.h"
+#include "views/panes/PaneButtons.h"
+#include "web/HtmlCtrl.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QSplitter>
+#include <QStackedWidget>
+#include <QTimer>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+#include <ranges>
+
+namespace
+{
+
+constexpr int placesWidth = 150;
+/// In a narrower pane the places stand below the map.
+constexpr int narrow = 520;
+constexpr int webZoom = 7;
+
+/// A line that is cut rather than widening the pane.
+QLabel* makeStatusLabel()
+{
+    auto* const label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setMargin(4);
+    return label;
+}
+
+} // namespace
+
+CLMMapView::CLMMapView(lm::MainWindow& window)
+    : m_view(new CLM9BitmapView(m_map))
+    , m_toolBar(new QToolBar)
+    , m_places(new QListWidget)
+    , m_maps(new QStackedWidget)
+    , m_splitter(new QSplitter)
+    , m_status(makeStatusLabel())
+    , m_distance(makeStatusLabel())
+{
+    m_maps->addWidget(m_view);
+    m_splitter->addWidget(m_places);
+    m_splitter->addWidget(m_maps);
+    m_splitter->setStretchFactor(1, 1);
+    m_splitter->setSizes({placesWidth, 3 * placesWidth});
+    m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+
+    auto* const status = new QHBoxLayout;
+    status->addWidget(m_status, 1);
+    status->addWidget(m_distance);
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(m_toolBar);
+    layout->addWidget(m_splitter, 1);
+    layout->addLayout(status);
+    FillToolBar(window);
+
+    connect(m_places, &QListWidget::currentItemChanged, this,
+            [this](const QListWidgetItem* item) { LocatePlace(item ? item->data(Qt::UserRole).toInt() : -1); });
+    connect(m_view, &CLM9BitmapView::measured, this, [this](const CLMCoordinates& from, const CLMCoordinates& to) {
+        m_distance->setText(tr("%1 – %2   %3 mi")
+                                .arg(FormatCoordinates(from), FormatCoordinates(to))
+                                .arg(int(GetMapDistance(from, to))));
+    });
+    connect(m_view, &CLM9BitmapView::measureDropped, m_distance, &QLabel::clear);
+    LM::CLMGlobalObjects::Get()->m_syncObject->Register(this);
+    // Whoever opened the pane for a map of his own shows it first.
+    QTimer::singleShot(0, this, &CLMMapView::OpenFirstMap);
+}
+
+CLMMapView::~CLMMapView()
+{
+    LM::CLMGlobalObjects::Get()->m_syncObject->Unregister(this);
+}
+
+/// Of the book of maps, so that the pane has something to look at.
+void CLMMapView::OpenFirstMap()
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LMLibrary::BookPtr maps = FindMapBook(*services.m_library);
+    constexpr std::int32_t firstSections = 10;
+    for (std::int32_t section = 0; maps && m_status->text().isEmpty() && section < firstSections; ++section)
+        OnSync(FindPictureOfSection(*services.m_bookCache, lm::BookId(maps->BOOKID), section), false);
+}
+
+void CLMMapView::FillToolBar(lm::MainWindow& window)
+{
+    m_toolBar->setIconSize({16, 16});
+    m_toolBar->addWidget(lm::makeDockButton(window, lm::mapPane));
+    QAction* const places = m_toolBar->addAction(lm::icon("toc"), tr("Show place names"));
+    places->setCheckable(true);
+    places->setChecked(true);
+    connect(places, &QAction::toggled, m_places, &QWidget::setVisible);
+    m_toolBar->addSeparator();
+    m_toolBar->addActions({m_view->copySelection, m_view->copyMap, m_view->print});
+    m_toolBar->addSeparator();
+    m_toolBar->addActions({m_view->zoomIn, m_view->zoomOut, m_view->normalZoom});
+    QAction* const web = m_toolBar->addAction(lm::icon("globe"), tr("Show Web Map"));
+    web->setCheckable(true);
+    connect(web, &QAction::toggled, this, &CLMMapView::ShowWebMap);
+}
+
+void CLMMapView::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    const Qt::Orientation orientation = width() < narrow ? Qt::Vertical : Qt::Horizontal;
+    if (m_splitter->orientation() == orientation)
+        return;
+    m_splitter->setOrientation(orientation);
+    m_splitter->insertWidget(orientation == Qt::Vertical ? 1 : 0, m_places);
+    const int length = orientation == Qt::Vertical ? height() : width();
+    m_splitter->setSizes(orientation == Qt::Vertical ? QList<int>{length - placesWidth, placesWidth}
+                                                     : QList<int>{placesWidth, length - placesWidth});
+}
+
+void CLMMapView::OnSync(const CLMLocationPtr& location, bool)
+{
+    const auto* const media = dynamic_cast<const CLMMediaLocation*>(location.get());
+    if (!media || media->GetMediaType() != emtMap)
+        return;
+    OpenMap(media->GetBookId(), media->GetPath());
+    SelectPlace(QString::fromStdString(media->GetCaption()));
+}
+
+void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
+{
+    if (const auto map = std::pair(book, path); std::exchange(m_opened, map) == map)
+        return;
+    std::string problem;
+    const bool isWhole = m_map.Open(book, path, &problem);
+    if (!isWhole)
+        m_opened = {}; // it may be there the next time
+    m_status->setText(QString::fromStdString(isWhole ? path : problem));
+    m_status->setToolTip(m_status->text());
+    Fill();
+    m_view->Reset();
+}
+
+void CLMMapView::Fill()
+{
+    const QSignalBlocker blocker(m_places);
+    m_places->clear();
+    const std::vector<CLM9PlaceName>& places = m_map.GetPlaceNames();
+    for (int i = int(places.size()) - 1; i >= 0; --i) {
+        auto* const item = new QListWidgetItem(places[i].name, m_places);
+        item->setToolTip(FormatCoordinates(places[i].coordinates));
+        item->setData(Qt::UserRole, i);
+    }
+}
+
+/// A link whose text is the name of a place leads to that place.
+void CLMMapView::SelectPlace(const QString& name)
+{
+    const QList<QListWidgetItem*> found = m_places->findItems(name, Qt::MatchFixedString);
+    if (!found.isEmpty())
+        m_places->setCurrentItem(found.first());
+}
+
+void CLMMapView::LocatePlace(int place)
+{
+    m_view->SetHighlightedPlace(place);
+    if (m_maps->currentWidget() == m_view)
+        return;
+    CLMCoordinates where = m_map.ToLatLong({m_map.GetWidth() / 2, m_map.GetHeight() / 2}).value_or(CLMCoordinates());
+    QString name;
+    if (place >= 0) {
+        where = m_map.GetPlaceNames()[place].coordinates;
+        name = m_map.GetPlaceNames()[place].name;
+    }
+    m_webMap->Navigate(MakeMapUrl(where.latitude, where.longitude, webZoom, false, name.toStdString()));
+}
+
+void CLMMapView::ShowWebMap(bool isShown)
+{
+    if (isShown && !m_webMap)
+        m_maps->addWidget(m_webMap = new CLMHtmlCtrl);
+    m_maps->setCurrentWidget(isShown ? static_cast<QWidget*>(m_webMap) : m_view);
+    if (isShown)
+        LocatePlace(m_view->GetHighlightedPlace());
+}
+
+void lm::addMapPane(MainWindow& window)
+{
+    window.addPane({.id = mapPane,
+                    .title = QObject::tr("MAP Image View"),
+                    .icon = icon("map"),
+                    .create = [&window] { return new CLMMapView(window); },
+                    .commands = {mapsBox},
+                    .area = Qt::RightDockWidgetArea});
+}
