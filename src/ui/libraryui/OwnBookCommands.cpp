@@ -15,6 +15,7 @@
 #include "libraryui/NewRecord.h"
 #include "libraryui/NewUserBookDialog.h"
 #include "libraryui/ParallelBookDialog.h"
+#include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
 using namespace lm;
@@ -63,8 +64,10 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
                               TaskIcon::warning);
         return;
     }
-    if (!addRecord(parent, {ebcUserBooks, id, dialog.GetBookName().toStdString(),
-                            header.GetDatabasePath().toStdString(), folder}))
+    if (addRecord(parent, {ebcUserBooks, id, dialog.GetBookName().toStdString(), header.GetDatabasePath().toStdString(),
+                           folder}))
+        OpenBookById(BookId(id)); // to be written in
+    else
         QDir(path).removeRecursively();
 }
 

@@ -5,6 +5,7 @@
 #include "views/HtmlEditorPane.h"
 
 #include <QSplitter>
+#include <QVBoxLayout>
 
 using namespace lm;
 
@@ -25,6 +26,17 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
+}
+
+void BookWindow::AddEditor(QWidget* bar)
+{
+    auto* const editor = new QWidget;
+    auto* const layout = new QVBoxLayout(editor);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(m_view, 1);
+    m_reading->insertWidget(0, editor);
 }
 
 void BookWindow::SetTOCVisible(bool visible)

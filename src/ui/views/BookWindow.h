@@ -21,6 +21,9 @@ public:
     CLMView* view() const { return m_view; }
     CLMUserBookTOCView* contents() const { return m_contents; }
 
+    /// Stands above the page.
+    void AddEditor(QWidget* bar);
+
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;
     bool IsNotesVisible() const override { return m_areNotesVisible; }

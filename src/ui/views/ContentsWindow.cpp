@@ -29,11 +29,6 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text)
     setFocusProxy(text);
 }
 
-void ContentsWindow::addToolBar(QToolBar* bar)
-{
-    static_cast<QVBoxLayout*>(layout())->insertWidget(1, bar);
-}
-
 void ContentsWindow::SetTOCVisible(bool visible)
 {
     m_isTOCVisible = visible;

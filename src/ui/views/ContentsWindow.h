@@ -17,8 +17,6 @@ public:
     ContentsWindow(QWidget* contents, QWidget* text);
 
     QToolBar* toolBar() const { return m_toolBar; }
-    /// Another one below it.
-    void addToolBar(QToolBar* bar);
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }

@@ -2,14 +2,16 @@
 
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
+#include "core/GlobalObjects.h"
 #include "libraryui/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/UIEvents.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditor.h"
-#include "views/HtmlEditorPane.h"
+#include "views/Links.h"
 #include "views/Menus.h"
 
 #include <QMenu>
@@ -23,10 +25,11 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     , m_page(GetWindow()->view())
     , m_contents(GetWindow()->contents())
     , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return Keep(html, isWriting); }))
+    , m_escape(new QShortcut(Qt::Key_Escape, m_page, nullptr, nullptr, Qt::WidgetWithChildrenShortcut))
 {
     m_writer.setMaxThreadCount(1);
     m_editor->hide();
-    GetWindow()->addToolBar(m_editor);
+    GetWindow()->AddEditor(m_editor);
     AddContentsCommands();
     AddMoves();
     AddEditorCommands();
@@ -35,18 +38,25 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
 
     connect(m_page, &CLMView::bookChanged, this, [this] { m_editor->SetBook(GetBook()); });
     connect(m_page, &CLMView::sectionChanged, this, &CLMUserBookDoc::LeaveSection);
+    // Whoever writes sees only where a link leads.
+    disconnect(m_page, &CLMView::linkRested, this, nullptr);
+    connect(m_page, &CLMView::linkRested, this, [this](const QString& address) {
+        if (!m_edited)
+            ShowLinkHoverInfo(this, m_page->GetLinkTarget(address.toStdString()));
+    });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
-    connect(m_contents, &CLMUserBookTOCView::contentsChanged, this,
-            [this] { TellOthers(&CLMUserBookDoc::ShowContentsChanges, 0); });
+    connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
+        for (CLMUserBookDoc* const other : FindOthers())
+            other->ShowContentsChanges();
+    });
     connect(m_contents, &QTreeWidget::currentItemChanged, this, &CLMUserBookDoc::RefreshCommands);
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
-    auto* const escape = new QShortcut(Qt::Key_Escape, m_page, nullptr, nullptr, Qt::WidgetWithChildrenShortcut);
-    connect(escape, &QShortcut::activated, this, &CLMUserBookDoc::StopEditing);
-}
-
-std::shared_ptr<CLMUserBook> CLMUserBookDoc::GetUserBook() const
-{
-    return std::dynamic_pointer_cast<CLMUserBook>(GetBook());
+    connect(m_escape, &QShortcut::activated, this, &CLMUserBookDoc::StopEditing);
+    m_escape->setEnabled(false);
+    connect(LM::CLMGlobalObjects::Get()->m_events.get(), &LMUI::CEventsManager::bookChanged, this, [this](BookId book) {
+        if (book == GetBookId())
+            ShowName();
+    });
 }
 
 // --- commands
@@ -139,6 +149,7 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         if (!text) // another window has just deleted it
             return;
         m_edited = key;
+        m_escape->setEnabled(true);
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
@@ -154,6 +165,7 @@ void CLMUserBookDoc::StopEditing()
     if (!m_edited || !m_editor->CanClose())
         return;
     m_edited = 0;
+    m_escape->setEnabled(false);
     m_editor->SetEditable(false);
     m_editor->hide();
     m_page->Refresh();
@@ -172,7 +184,8 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
 
 bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
 {
-    const auto store = [book = GetUserBook(), place = CLMBookLocation(*GetBookId(), m_edited),
+    const auto store = [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
+                        place = CLMBookLocation(*GetBookId(), m_edited),
                         text = html.toStdString()] { return book->SaveSection(place, text); };
     if (isWriting) {
         m_writer.start([store] { store(); });
@@ -181,7 +194,8 @@ bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
     m_writer.waitForDone();
     if (!store())
         return false;
-    TellOthers(&CLMUserBookDoc::ShowSectionChanges, m_edited);
+    for (CLMUserBookDoc* const other : FindOthers())
+        other->ShowSectionChanges(m_edited);
     return true;
 }
 
@@ -198,16 +212,18 @@ bool CLMUserBookDoc::CanClose()
 
 // --- other windows
 
-void CLMUserBookDoc::TellOthers(void (CLMUserBookDoc::*tell)(std::int32_t), std::int32_t section)
+std::vector<CLMUserBookDoc*> CLMUserBookDoc::FindOthers() const
 {
+    std::vector<CLMUserBookDoc*> others;
     const MainWindow* const window = MainWindow::get();
     if (!window) // it ends, and this text was the last one
-        return;
+        return others;
     for (CLMDocBase* const document : window->documents().all()) {
         auto* const other = dynamic_cast<CLMUserBookDoc*>(document);
         if (other && other != this && other->GetBook() == GetBook())
-            (other->*tell)(section);
+            others.push_back(other);
     }
+    return others;
 }
 
 /// What the reader is writing here is newer than what comes from elsewhere.
@@ -223,7 +239,16 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
     }
 }
 
-void CLMUserBookDoc::ShowContentsChanges(std::int32_t)
+void CLMUserBookDoc::ShowName()
+{
+    const QString name = QString::fromStdString(GetBook()->GetInformation()->GetTitle());
+    SetTitle(name);
+    m_contents->topLevelItem(0)->setText(0, name);
+    if (!m_edited)
+        m_page->Refresh();
+}
+
+void CLMUserBookDoc::ShowContentsChanges()
 {
     m_contents->ShowChanges();
     if (!GetBook()->CanDisplay(*GetLocation()))

@@ -4,8 +4,8 @@
 
 #include <QThreadPool>
 
-class CLMUserBook;
 class CLMUserBookTOCView;
+class QShortcut;
 namespace lm
 {
 class HtmlEditor;
@@ -36,15 +36,16 @@ private:
     void LeaveSection(std::int32_t next);
     bool Keep(const QString& html, bool isWriting);
 
-    void TellOthers(void (CLMUserBookDoc::*tell)(std::int32_t section), std::int32_t section);
+    /// The other windows with this book.
+    std::vector<CLMUserBookDoc*> FindOthers() const;
     void ShowSectionChanges(std::int32_t section);
-    void ShowContentsChanges(std::int32_t);
-
-    std::shared_ptr<CLMUserBook> GetUserBook() const;
+    void ShowContentsChanges();
+    void ShowName();
 
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
+    QShortcut* m_escape;
     std::int32_t m_edited = 0; ///< the section in the editor; 0: none
     QThreadPool m_writer;      ///< one thread, so that texts are stored in the order in which they were written
 };

@@ -392,7 +392,7 @@ void UserBookTest::pagesShowWhatAnItemHolds()
     QVERIFY(save(*book, section, "two words"));
     const auto whole = book->GetContent(CLMBookLocation(bookId, section), {.withHead = true, .withTail = true});
     QVERIFY(whole->bytes().startsWith("<html>"));
-    QVERIFY(whole->bytes().endsWith("two words</body></html>"));
+    QVERIFY(whole->bytes().endsWith("two words</div></body></html>"));
     oneRun.hits = {1};
     QVERIFY(page(*book, CLMSearchLocation(lm::RunKey(1), bookId, section)).startsWith(QStringLiteral("two <font ")));
 }

@@ -136,13 +136,12 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
     if (hit)
         text = MarkHits(*text, *hit, m_runs);
 
-    auto page = std::make_shared<CLMMemBuf>();
+    // Editors change what is in the element, and nothing around it.
     if (request.withHead)
-        page->Append(LoadHtmlPageHead());
-    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(*text)));
+        text = "<div id=\"BookView\" class=\"text\">" + *text;
     if (request.withTail)
-        page->Append(MakeHtmlPageTail());
-    return page;
+        text = *text + "</div>";
+    return lm::framePage(QByteArray::fromStdString(*text), lm::Frame::Plain, request.withHead, request.withTail);
 }
 
 std::string CLMUserBook::BuildPropertiesPage() const

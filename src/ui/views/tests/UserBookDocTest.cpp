@@ -8,6 +8,7 @@
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
+#include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 #include "web/WebScheme.h"
@@ -109,19 +110,31 @@ private:
         m_program->documents().activate(&document);
         document.GoToSection(section);
         document.GetMainView()->setFocus();
+        waitUntil(document, QString("location.href.includes('/%1/')").arg(section));
         const lm::Command& editItem = document.GetCommands().at(lm::editItemCommand);
         if (!editItem.isChecked())
             editItem.run();
-        const QString isReady = "Boolean(window.runEditorCommand) && document.body.isContentEditable";
-        QTRY_VERIFY_WITH_TIMEOUT(askPage(document, isReady).toBool(), patience);
+        waitUntil(document, "Boolean(window.runEditorCommand) && getTextElement().isContentEditable");
     }
 
+    /// What the page is asked must hold once: on a busy machine it may be too late to answer a second time.
+    static void waitUntil(const CLMUserBookDoc& document, const QString& condition)
+    {
+        const auto holds = [&] {
+            return !FindDocView<CLMView>(&document)->page()->isLoading() && askPage(document, condition).toBool();
+        };
+        QVERIFY(QTest::qWaitFor(holds, patience));
+    }
+
+    /// At the end of the text.
     static void write(const CLMUserBookDoc& document, const QString& text)
     {
-        askPage(document, QString("document.getSelection().selectAllChildren(document.body);"
-                                  "document.getSelection().collapseToEnd();"
-                                  "document.execCommand('insertText', false, '%1')")
-                              .arg(text));
+        FindDocView<CLMView>(&document)->page()->runJavaScript(
+            QString("document.getSelection().selectAllChildren(getTextElement());"
+                    "document.getSelection().collapseToEnd(); document.execCommand('insertText', false, '%1')")
+                .arg(text));
+        const HtmlEditing& editing = FindDocView<lm::HtmlEditor>(&document)->GetEditing();
+        QTRY_VERIFY_WITH_TIMEOUT(editing.GetHtml().endsWith(text.trimmed()), patience);
     }
 
     int m_books = 0;
