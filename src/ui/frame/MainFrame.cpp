@@ -22,6 +22,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "studytools/StudyTools.h"
+#include "studytools/WorkbookDialogs.h"
 #include "views/View.h"
 #include "views/Views.h"
 #include "views/information/InfoPane.h"
@@ -123,6 +124,11 @@ void CMainFrame::addRooms()
     addFrameCommands(*this);
     addLookups(*this);
     addStudyTools(*this);
+}
+
+void CMainFrame::ShowWorkbook(const QString& path, int question)
+{
+    OpenWorkbook(this, path, question);
 }
 
 void CMainFrame::RefreshWebServices()

@@ -27,6 +27,7 @@ public:
     void ShowMorphology(const QPoint& point, const std::string& url) override;
     void ShowHoverInfo(const QPoint& point, const std::string& url) override;
     void ShowGlossary(const QPoint& point, const std::string& url) override;
+    void ShowWorkbook(const QString& path, int question) override;
     void RefreshWebServices() override;
     void ShowImageUrl(const std::string& url) override;
     void ShowMediaUrl(const std::string& url) override;

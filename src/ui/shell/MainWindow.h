@@ -76,6 +76,8 @@ public:
     virtual void ShowImageUrl(const std::string& /*url*/) {}
     virtual void ShowMediaUrl(const std::string& /*url*/) {} ///< a map
 
+    /// Begins with the question of that number; 0 for where the user left off.
+    virtual void ShowWorkbook(const QString& /*path*/, int /*question*/) {}
     /// The user has chosen other services of the web for look-ups.
     virtual void RefreshWebServices() {}
 

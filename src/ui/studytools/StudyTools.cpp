@@ -6,6 +6,7 @@
 #include "shell/MainWindow.h"
 #include "studytools/BooksPages.h"
 #include "studytools/SettingsDialog.h"
+#include "studytools/WorkbookDialogs.h"
 
 namespace lm
 {
@@ -24,6 +25,8 @@ void addStudyTools(MainWindow& window)
                  {[&window] { ShowDefaultBooksSettings(MainWindow::tr("Select Default Books"), &window); }});
     commands.add(parallelSettingsCommand, icon("parallel"), MainWindow::tr("Parallel View Settings..."),
                  {[&window] { ShowSelectParallelBiblesDialog(&window); }});
+    commands.add(workbookCommand, icon("workbook"), MainWindow::tr("Select Workbook"),
+                 {[&window] { CLMWorkbookSelectDialog(&window).exec(); }});
 }
 
 } // namespace lm

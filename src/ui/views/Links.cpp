@@ -120,6 +120,9 @@ void openMedia(const CLMMediaLocation& media, const std::string& url)
     case emtVideo:
         ShellOpen(media.FindFile());
         break;
+    case emtWorkbook:
+        MainWindow::get()->ShowWorkbook(media.FindFile(), std::atoi(media.GetCaption().c_str()));
+        break;
     default:
         break;
     }

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace lm
+{
+
+/// Questions to think about, in a file whose name ends in ".wbk":
+///
+///     <Workbook Title="Ruth" About="One chapter a day.">
+///       <Question Header="Leaving" Passage="Ruth 1">Why does Ruth stay with Naomi?</Question>
+///     </Workbook>
+struct Workbook {
+    struct Question {
+        QString header;
+        QString passage; ///< may be empty
+        QString text;
+    };
+
+    QString path;
+    QString title;
+    QString about;
+    std::vector<Question> questions;
+};
+
+/// Throws an lm::FileError that tells the user why the file can't be used.
+Workbook readWorkbook(const QString& path);
+
+/// The user's own, and those that come with the program, by title. What can't be read is left out.
+std::vector<Workbook> listWorkbooks();
+
+/// The user's answers, one for each question, which his archive keeps.
+std::vector<QString> readAnswers(const Workbook& workbook);
+bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers);
+
+} // namespace lm

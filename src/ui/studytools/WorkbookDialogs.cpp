@@ -1,0 +1,185 @@
+#include "studytools/WorkbookDialogs.h"
+
+#include "base/Resources.h"
+#include "base/SafeFile.h"
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
+#include "markup/Template.h"
+#include "shell/OpenDocument.h"
+#include "views/QuickFind.h"
+
+#include <QListWidget>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTextDocument>
+#include <QTextEdit>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int questionTemplate = 502;
+/// A crash takes no more than what was typed in this time, in milliseconds.
+constexpr int keepInterval = 2000;
+
+std::string html(const QString& text)
+{
+    return text.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")).toStdString();
+}
+
+} // namespace
+
+CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_workbooks(listWorkbooks())
+    , m_list(new QListWidget)
+{
+    setWindowTitle(tr("Select Workbook"));
+    SetMainInstruction(tr("Select Workbook"));
+    SetMainIcon(QStringLiteral("workbook"));
+    setExplanation(tr("Questions to read with. Your answers are kept."));
+    for (const Workbook& workbook : m_workbooks) {
+        const std::vector<QString> answers = readAnswers(workbook);
+        const auto done = std::ranges::count_if(answers, [](const QString& text) { return !text.isEmpty(); });
+        auto* const item = new QListWidgetItem(
+            tr("%1\n%2 of %3 answered").arg(workbook.title).arg(done).arg(workbook.questions.size()), m_list);
+        item->setToolTip(workbook.about);
+    }
+    m_list->setSpacing(look::tight / 2);
+    m_list->setMinimumSize(380, 200);
+    m_list->setCurrentRow(0);
+    body()->addWidget(m_list, 1);
+    addButton(tr("Open"), Accepted)->setDefault(true);
+    addButton(tr("Cancel"), Rejected);
+    connect(m_list, &QListWidget::itemActivated, this, &CLMWorkbookSelectDialog::accept);
+    m_list->setFocus();
+}
+
+void CLMWorkbookSelectDialog::accept()
+{
+    const int row = m_list->currentRow();
+    CLMVistaDialog::accept();
+    if (row >= 0)
+        OpenWorkbook(parentWidget(), m_workbooks[row].path);
+}
+
+CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int question)
+    : CLMVistaDialog(parent)
+    , m_workbook(std::move(workbook))
+    , m_answers(readAnswers(m_workbook))
+    , m_text(new QLabel)
+    , m_answer(new QTextEdit)
+{
+    setWindowTitle(m_workbook.title);
+    SetMainIcon(QStringLiteral("workbook"));
+    m_text->setWordWrap(true);
+    m_text->setMinimumWidth(460);
+    m_answer->setAcceptRichText(false);
+    m_answer->setTabChangesFocus(true);
+    m_answer->setAccessibleName(tr("Your answer"));
+    m_answer->setPlaceholderText(tr("Your answer"));
+    m_answer->setMinimumHeight(160);
+    body()->addWidget(m_text);
+    body()->addWidget(m_answer, 1);
+
+    const auto button = [this](const QString& text, auto run) {
+        QPushButton* const made = addButton(text, -1);
+        made->disconnect(this);
+        connect(made, &QPushButton::clicked, this, run);
+        return made;
+    };
+    button(tr("Print..."), &CLMWorkbookDialog::Print);
+    m_back = button(tr("Previous"), [this] { Show(m_question - 1); });
+    m_next = button(tr("Next"), [this] { Show(m_question + 1); });
+    m_next->setDefault(true);
+    addButton(tr("Close"), Accepted);
+
+    connect(m_text, &QLabel::linkActivated, this, [](const QString& passage) {
+        if (OpenDefaultBook(ebcBibles))
+            QuickFind(passage);
+    });
+    m_keep.setSingleShot(true);
+    m_keep.setInterval(keepInterval);
+    connect(&m_keep, &QTimer::timeout, this, &CLMWorkbookDialog::Keep);
+    connect(m_answer, &QTextEdit::textChanged, this, [this] {
+        if (!m_keep.isActive())
+            m_keep.start();
+    });
+    const auto open = std::ranges::find(m_answers, QString());
+    Show(question > 0 ? question - 1 : open == m_answers.end() ? 0 : int(open - m_answers.begin()));
+}
+
+void CLMWorkbookDialog::Show(int question)
+{
+    Keep();
+    m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
+    const Workbook::Question& shown = m_workbook.questions[m_question];
+    SetMainInstruction(tr("%1 of %2: %3").arg(m_question + 1).arg(m_workbook.questions.size()).arg(shown.header));
+    const QString passage = shown.passage.toHtmlEscaped();
+    m_text->setText((passage.isEmpty() ? QString() : QStringLiteral("<p><a href=\"%1\">%1</a></p>").arg(passage)) +
+                    QStringLiteral("<p>%1</p>").arg(shown.text.toHtmlEscaped()));
+    {
+        const QSignalBlocker blocker(m_answer);
+        m_answer->setPlainText(m_answers[m_question]);
+    }
+    m_answer->moveCursor(QTextCursor::End);
+    m_answer->setFocus();
+    m_back->setEnabled(m_question > 0);
+    m_next->setEnabled(m_question + 1 < std::ssize(m_workbook.questions));
+}
+
+void CLMWorkbookDialog::Keep()
+{
+    m_keep.stop();
+    if (m_question < 0 || m_answers[m_question] == m_answer->toPlainText())
+        return;
+    m_answers[m_question] = m_answer->toPlainText();
+    if (!writeAnswers(m_workbook, m_answers))
+        ShowMessageTaskDialog(this, tr("Your answer stays in this window. Make room on the disk, then go on."),
+                              tr("The answer can't be stored"), OkButton, TaskIcon::warning);
+}
+
+void CLMWorkbookDialog::done(int result)
+{
+    Keep();
+    CLMVistaDialog::done(result);
+}
+
+void CLMWorkbookDialog::Print()
+{
+    Keep();
+    QPrinter printer;
+    if (QPrintDialog(&printer, this).exec() != Accepted)
+        return;
+    const std::string form = LoadBinaryResource(questionTemplate);
+    std::string text = "<h2>" + html(m_workbook.title) + "</h2>";
+    for (std::size_t i = 0; i < m_answers.size(); ++i) {
+        const Workbook::Question& question = m_workbook.questions[i];
+        TemplateValues values;
+        values.set("QUESTION_HEADER",
+                   html(question.header + (question.passage.isEmpty() ? "" : " (" + question.passage + ")")));
+        values.set("QUESTION_TEXT", html(question.text));
+        values.set("ANSWER_HEADER", m_answers[i].isEmpty() ? std::string() : html(tr("Answer")));
+        values.set("ANSWER_TEXT", html(m_answers[i]));
+        text += fillTemplate(form, values);
+    }
+    QTextDocument document;
+    document.setHtml(QString::fromStdString(text));
+    document.print(&printer);
+}
+
+void OpenWorkbook(QWidget* parent, const QString& path, int question)
+{
+    try {
+        auto* const dialog = new CLMWorkbookDialog(parent, readWorkbook(path), question);
+        dialog->setAttribute(Qt::WA_DeleteOnClose);
+        dialog->show();
+    } catch (const FileError& error) {
+        if (QFile::exists(path))
+            ShowMessageTaskDialog(parent, QString::fromUtf8(error.what()), QObject::tr("This can't be opened"),
+                                  OkButton, TaskIcon::warning);
+        else
+            ShowAppTaskDialog(parent, QStringLiteral("WorkbookNotFound"));
+    }
+}

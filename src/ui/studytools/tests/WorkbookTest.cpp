@@ -1,0 +1,42 @@
+#include "studytools/Workbook.h"
+
+#include "base/SafeFile.h"
+
+#include <QtTest>
+
+class WorkbookTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void answersAreKept()
+    {
+        const auto workbooks = lm::listWorkbooks();
+        QVERIFY(workbooks.size() >= 2);
+        std::vector<QString> answers = lm::readAnswers(workbooks.front());
+        QCOMPARE(answers.size(), workbooks.front().questions.size());
+        answers[1] = "Ἐν ἀρχῇ <b> & two\nlines";
+        QVERIFY(lm::writeAnswers(workbooks.front(), answers));
+        QCOMPARE(lm::readAnswers(workbooks.front()), answers);
+        QCOMPARE(lm::readAnswers(workbooks.back())[1], "");
+    }
+
+    void whatIsNoWorkbookIsRefused_data()
+    {
+        QTest::addColumn<QByteArray>("text");
+        QTest::newRow("empty") << QByteArray();
+        QTest::newRow("other XML") << QByteArray("<Plan><Question>?</Question></Plan>");
+        QTest::newRow("no questions") << QByteArray("<Workbook Title='a'/>");
+        QTest::newRow("cut off") << QByteArray("<Workbook><Question>Why");
+    }
+    void whatIsNoWorkbookIsRefused()
+    {
+        QFETCH(QByteArray, text);
+        QTemporaryDir folder;
+        lm::writeFile(folder.filePath("a.wbk"), text);
+        QVERIFY_EXCEPTION_THROWN(lm::readWorkbook(folder.filePath("a.wbk")), lm::FileError);
+    }
+};
+
+QTEST_MAIN(WorkbookTest)
+#include "WorkbookTest.moc"
