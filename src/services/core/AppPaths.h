@@ -39,6 +39,7 @@ public:
     /// Reference tables: those in the shared folder, else those that come with the program.
     QString GetPronunciationFile() const { return reference("lm_pronunciation.db3"); }
     QString GetThesaurusFile() const { return reference("thesaurus.db3"); }
+    QString GetKeyboardFile() const { return reference("KeyBoardDialog.xml"); }
     QString GetBookMapFile() const { return reference("bookmap.db3"); }
     QString GetGospelFile() const { return reference("gospel.db3"); }
 

@@ -1,6 +1,7 @@
 #include "dodibooks/DiriWordFinder.h"
 
 #include "markupconv/Converter.h"
+#include "words/MorphTags.h"
 #include "words/PageSections.h"
 
 using lm::BookLanguage;

@@ -110,6 +110,26 @@ QString AdjustDiacriticalSymbols(const QString& text)
     return QString::fromStdU16String(result);
 }
 
+QString ComposeSeparateAccents(const QString& text)
+{
+    static const std::map<char16_t, const char16_t*> marks = {
+        {u'\u1FBF', u"\u0313"},       {u'\u1FFE', u"\u0314"},       {u'\u1FEF', u"\u0300"},
+        {u'\u1FFD', u"\u0301"},       {u'\u1FC0', u"\u0342"},       {u'\u1FBE', u"\u0345"},
+        {u'\u1FED', u"\u0308\u0300"}, {u'\u1FEE', u"\u0308\u0301"}, {u'\u1FC1', u"\u0308\u0342"},
+        {u'\u02D8', u"\u0306"},
+    };
+    QString composed;
+    for (const QChar c : text) {
+        const auto mark = marks.find(c.unicode());
+        const bool hasLetter = !composed.isEmpty() && (composed.back().isLetter() || composed.back().isMark());
+        if (mark != marks.end() && hasLetter)
+            composed += QStringView(mark->second);
+        else
+            composed += c;
+    }
+    return AdjustDiacriticalSymbols(composed);
+}
+
 QString NormalizeText(const QString& text, bool decompose)
 {
     return text.normalized(decompose ? QString::NormalizationForm_D : QString::NormalizationForm_C);

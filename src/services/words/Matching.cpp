@@ -25,18 +25,27 @@ const LetterTable& smallLetters()
     return table;
 }
 
-/// Makes letters the same that differ in case only.
+/// Small letters, without the shapes that some have at the end of a word.
+const LetterTable& foldedLetters()
+{
+    static const LetterTable table = [] {
+        LetterTable letters = smallLetters();
+        letters[finalSigma] = sigma;
+        for (const char16_t finalHebrew : {u'\u05DA', u'\u05DD', u'\u05DF', u'\u05E3', u'\u05E5'})
+            letters[finalHebrew] = finalHebrew + 1;
+        return letters;
+    }();
+    return table;
+}
+
+/// Makes letters the same that differ in case or by their place in the word only.
 class CaseFolding
 {
 public:
-    char16_t operator()(char16_t c) const
-    {
-        const char16_t small = c < tableSize ? m_small[c] : c;
-        return small == finalSigma ? sigma : small;
-    }
+    char16_t operator()(char16_t c) const { return c < tableSize ? m_letters[c] : c; }
 
 private:
-    const LetterTable& m_small = smallLetters();
+    const LetterTable& m_letters = foldedLetters();
 };
 
 /// On a mismatch only the last "*" takes one character more, so the time grows with the texts' lengths and not with
@@ -111,17 +120,6 @@ bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSen
 {
     const auto toLower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; };
     return caseSensitive ? matches(pattern, word, [](char c) { return c; }) : matches(pattern, word, toLower);
-}
-
-QString PadMorphTag(const QString& tag)
-{
-    static const std::map<char16_t, int> widths = {{u'N', 6}, {u'D', 4}, {u'C', 2}, {u'A', 7},
-                                                   {u'P', 2}, {u'Q', 2}, {u'V', 8}};
-
-    if (tag.isEmpty() || QStringView(u"*?+^!/").contains(tag[0]))
-        return tag;
-    const auto width = widths.find(tag[0].toUpper().unicode());
-    return width == widths.end() ? QString() : tag.leftJustified(width->second, u'?');
 }
 
 QString lm::wordKey(QStringView word, WordMatching matching)

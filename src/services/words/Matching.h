@@ -19,10 +19,6 @@ bool MatchWildcard(QStringView pattern, QStringView word, bool caseSensitive);
 /// The same for 8-bit text, where only a to z have capitals.
 bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSensitive);
 
-/// A morphology tag filled up with "?" to the width of its kind; empty when no kind begins with its letter. A tag that
-/// begins with a sign stays as it is.
-QString PadMorphTag(const QString& tag);
-
 namespace lm
 {
 

@@ -1,11 +1,13 @@
 #include "searchui/Search.h"
 
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/StatusBar.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/LibMan.h"
+#include "searchui/GreekSearchDialog.h"
 #include "searchui/LibrarySearchDialog.h"
 #include "searchui/NoteSearchDialog.h"
 #include "searchui/SearchDialog.h"
@@ -121,6 +123,18 @@ void searchSubjects(MainWindow& window, const SearchServices& services)
                           TaskIcon::information);
 }
 
+void searchGreek(MainWindow& window, const SearchServices& services)
+{
+    if (FindTaggedGreekNewTestament(services.library))
+        return run(CLMGreekSearchDialog(&window, services));
+    const auto download = [&window](const QString& target) {
+        if (target.compare(QLatin1String("downloadlibrary"), Qt::CaseInsensitive) == 0)
+            window.commands().run(downloadBooksCommand);
+    };
+    if (ShowAppTaskDialog(&window, QStringLiteral("TGNTNotFound"), download) == idHelp)
+        ShowHelpContents(&window);
+}
+
 void searchLibrary(MainWindow& window)
 {
     window.showPane(libraryPane);
@@ -133,6 +147,8 @@ void addCommands(Commands& commands, const SearchServices& services, MainWindow&
     const auto tr = [](const char* text) { return MainWindow::tr(text); };
     commands.add(searchBooksCommand, icon("search"), tr("Search Books..."),
                  {[&] { run(CLMSearchDialog(&window, services)); }}, Qt::CTRL | Qt::SHIFT | Qt::Key_F);
+    commands.add(greekSearchCommand, icon("greek-search"), tr("Analytical Greek Search..."),
+                 {[&] { searchGreek(window, services); }});
     commands.add(searchNotesCommand, icon("search-notes"), tr("Search Annotations..."),
                  {[&] { searchNotes(window, services); }});
     commands.add(subjectSearchCommand, icon("topics"), tr("Subject Scripture Search..."),

@@ -17,6 +17,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTabWidget>
 
 using namespace lm;
 
@@ -24,7 +25,7 @@ namespace
 {
 
 constexpr int helpTopic = 178;
-constexpr QSize firstSize{640, 540};
+constexpr QSize firstSize{720, 540};
 
 enum Scope { activeBook, openedBooks, allBooks, selectedBooks };
 
@@ -65,7 +66,7 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
     auto* const columns = new QHBoxLayout;
     columns->setSpacing(look::margin);
     columns->addLayout(options, 1);
-    columns->addWidget(MakeBookList(), 1);
+    columns->addWidget(MakeBookPages(), 1);
     body()->addLayout(columns, 1);
     resize(firstSize);
     if (!LoadHistory(isOfThisKind, first))
@@ -120,17 +121,16 @@ QGroupBox* CLMSearchDialog::MakeBibleOptions()
     return m_passages;
 }
 
-QGroupBox* CLMSearchDialog::MakeBookList()
+QWidget* CLMSearchDialog::MakeBookPages()
 {
-    auto* const group = new QGroupBox(tr("Book List"), this);
-    auto* const layout = new QVBoxLayout(group);
-    layout->setContentsMargins({});
     m_books = new CLMLibrarySelectCtrl(m_services.library);
     m_books->setMinimumSize(280, 160);
-    layout->addWidget(m_books);
     // Whoever ticks books wants them searched.
     connect(m_books, &QTreeWidget::itemChanged, this, [this] { m_scope->setCurrentIndex(selectedBooks); });
-    return group;
+    auto* const pages = new QTabWidget;
+    pages->addTab(m_books, tr("Book &List"));
+    AddInputAids(*pages);
+    return pages;
 }
 
 /// Letter case has no say in the forms of a word.

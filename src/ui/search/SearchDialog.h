@@ -25,7 +25,7 @@ private:
     QWidget* MakeQueryFields();
     QGroupBox* MakeWordOptions();
     QGroupBox* MakeBibleOptions();
-    QGroupBox* MakeBookList();
+    QWidget* MakeBookPages();
     void Restore(const CLMSearchParams& request) override;
     void FollowSearchType();
     void FollowMatchCase();

@@ -2,15 +2,20 @@
 
 #include "kit/HistoryBox.h"
 #include "kit/ProblemLine.h"
+#include "kit/Theme.h"
+#include "searchui/KeyboardPanel.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/SearchServices.h"
+#include "searchui/WordListPanel.h"
 #include "views/BookSearch.h"
 
+#include <QApplication>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QTabWidget>
 
 namespace lm
 {
@@ -51,6 +56,7 @@ void SearchForm::AddQuery(QFormLayout& form)
 {
     m_query = new HistoryBox;
     m_query->setMinimumContentsLength(40);
+    m_lastField = m_query->lineEdit();
     m_problem = new ProblemLine;
     connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
     connect(m_query, &QComboBox::editTextChanged, m_problem, &QWidget::hide);
@@ -65,6 +71,9 @@ void SearchForm::AddQuery(QFormLayout& form)
             menu->addSeparator();
     }
     operatorButton->setMenu(menu);
+    // Its size knows nothing of the arrow.
+    operatorButton->ensurePolished();
+    operatorButton->setMinimumWidth(operatorButton->sizeHint().width() + look::margin);
 
     auto* const row = new QHBoxLayout;
     row->addWidget(m_query, 1);
@@ -84,14 +93,36 @@ void SearchForm::AddButtons(int helpTopic)
 
 void SearchForm::InsertChar(QChar c)
 {
-    m_query->lineEdit()->insert(c);
+    m_lastField->insert(c);
+}
+
+void SearchForm::DeleteChar()
+{
+    m_lastField->backspace();
+}
+
+void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& onlyBook)
+{
+    m_aids = &pages;
+    pages.addTab(new CLMWordListDialog(m_services, *this, onlyBook), tr("Wor&d List"));
+    pages.addTab(new CLMKeyboardDialog_(*this), tr("&Keyboard"));
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FollowFocus(now); });
+}
+
+/// The fields of the aids themselves don't count.
+void SearchForm::FollowFocus(QWidget* widget)
+{
+    const auto* const box = qobject_cast<QComboBox*>(widget);
+    if (QLineEdit* const field = box ? box->lineEdit() : nullptr;
+        field && isAncestorOf(field) && !m_aids->isAncestorOf(field))
+        m_lastField = field;
 }
 
 void SearchForm::AppendText(const QString& text)
 {
     QLineEdit& field = *m_query->lineEdit();
     field.end(false);
-    field.insert(text);
+    field.insert(field.text().isEmpty() ? text.trimmed() : text);
     field.setFocus();
 }
 
@@ -139,6 +170,14 @@ QLabel* makeLabel(const QString& text, QWidget* field)
     auto* const label = new QLabel(text);
     label->setBuddy(field);
     return label;
+}
+
+QLayout* atLeft(QPushButton* button)
+{
+    auto* const row = new QHBoxLayout;
+    row->addWidget(button);
+    row->addStretch(1);
+    return row;
 }
 
 QComboBox* makeChoice(const QStringList& items)

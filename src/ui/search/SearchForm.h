@@ -1,12 +1,15 @@
 #pragma once
 
 #include "kit/VistaDialog.h"
+#include "library/Library.h"
 #include "searchui/SearchInput.h"
 #include "words/SearchParams.h"
 
 #include <optional>
 
 class QComboBox;
+class QLineEdit;
+class QTabWidget;
 namespace lm
 {
 
@@ -24,7 +27,9 @@ public:
     /// Ready to be run once the dialog was accepted.
     const CLMSearchParams& GetSearchParams() const { return m_request; }
 
+    // These change the field that was used last.
     void InsertChar(QChar c) override;
+    void DeleteChar() override;
     /// Adds to the query.
     void AppendText(const QString& text) override;
 
@@ -33,6 +38,8 @@ protected:
 
     /// The rows for the query and for what is wrong with it.
     void AddQuery(QFormLayout& form);
+    /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts.
+    void AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& onlyBook = nullptr);
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
@@ -53,11 +60,17 @@ protected:
     PassageOptions* m_passages = nullptr; ///< of forms that have them
 
 private:
+    void FollowFocus(QWidget* widget);
+
+    QWidget* m_aids = nullptr;
+    QLineEdit* m_lastField = nullptr;
     std::vector<CLMSearchParams> m_history; ///< newest first
 };
 
 /// For rows of several fields, which bring no label of their own.
 QLabel* makeLabel(const QString& text, QWidget* field);
 QComboBox* makeChoice(const QStringList& items);
+/// A button in a row of its own, as wide as it needs to be.
+QLayout* atLeft(QPushButton* button);
 
 } // namespace lm

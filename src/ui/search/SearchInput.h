@@ -8,5 +8,7 @@ class CLMKeyboardInput
 public:
     virtual ~CLMKeyboardInput() = default;
     virtual void InsertChar(QChar c) = 0;
+    /// The one before the caret.
+    virtual void DeleteChar() = 0;
     virtual void AppendText(const QString& text) = 0;
 };

@@ -7,6 +7,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
+#include "searchui/GreekSearchDialog.h"
 #include "searchui/ResultPage.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchResultView.h"
@@ -310,6 +311,8 @@ void CLMSearchResultDoc::SearchWithin()
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     if (request->origin == SearchOrigin::SubjectDialog)
         run(CLMSimplSubjScriptureSearchInFoundDlg(m_window, m_services, request->id));
+    else if (request->origin == SearchOrigin::GreekDialog)
+        run(CLMGreekSearchInFoundDialog(m_window, m_services, request->id));
     else
         run(CLMSearchInFoundDialog(m_window, m_services, request->id));
 }

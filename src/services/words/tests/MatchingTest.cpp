@@ -1,5 +1,6 @@
 #include "words/Matching.h"
 #include "words/Diacritics.h"
+#include "words/MorphTags.h"
 
 #include <QTest>
 
@@ -40,6 +41,7 @@ private slots:
         row("בָּרָא", "ב\u05B8\u05BCרא", WithDiacritics);
         row("ש\u05B8\u05C1ם", "\uFB2A\u05B8ם", Never);
         row("כל", "כׇּל", WithDiacritics);
+        row("מלכ", "מלך", WithCase);
         row("על-פני", "עַל־פְּנֵי", WithDiacritics);
         row("слово", "Слово", WithCase);
     }
@@ -158,6 +160,20 @@ private slots:
         QFETCH(QString, text);
         QFETCH(QString, adjusted);
         QCOMPARE(AdjustDiacriticalSymbols(text), adjusted);
+    }
+
+    void separateAccentsJoinTheirLetter()
+    {
+        QCOMPARE(ComposeSeparateAccents("α\u1FBF\u1FFDνθρωπος"), "ἄνθρωπος");
+        QCOMPARE(ComposeSeparateAccents("τω\u1FC0\u1FBE λογω"), "τῷ λογω");
+        QCOMPARE(ComposeSeparateAccents("\u1FFDα"), "\u1FFDα");
+    }
+
+    void tagsAreExplained()
+    {
+        QCOMPARE(DecodeMorphTag("VPAANM-S"), std::vector<std::string>({"Verb", "Participle", "Aorist", "Active",
+                                                                       "Nominative", "Masculine", "Singular"}));
+        QCOMPARE(DecodeMorphTag("NN"), std::vector<std::string>()); // too short
     }
 
     void shortTagsAreFilledUp()

@@ -1,0 +1,125 @@
+#include "searchui/GreekSearchDialog.h"
+
+#include "books/DefaultBooks.h"
+#include "kit/Theme.h"
+#include "searchui/PassageOptions.h"
+#include "searchui/SearchServices.h"
+#include "searchui/TagDialog.h"
+#include "views/BookSearch.h"
+#include "words/Diacritics.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr int helpTopic = 187;
+
+bool isForGreek(const CLMSearchParams& request)
+{
+    return request.origin == SearchOrigin::GreekDialog;
+}
+
+bool endsInGreekWord(const QString& query)
+{
+    return !query.isEmpty() && query.back().script() == QChar::Script_Greek;
+}
+
+} // namespace
+
+CLMGreekSearchDialog::CLMGreekSearchDialog(QWidget* parent, const SearchServices& services)
+    : CLMGreekSearchDialog(parent, services, tr("Analytical Greek Search"), {})
+{
+}
+
+CLMGreekSearchDialog::CLMGreekSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
+                                           std::optional<std::int32_t> first)
+    : SearchForm(parent, services, title, QStringLiteral("greek-search"))
+{
+    auto* const columns = new QHBoxLayout;
+    columns->setSpacing(look::margin);
+    columns->addWidget(MakeFields(), 1);
+    auto* const aids = new QTabWidget;
+    AddInputAids(*aids, FindTaggedGreekNewTestament(services.library));
+    columns->addWidget(aids);
+    body()->addLayout(columns, 1);
+    if (!LoadHistory(isForGreek, first))
+        m_passages->Reset();
+    AddButtons(helpTopic);
+}
+
+QWidget* CLMGreekSearchDialog::MakeFields()
+{
+    m_lemma = new QCheckBox(tr("Search &Lemma"));
+    m_lemma->setToolTip(tr("Greek words stand for all their forms"));
+    m_diacritics = new QCheckBox(tr("E&xact diacritical marks"));
+    m_phrase = new QCheckBox(tr("Search &whole phrase"));
+    auto* const tagButton = new QPushButton(tr("Friberg T&ag..."));
+    tagButton->setToolTip(tr("Looks for a grammatical form, or for one of the word before it"));
+    tagButton->setAutoDefault(false);
+    connect(tagButton, &QPushButton::clicked, this, &CLMGreekSearchDialog::AddTag);
+    m_passages = new PassageOptions(
+        std::vector{NamedRange{QT_TRANSLATE_NOOP("lm::PassageOptions", "New Testament"), newTestament}});
+
+    auto* const fields = new CLMVistaChildDialog;
+    AddQuery(*fields->form());
+    m_query->lineEdit()->setPlaceholderText(tr("λόγος AND θεός"));
+    fields->form()->addRow(tr("Form:"), atLeft(tagButton));
+    for (QCheckBox* const box : {m_lemma, m_diacritics, m_phrase})
+        fields->form()->addRow(QString(), box);
+    fields->form()->addRow(m_passages);
+    return fields;
+}
+
+/// Behind a word, a tag asks for that form of it.
+void CLMGreekSearchDialog::AddTag()
+{
+    CLMTagDialog dialog(this);
+    if (dialog.exec() != Accepted)
+        return;
+    const QString query = m_query->currentText().trimmed();
+    if (endsInGreekWord(query)) {
+        m_lemma->setChecked(true);
+        m_query->setEditText(query);
+        AppendText(u':' + dialog.GetTag());
+    } else {
+        AppendText((query.isEmpty() ? QString() : QStringLiteral(" ")) + dialog.GetTag());
+    }
+}
+
+void CLMGreekSearchDialog::Restore(const CLMSearchParams& request)
+{
+    m_query->setEditText(request.GetSearchString());
+    m_lemma->setChecked(request.lemma);
+    m_diacritics->setChecked(request.diacritics);
+    m_phrase->setChecked(request.kind == SearchKind::GreekPhrase);
+    m_passages->Restore(request);
+}
+
+void CLMGreekSearchDialog::accept()
+{
+    const LMLibrary::BookPtr book = FindTaggedGreekNewTestament(m_services.library);
+    m_request = CLMSearchParams();
+    m_request.origin = SearchOrigin::GreekDialog;
+    m_request.kind = m_phrase->isChecked() ? SearchKind::GreekPhrase : SearchKind::Greek;
+    m_request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
+    m_request.books = {BookId(book ? book->BOOKID : 0)};
+    m_request.lemma = m_lemma->isChecked();
+    m_request.diacritics = m_diacritics->isChecked();
+    m_passages->FillIn(m_request);
+    if (!RefuseRequest())
+        AcceptRequest();
+}
+
+CLMGreekSearchInFoundDialog::CLMGreekSearchInFoundDialog(QWidget* parent, const SearchServices& services,
+                                                         std::int32_t request)
+    : CLMGreekSearchDialog(parent, services, tr("Analytical Greek Search in Search Results"), request)
+{
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "kit/VistaDialog.h"
+#include "searchui/Transliteration.h"
+
+class CLMKeyboardInput;
+class QComboBox;
+class QLineEdit;
+class QToolButton;
+namespace lm
+{
+class ProblemLine;
+}
+
+/// Greek and Hebrew letters for a field, by clicking their keys or by typing Latin letters that stand for them. The
+/// keys leave the focus where it is.
+class CLMKeyboardDialog_ : public CLMDialogPanel
+{
+    Q_OBJECT
+
+public:
+    explicit CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent = nullptr);
+
+    /// Of the layout that is chosen.
+    lm::Script GetScript() const;
+
+private:
+    QWidget* MakeKeys();
+    QWidget* MakeBottomRow();
+    void ShowStates();
+    void ShowKeys();
+    void Type(const QString& text);
+
+    CLMKeyboardInput& m_input;
+    QComboBox* m_layout;
+    QComboBox* m_state;
+    lm::ProblemLine* m_problem;
+    std::vector<QToolButton*> m_keys;
+    QLineEdit* m_latin;
+    QString m_typed; ///< what has been sent of it
+};

@@ -1,0 +1,187 @@
+#include "searchui/WordListPanel.h"
+
+#include "books/BookCache.h"
+#include "books/WordList.h"
+#include "kit/Theme.h"
+#include "searchui/SearchForm.h"
+#include "searchui/SearchServices.h"
+#include "searchui/Transliteration.h"
+#include "words/Matching.h"
+
+#include <QAbstractListModel>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListView>
+#include <QPushButton>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr _EBookCategory wordless[] = {ebcOnlineBooks, ebcPdfBooks, ebcRssFeeds, ebcWebPages, ebcParallelBooks};
+
+/// The script in which a list has its words, by the name of its language.
+Script scriptOf(const QString& language)
+{
+    if (language.contains(QLatin1String("Transliterated")) || language == QLatin1String("Greek Morphology"))
+        return Script::latin;
+    return language.startsWith(QLatin1String("Greek"))    ? Script::greek
+           : language.startsWith(QLatin1String("Hebrew")) ? Script::hebrew
+                                                          : Script::latin;
+}
+
+} // namespace
+
+/// Reads a word when it is shown.
+class lm::WordListModel : public QAbstractListModel
+{
+public:
+    using QAbstractListModel::QAbstractListModel;
+
+    void show(std::shared_ptr<const CLMBookWordList> words, int language)
+    {
+        beginResetModel();
+        m_words = std::move(words);
+        m_language = language;
+        m_count = m_words ? m_words->GetWordCount(language) : 0;
+        endResetModel();
+    }
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        return role == Qt::DisplayRole ? QVariant(m_words->GetWord(m_language, index.row())) : QVariant();
+    }
+    /// The first word that begins like this, whatever its accents; -1 for none.
+    int find(const QString& start) const
+    {
+        const QString key = wordKey(start, {});
+        for (int i = 0; !key.isEmpty() && i < m_count; ++i)
+            if (wordKey(m_words->GetWord(m_language, i), {}).startsWith(key))
+                return i;
+        return -1;
+    }
+
+private:
+    std::shared_ptr<const CLMBookWordList> m_words;
+    int m_language = 0;
+    int m_count = 0;
+};
+
+CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboardInput& input,
+                                     const LMLibrary::BookPtr& only, QWidget* parent)
+    : CLMDialogPanel(parent)
+    , m_services(services)
+    , m_input(input)
+    , m_book(new QComboBox)
+    , m_language(new QComboBox)
+    , m_start(new QLineEdit)
+    , m_words(new WordListModel(this))
+    , m_list(new QListView)
+    , m_insert(new QPushButton(tr("Inse&rt")))
+{
+    m_book->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_start->setObjectName(QStringLiteral("start"));
+    m_start->setPlaceholderText(tr("first letters, Latin ones will do"));
+    m_list->setUniformItemSizes(true);
+    m_list->setModel(m_words);
+    m_insert->setAutoDefault(false);
+    form()->addRow(tr("&Book:"), m_book);
+    form()->addRow(tr("Lang&uage:"), m_language);
+    form()->addRow(tr("Be&gins with:"), m_start);
+    form()->addRow(m_list);
+    form()->addRow(atLeft(m_insert));
+    form()->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
+
+    connect(m_book, &QComboBox::currentIndexChanged, this, &CLMWordListDialog::ShowLanguages);
+    connect(m_language, &QComboBox::currentIndexChanged, this, &CLMWordListDialog::ShowWords);
+    connect(m_start, &QLineEdit::textEdited, this, &CLMWordListDialog::FindStart);
+    connect(m_insert, &QPushButton::clicked, this, &CLMWordListDialog::InsertWord);
+    connect(m_list, &QListView::doubleClicked, this, &CLMWordListDialog::InsertWord);
+    m_start->installEventFilter(this);
+    m_list->installEventFilter(this);
+    FillBooks(only);
+}
+
+void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
+{
+    const std::vector<LMLibrary::BookPtr> books = only ? std::vector{only} : m_services.library.GetBooks();
+    {
+        const QSignalBlocker quiet(m_book);
+        for (const LMLibrary::BookPtr& book : books)
+            if (std::ranges::find(wordless, book->CATEGORY) == std::end(wordless))
+                m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
+        m_book->model()->sort(0);
+        m_book->setCurrentIndex(only ? 0 : -1);
+        m_book->setEnabled(!only);
+    }
+    ShowLanguages();
+}
+
+void CLMWordListDialog::ShowLanguages()
+{
+    const CLMBookPtr book =
+        m_book->currentIndex() < 0 ? nullptr : m_services.books.GetBook(BookId(m_book->currentData().toInt()));
+    const auto words = book ? book->GetWordList() : nullptr;
+    {
+        const QSignalBlocker quiet(m_language);
+        m_language->clear();
+        for (const int language : words ? words->GetLanguages() : std::vector<int>())
+            m_language->addItem(QString::fromLatin1(wordListLanguages[language].name), language);
+        m_language->model()->sort(0);
+        // A book that has Greek words is read for them; its English ones are headings and remarks.
+        m_language->setCurrentIndex(std::max(m_language->findText(QStringLiteral("Greek")), 0));
+        m_language->setEnabled(m_language->count() > 1);
+    }
+    ShowWords();
+}
+
+void CLMWordListDialog::ShowWords()
+{
+    const CLMBookPtr book =
+        m_language->currentIndex() < 0 ? nullptr : m_services.books.GetBook(BookId(m_book->currentData().toInt()));
+    m_words->show(book ? book->GetWordList() : nullptr, m_language->currentData().toInt());
+    for (QWidget* const field : std::initializer_list<QWidget*>{m_start, m_list, m_insert})
+        field->setEnabled(m_words->rowCount() > 0);
+    m_start->clear();
+    m_list->setCurrentIndex(m_words->index(0));
+}
+
+void CLMWordListDialog::FindStart(const QString& typed)
+{
+    const int word = m_words->find(Transliterate(scriptOf(m_language->currentText()), typed));
+    if (word < 0)
+        return;
+    m_list->setCurrentIndex(m_words->index(word));
+    m_list->scrollTo(m_words->index(word), QAbstractItemView::PositionAtTop);
+}
+
+/// Enter takes the word; the arrows lead from the letters into the list.
+bool CLMWordListDialog::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return CLMDialogPanel::eventFilter(receiver, event);
+    switch (static_cast<QKeyEvent*>(event)->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        InsertWord();
+        return true;
+    case Qt::Key_Down:
+        if (receiver == m_list)
+            break;
+        m_list->setFocus();
+        return true;
+    default:
+        break;
+    }
+    return CLMDialogPanel::eventFilter(receiver, event);
+}
+
+void CLMWordListDialog::InsertWord()
+{
+    const QString word = m_list->currentIndex().data().toString();
+    if (!word.isEmpty())
+        m_input.AppendText(u' ' + word);
+}

@@ -1,0 +1,171 @@
+#include "ReadingDesk.h"
+
+#include "books/BookCache.h"
+#include "books/BookFactory.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "dodibooks/DiriBookModule.h"
+#include "dodiwriter/DodiWriter.h"
+#include "search/SearchStore.h"
+#include "searchui/Search.h"
+#include "searchui/SearchResultView.h"
+#include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QListView>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTabWidget>
+#include <QTest>
+
+using namespace lm;
+
+namespace
+{
+
+constexpr BookId greekTestament(0x013F01F0);
+
+/// Verse by verse: said, having said, having taken.
+void writeGreekTestament(const QString& folder)
+{
+    struct Word {
+        const char* form;
+        const char* lemma;
+        const char* tag;
+    };
+    constexpr Word words[] = {
+        {"εἶπεν", "λέγω", "VIAA--3S"}, {"εἰπών", "λέγω", "VPAANM-S"}, {"λαβών", "λαμβάνω", "VPAANM-S"}};
+    DodiWriter book({.publisher = 0x3F, .book = 0x1F0, .syncType = "verse", .title = "Greek", .translation = "GNT"});
+    book.beginPage();
+    book.beginSection(1, "John", {43, 1, 1});
+    book.beginSection(2, "John 1", {43, 1, 1});
+    for (quint16 verse = 1; const Word& word : words) {
+        book.beginSection(3, QStringLiteral("John 1:%1").arg(verse), {43, 1, verse});
+        book.greekWord(word.form, word.lemma, word.tag);
+        book.text(". ");
+        ++verse;
+    }
+    book.write(folder);
+}
+
+void click(QWidget& parent, const QString& text)
+{
+    for (auto* const button : parent.findChildren<QAbstractButton*>())
+        if (button->isVisible() && button->text() == text)
+            return button->click();
+    QFAIL(qPrintable("no button " + text));
+}
+
+/// The places that the newest search has found.
+QStringList found()
+{
+    const auto* const list = FindDocView<CLMSearchResultView>(GetActiveDocument());
+    QStringList places;
+    if (!list)
+        return places;
+    const QModelIndex book = list->model()->index(0, 0);
+    for (int hit = 0; hit < list->model()->rowCount(book); ++hit)
+        places += list->model()->index(hit, 0, book).data().toString();
+    return places;
+}
+
+} // namespace
+
+class GreekSearchTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        m_library = std::make_unique<ReadingDesk>();
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        const CLMDiriBookModule::Program program{*services.m_searches, *services.m_bookMap,
+                                                 [](BookId) { return CLMBookPtr(); }};
+        services.m_bookFactory->AddKind("book.dat", [program] { return std::make_shared<CLMDiriBookModule>(program); });
+        m_program = std::make_unique<Program>();
+        addSearch(*m_program);
+    }
+    void cleanupTestCase()
+    {
+        m_program.reset();
+        m_library.reset();
+    }
+
+    void theReaderIsToldWhichBookIsMissing()
+    {
+        answerDialog([](QDialog& dialog) {
+            QVERIFY(!dialog.findChild<QTabWidget*>());
+            dialog.reject();
+        });
+        m_program->commands().run(greekSearchCommand);
+    }
+
+    void aFormIsPutTogetherByTickingBoxes()
+    {
+        writeGreekTestament(m_folder.path());
+        LMLibrary::_sBook record;
+        record.BOOKID = greekTestament;
+        record.CATEGORY = ebcBibles;
+        record.TITLE = "Greek";
+        record.LOCATION = m_folder.filePath("book.dat").toStdString();
+        QVERIFY(LM::CLMGlobalObjects::Get()->m_library->AddBook(record));
+
+        answerDialog([](QDialog& dialog) {
+            // Latin letters become Greek ones in the field that was used last.
+            auto* const query = dialog.findChild<QLineEdit*>();
+            dialog.findChild<QTabWidget*>()->setCurrentIndex(1);
+            QTest::keyClicks(dialog.findChild<QLineEdit*>("latin"), "legx");
+            QTest::keyClick(dialog.findChild<QLineEdit*>("latin"), Qt::Key_Backspace);
+            QTest::keyClicks(dialog.findChild<QLineEdit*>("latin"), "w");
+            QCOMPARE(query->text(), "λεγω");
+
+            answerDialog([](QDialog& tags) {
+                click(tags, "&Verb");
+                click(tags, "Participle");
+                click(tags, "Aorist");
+                QTest::keyClick(tags.focusWidget(), Qt::Key_Return);
+            });
+            click(dialog, "Friberg T&ag...");
+            QCOMPARE(query->text(), "λεγω:VPA");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(greekSearchCommand);
+        QTRY_COMPARE(found(), QStringList({"John 1:2"}));
+    }
+
+    void aWordIsChosenFromTheBook()
+    {
+        answerDialog([](QDialog& dialog) {
+            auto* const query = dialog.findChild<QLineEdit*>();
+            QCOMPARE(query->text(), "λεγω:VPA");
+            query->clear();
+            auto* const start = dialog.findChild<QLineEdit*>("start");
+            QTest::keyClicks(start, "lab");
+            QTest::keyClick(start, Qt::Key_Return);
+            QCOMPARE(query->text(), "λαβών");
+            click(dialog, "Search &Lemma");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(greekSearchCommand);
+        QTRY_COMPARE(found(), QStringList({"John 1:3"}));
+    }
+
+private:
+    QTemporaryDir m_folder;
+    std::unique_ptr<ReadingDesk> m_library;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    registerWebScheme();
+    const QApplication application(argc, argv);
+    GreekSearchTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "GreekSearchTest.moc"
