@@ -50,6 +50,7 @@ CLMApp::CLMApp()
 
 CLMApp::~CLMApp()
 {
+    m_server.End();
     delete m_frame;
     if (m_pages)
         lm::stopServingWebPages();
@@ -159,8 +160,16 @@ void CLMApp::MakeFrame()
 
 void CLMApp::EndWhenUnused()
 {
-    if (!m_frame && !m_server.HasClients())
-        QCoreApplication::exit();
+    if (m_frame || m_server.HasClients())
+        return;
+    m_server.Unregister();
+    // Calls that came before that are heard of now.
+    QTimer::singleShot(0, this, [this] {
+        if (m_frame || m_server.HasClients())
+            m_server.Register(QDBusConnection::sessionBus());
+        else
+            QCoreApplication::exit();
+    });
 }
 
 void CLMApp::End()

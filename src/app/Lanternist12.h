@@ -1,28 +1,25 @@
 #pragma once
 
-#include <QObject>
+#include "app/RemoteObject.h"
 
-/// What other programs can ask this one for: the object "/Lanternist12" that CLMServer::Application() names.
-class CLanternist12 : public QObject
+class CLMServer;
+
+/// What other programs can ask this one for.
+class CLanternist12 : public lm::RemoteObject
 {
-    Q_OBJECT
-    Q_CLASSINFO("D-Bus Interface", "lanternist.ILanternist12")
-    Q_PROPERTY(QString Name READ name SCRIPTABLE true)
-    Q_PROPERTY(QString Version READ version SCRIPTABLE true)
-    // By their ids; 0 when the library has none.
-    Q_PROPERTY(int DefaultBibleID READ defaultBible SCRIPTABLE true)
-    Q_PROPERTY(int DefaultDictionaryID READ defaultDictionary SCRIPTABLE true)
-    Q_PROPERTY(int DefaultTopicalID READ defaultTopicalBook SCRIPTABLE true)
-    /// The translations whose verses the program knows, each followed by ";".
-    Q_PROPERTY(QString TranslationList READ translationList SCRIPTABLE true)
-
 public:
-    using QObject::QObject;
-
-    QString name() const;
-    QString version() const;
-    int defaultBible() const;
-    int defaultDictionary() const;
-    int defaultTopicalBook() const;
-    QString translationList() const;
+    explicit CLanternist12(CLMServer& server);
 };
+
+namespace lm
+{
+
+inline constexpr char serverPath[] = "/LMServer";
+inline constexpr char applicationPath[] = "/Lanternist12";
+
+/// The object of that path, out of those that keep nothing for their caller; null when there is none.
+std::unique_ptr<RemoteObject> makeRemoteObject(const QString& path, CLMServer& server);
+/// What stands below the path, for tools that show a tree.
+QStringList remoteChildren(const QString& path);
+
+} // namespace lm

@@ -1,37 +1,48 @@
 #pragma once
 
-#include <QDBusConnection>
-#include <QDBusContext>
-#include <QDBusObjectPath>
+#include "app/RemoteObject.h"
+
 #include <QDBusServiceWatcher>
+#include <QPointer>
+#include <QThread>
+#include <QTimer>
 
-class CLanternist12;
+#include <deque>
+#include <memory>
+#include <mutex>
 
-/// The running program, as other programs of the desktop session reach it: the object "/LMServer" of the service
-/// "lanternist.LMServer". Whoever calls it holds it, until it releases it or leaves the bus.
-class CLMServer : public QObject, protected QDBusContext
+/// The running program, as other programs of the desktop session reach it: the service "lanternist.LMServer" with the
+/// objects of "lanternist.lmserver.xml". Whoever calls one holds the program, until he releases it or leaves the bus.
+///
+/// Nobody hinders the reader by asking much: calls wait outside of the window's thread, a few of each caller, and are
+/// answered one by one. Between two of them the window takes what the reader does.
+class CLMServer : public QObject
 {
     Q_OBJECT
-    Q_CLASSINFO("D-Bus Interface", "lanternist.ILMServer")
 
 public:
     static constexpr char serviceName[] = "lanternist.LMServer";
 
     CLMServer();
+    ~CLMServer() override;
 
     /// False without a session bus; the program then runs on its own.
     bool Register(QDBusConnection bus);
-    bool HasClients() const { return !m_clients.watchedServices().isEmpty(); }
+    /// Whoever calls later starts another program.
+    void Unregister();
+    bool HasClients() const;
 
-public slots:
-    /// Shows the about box. The answer doesn't wait for its end.
-    Q_SCRIPTABLE void About();
-    Q_SCRIPTABLE QString Version();
-    /// The automation root, a "lanternist.ILanternist12"; always the same one.
-    Q_SCRIPTABLE QDBusObjectPath Application();
-    /// Shows the main window.
-    Q_SCRIPTABLE void RunApplication();
-    Q_SCRIPTABLE void Release();
+    /// An object for this caller alone; the answer is its path. It ends with its caller, or when he has taken many.
+    QVariant give(const lm::RemoteCall& call, std::unique_ptr<lm::RemoteObject> object);
+    /// The dialog belongs to the caller's window with that X11 number, keeps nobody from reading on, and closes with
+    /// its caller. `done` answers the call.
+    void show(const lm::RemoteCall& call, std::unique_ptr<QDialog> dialog, std::function<void(int result)> done);
+
+    /// Any thread may call it. False when the caller has too many calls waiting.
+    bool enqueue(const lm::RemoteCall& call);
+    void release(const QString& caller);
+    /// Before the services end that its objects use.
+    void End();
 
 signals:
     void runRequested();
@@ -39,18 +50,33 @@ signals:
     void released();
 
 private:
-    void holdCaller();
-    void release(const QString& client);
+    struct Client {
+        std::deque<std::pair<QString, std::unique_ptr<lm::RemoteObject>>> objects = {};
+        QPointer<QDialog> dialog = {};
+    };
 
-    QDBusServiceWatcher m_clients;
-    CLanternist12* m_root = nullptr;
+    void hold(const QString& caller);
+    void answerNext();
+    void answer(const lm::RemoteCall& call);
+    void answerProperties(lm::RemoteObject& object, const lm::RemoteCall& call) const;
+    lm::RemoteObject* find(const QString& path);
+
+    QDBusServiceWatcher m_watcher;
+    std::map<QString, Client> m_clients;
+    std::map<QString, std::unique_ptr<lm::RemoteObject>> m_objects; ///< those that everybody shares
+    mutable std::mutex m_callsMutex;
+    std::deque<lm::RemoteCall> m_calls;
+    QTimer m_turn;
+    int m_lastNumber = 0;
+    std::unique_ptr<QObject> m_door; ///< lives in the thread
+    QThread m_thread;
 };
 
 namespace lm
 {
 
-/// Has the session bus start this program when another one calls the server and it isn't running; or no longer.
-/// Throws lm::FileError.
+/// Has the session bus start this program when another one calls the server and it isn't running, and puts the
+/// description of the interfaces where tools look for it; or no longer. Throws lm::FileError.
 void registerServer();
 void unregisterServer();
 

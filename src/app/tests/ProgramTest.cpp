@@ -30,6 +30,8 @@ private slots:
     void systemEndsIt();
     void itLivesWhileAClientHoldsIt();
     void aCallStartsIt();
+    void itAnswersOtherPrograms();
+    void nobodyBlocksIt();
 
 private:
     static constexpr int patience = 30'000;
@@ -38,6 +40,8 @@ private:
     /// Another program of the session.
     QDBusConnection client() const { return QDBusConnection::connectToBus(m_address, "client"); }
     bool isRunning() const;
+    /// Of the interface "lanternist." and what stands before the dot, unless it has a name of its own.
+    QDBusMessage ask(const QString& object, const QString& method, const QVariantList& arguments = {}) const;
     /// Its place is free for the next one.
     static bool hasEnded(QProcess& program) { return program.waitForFinished(patience); }
 
@@ -178,6 +182,100 @@ void ProgramTest::aCallStartsIt()
     QDBusInterface server(CLMServer::serviceName, "/LMServer", {}, client());
     QVERIFY(QDBusReply<QString>(server.call("Version")).isValid());
     QVERIFY(QDBusReply<void>(server.call("Release")).isValid());
+}
+
+QDBusMessage ProgramTest::ask(const QString& object, const QString& method, const QVariantList& arguments) const
+{
+    QDBusMessage call =
+        QDBusMessage::createMethodCall(CLMServer::serviceName, "/Lanternist12" + object,
+                                       "lanternist." + method.section('.', 0, 0), method.section('.', 1));
+    call.setArguments(arguments);
+    return client().call(call, QDBus::Block, patience);
+}
+
+void ProgramTest::itAnswersOtherPrograms()
+{
+    QVERIFY(QDir().mkpath(m_home->filePath("shared/books")));
+    lm::ZidWriter writer({.id = 4711,
+                          .kind = lm::ZidWriter::Kind::Verses,
+                          .title = "Small",
+                          .abbreviation = "KJV",
+                          .category = "Bibles",
+                          .syncType = "verse"});
+    writer.beginNode({.sync = {1, 1, 1}});
+    writer.text("In the beginning");
+    writer.beginNode({.sync = {1, 1, 2}});
+    writer.text("And the earth");
+    writer.write(m_home->filePath("shared/books/small.zid"));
+    const auto program = start({"--automation"});
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+
+    const auto path = [this](const QString& method, const QVariantList& arguments = {}) {
+        return ask({}, "ILanternist12." + method, arguments)
+            .arguments()
+            .value(0)
+            .value<QDBusObjectPath>()
+            .path()
+            .mid(13);
+    };
+    const QString invalid = "org.freedesktop.DBus.Error.InvalidArgs";
+    const QString failed = "org.freedesktop.DBus.Error.Failed";
+    const struct {
+        QString object;
+        QString method;
+        QVariantList arguments;
+        QString answer; ///< part of it, or the name of the error
+    } calls[] = {
+        {"/Books/Default", "ILM12Book.ContentByRef", {"Genesis 1:2"}, "And the earth"},
+        {path("DefaultBible"), "ILM12Book.ContentByRefBCV", {1, 1, 1}, "In the beginning"},
+        {path("GetBibleByTrans", {"KJV"}), "ILM12Book.ContentByRef", {"Gen 1:1; 1:2"}, "In the beginning"},
+        {"/Books/Default",
+         "ILM12Book.ContentByRef",
+         {"Genesis-Revelation"},
+         "org.freedesktop.DBus.Error.LimitsExceeded"},
+        {"/Books/Default", "ILM12Book.ContentByRef", {"a cake"}, invalid},
+        {"/Books/Default", "ILM12Book.ContentByRef", {5}, invalid},
+        {"/Books/Default", "ILM12Book.ContentByRefBCV", {1, -1, 1}, invalid},
+        {"/Books/12", "ILM12Book.ContentByRef", {"Genesis 1:2"}, "org.freedesktop.DBus.Error.UnknownObject"},
+        {"/ReferenceRecognizer", "ILM12RefRecognizer.GetBCV", {"John 3:16-18; Acts 2"}, "43 3 16"},
+        {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {"John 3:16"}, "true"},
+        {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {""}, "false"},
+        {path("PictureBook"), "ILM12PictureBook.PicturePath", {1, 1, 1}, failed},
+        {path("PopupWindow"), "ILM12PopupWindow.ShowBCV", {1, 1, 1}, failed}, // no window yet
+    };
+    for (const auto& call : calls) {
+        const QDBusMessage reply = ask(call.object, call.method, call.arguments);
+        QStringList values{reply.errorName()};
+        for (const QVariant& value : reply.arguments())
+            values += value.toString();
+        QVERIFY2(values.join(' ').contains(call.answer), qPrintable(call.method + ": " + values.join(' ')));
+    }
+    QDBusConnection::disconnectFromBus("client");
+    QVERIFY(hasEnded(*program));
+}
+
+void ProgramTest::nobodyBlocksIt()
+{
+    const auto program = start({"--automation"});
+    QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
+    // One asks much and waits for nothing; another one dies while the user is to choose a verse for him.
+    {
+        QDBusConnection flood = QDBusConnection::connectToBus(m_address, "flood");
+        for (int i = 0; i < 10'000; ++i)
+            flood.send(QDBusMessage::createMethodCall(CLMServer::serviceName, "/Lanternist12",
+                                                      "lanternist.ILanternist12", "VerseFinder"));
+    }
+    const QString finder = ask({}, "ILanternist12.VerseFinder").arguments().value(0).value<QDBusObjectPath>().path();
+    QDBusMessage execute =
+        QDBusMessage::createMethodCall(CLMServer::serviceName, finder, "lanternist.ILM12VerseFinder", "Execute");
+    execute.setArguments({0U});
+    QVERIFY(client().send(execute));
+    QVERIFY(ask({}, "ILanternist12.DefaultBible").type() == QDBusMessage::ReplyMessage);
+
+    QDBusConnection::disconnectFromBus("flood");
+    QDBusConnection::disconnectFromBus("client");
+    QVERIFY(hasEnded(*program));
+    QCOMPARE(program->exitCode(), 0);
 }
 
 QTEST_GUILESS_MAIN(ProgramTest)

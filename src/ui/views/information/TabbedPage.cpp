@@ -43,8 +43,7 @@ public:
 } // namespace
 
 TabbedPage::TabbedPage(MainWindow& window, int paneId)
-    : m_window(window)
-    , m_tabBar(new QTabBar)
+    : m_tabBar(new QTabBar)
     , m_buttons(new QHBoxLayout)
     , m_page(new InfoPage)
 {
@@ -127,7 +126,7 @@ void TabbedPage::runWordCommand(int command, const QString& word)
         return;
     }
     if (command == CLMHtmlCtrl::quickDefineCommand) {
-        m_window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+        MainWindow::get()->ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
         return;
     }
     if (command == CLMHtmlCtrl::pronounceCommand) {

@@ -28,6 +28,9 @@ public:
     void showMessage(const QString& title, const QString& text);
     QToolButton* addButton(const char* icon, const QString& text);
 
+    /// What is chosen from the menu of a word: a CLMHtmlCtrl::WordCommand.
+    static void runWordCommand(int command, const QString& word);
+
 signals:
     /// The link's own address, or what it leads to in the book of the page.
     void linkClicked(const std::string& url);
@@ -35,9 +38,7 @@ signals:
 private:
     int findShownTab() const;
     void showTab(int index);
-    void runWordCommand(int command, const QString& word);
 
-    MainWindow& m_window;
     QTabBar* m_tabBar;
     QHBoxLayout* m_buttons;
     CLMHtmlCtrl* m_page;

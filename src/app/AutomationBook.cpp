@@ -1,0 +1,113 @@
+#include "app/AutomationBook.h"
+
+#include "books/BookCache.h"
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "locations/BookLocation.h"
+#include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
+#include "pages/PassagePages.h"
+
+using namespace lm;
+
+namespace
+{
+
+/// Nobody writes a longer one, and reading it takes time.
+constexpr int longestReference = 1000;
+/// The longest book of the Bible has fewer.
+constexpr std::size_t mostVerses = 2500;
+
+LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+CLMBookPtr open(BookId id)
+{
+    const CLMBookPtr book = id ? services().m_bookCache->GetBook(id) : services().m_bookCache->GetDefaultBible();
+    if (!book)
+        throw RemoteError(QDBusError::Failed, "The library has no such book, or it can't be opened.");
+    return book;
+}
+
+std::optional<BCVRange> findPassage(const QString& text, const CLMBook& book)
+{
+    if (text.size() > longestReference)
+        return std::nullopt;
+    std::vector<BCVRange> ranges;
+    CLMReferenceParser parser(*services().m_bookMap, book.GetInformation()->GetAbbreviation());
+    return parser.Parse(text.toStdString(), ranges) && !ranges.empty() ? std::optional(ranges.front()) : std::nullopt;
+}
+
+BCVRange requirePassage(const QString& text, const CLMBook& book)
+{
+    const std::optional<BCVRange> passage = findPassage(text, book);
+    if (!passage)
+        throw RemoteError(QDBusError::InvalidArgs, "The text is no passage of the Bible.");
+    return *passage;
+}
+
+QString plainPage(const CLMBook& book, const BCVRange& passage)
+{
+    CLMBookLocation place(book.GetInformation()->GetBookId(), std::make_shared<CLMBookReference>(passage));
+    place.SetContent(std::make_shared<CLMSimpleContent>());
+    const CLMMemBufPtr content = book.GetContent(place, {});
+    return QStringLiteral("<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head>"
+                          "<body>") +
+           (content ? QString::fromUtf8(content->bytes()) : QString()) + QStringLiteral("</body></html>");
+}
+
+QVariantList passageHtml(const CLMBook& book, const BCVRange& passage)
+{
+    const std::string& translation = book.GetInformation()->GetAbbreviation();
+    if (services().m_bookMap->GetVerses(translation, passage).size() > mostVerses)
+        throw RemoteError(QDBusError::LimitsExceeded, "The passage is too long. Ask for a book of the Bible at most.");
+    if (CLMSettings::Instance()->m_stinserttype.m_value == 0)
+        return {plainPage(book, passage)};
+    const CLMPassagePages pages(*services().m_library, *services().m_bookCache, *services().m_bookMap,
+                                *services().m_annotations);
+    const CLMMemBufPtr page = pages.BuildPassageHtml(passage, book.GetInformation()->GetBookId());
+    return {page ? QString::fromUtf8(page->bytes()) : QString()};
+}
+
+} // namespace
+
+CLM12Book::CLM12Book(BookId id)
+    : RemoteObject(QStringLiteral("lanternist.ILM12Book"))
+{
+    addMethod(QStringLiteral("ContentByRef"), [id](const RemoteCall& call) {
+        const CLMBookPtr book = open(id);
+        return passageHtml(*book, requirePassage(call.text(0), *book));
+    });
+    addMethod(QStringLiteral("ContentByRefBCV"), [id](const RemoteCall& call) {
+        const CLMBookPtr book = open(id);
+        const BCV verse = requireVerse(call, 0, book->GetInformation()->GetAbbreviation());
+        return passageHtml(*book, {verse, verse});
+    });
+}
+
+CLM12RefRecognizer::CLM12RefRecognizer()
+    : RemoteObject(QStringLiteral("lanternist.ILM12RefRecognizer"))
+{
+    addMethod(QStringLiteral("Parsed"),
+              [](const RemoteCall& call) { return QVariantList{findPassage(call.text(0), *open({})).has_value()}; });
+    addMethod(QStringLiteral("GetBCV"), [](const RemoteCall& call) {
+        const BCV verse = readPassage(call.text(0)).start;
+        return QVariantList{int(verse.b), int(verse.c), int(verse.v)};
+    });
+}
+
+BCVRange lm::readPassage(const QString& text)
+{
+    return requirePassage(text, *open({}));
+}
+
+BCV lm::requireVerse(const RemoteCall& call, int first, const std::string& translation)
+{
+    const BCV verse(call.number(first), call.number(first + 1), call.number(first + 2), translation);
+    if (call.number(first + 2) < 0 || services().m_bookMap->GetVerses(translation, {verse, verse}).empty())
+        throw RemoteError(QDBusError::InvalidArgs, "The Bible has no such verse.");
+    return verse;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "app/RemoteObject.h"
+#include "locations/BibleReference.h"
+#include "locations/Ids.h"
+
+/// Passages of one book as HTML, as the user's preferences for other programs say.
+class CLM12Book : public lm::RemoteObject
+{
+public:
+    /// 0 is the default Bible at the time of each call.
+    explicit CLM12Book(lm::BookId book);
+};
+
+/// Whether a text names a passage, and which, in the default Bible.
+class CLM12RefRecognizer : public lm::RemoteObject
+{
+public:
+    CLM12RefRecognizer();
+};
+
+namespace lm
+{
+
+/// The first passage that the text names, as the default Bible counts it. Both throw RemoteError when there is none.
+BCVRange readPassage(const QString& text);
+/// Book, chapter and verse, from that argument on.
+BCV requireVerse(const RemoteCall& call, int first, const std::string& translation = {});
+
+} // namespace lm

@@ -1,0 +1,57 @@
+#include "app/AutomationDialogs.h"
+
+#include "app/AutomationBook.h"
+#include "app/Server.h"
+#include "core/GlobalObjects.h"
+#include "libraryui/BCVFinder.h"
+#include "locations/BookLookup.h"
+#include "studytools/SettingsDialog.h"
+
+using lm::RemoteCall;
+
+namespace
+{
+
+/// What callers get to hear.
+enum DialogResult { chosen = 1, cancelled = 2 };
+
+} // namespace
+
+CLM12VerseFinder::CLM12VerseFinder(CLMServer& server)
+    : RemoteObject(QStringLiteral("lanternist.ILM12VerseFinder"))
+    , m_verse(std::make_shared<BCV>())
+{
+    properties = {
+        {QStringLiteral("Book"), part(&BCV::b)},
+        {QStringLiteral("Chapter"), part(&BCV::c)},
+        {QStringLiteral("Verse"), part(&BCV::v)},
+        {QStringLiteral("SmartTag"),
+         {.set = [this](const QVariant& text) { *m_verse = lm::readPassage(text.toString()).start; }}},
+    };
+    addLateMethod(QStringLiteral("Execute"), [this, &server](const RemoteCall& call) {
+        auto finder = std::make_unique<CLMBCVFinder>(nullptr, *LM::CLMGlobalObjects::Get()->m_bookMap,
+                                                     lm::BookLookup::current().defaultTranslation());
+        finder->m_bNavigateOnFinish = false;
+        const CLMBCVFinder& dialog = *finder;
+        server.show(call, std::move(finder), [call, &dialog, verse = m_verse](int result) {
+            if (result == QDialog::Accepted)
+                *verse = dialog.GetSelection();
+            call.answer({result == QDialog::Accepted ? chosen : cancelled});
+        });
+    });
+}
+
+lm::RemoteObject::Property CLM12VerseFinder::part(std::uint32_t BCV::*number)
+{
+    return {.get = [this, number] { return QVariant(int((*m_verse).*number)); },
+            .set = [this, number](const QVariant& value) { (*m_verse).*number = std::max(value.toInt(), 1); }};
+}
+
+CLM12Settings::CLM12Settings(CLMServer& server)
+    : RemoteObject(QStringLiteral("lanternist.ILM12Settings"))
+{
+    addLateMethod(QStringLiteral("ShowDialog"), [&server](const RemoteCall& call) {
+        server.show(call, std::make_unique<CLMSettingsDialog>(nullptr, CLMSettingsDialog::otherProgramsPage),
+                    [call](int) { call.answer(); });
+    });
+}
