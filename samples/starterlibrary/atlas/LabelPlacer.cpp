@@ -34,24 +34,24 @@ QRectF LabelPlacer::place(const QRectF& sign, const QSizeF& name)
     double order = 0;
     for (const QPointF& corner : corners) {
         const QRectF label(corner, name);
-        const double cost = costOf(label, sign) + order;
+        const double cost = costOf(label | sign, sign) + order; // both answer a click
         order += costOfOrder;
         if (cost < lowest) {
             lowest = cost;
             best = label;
         }
     }
-    keepFree(best);
+    keepFree(best | sign);
     return best;
 }
 
-double LabelPlacer::costOf(const QRectF& label, const QRectF& sign) const
+double LabelPlacer::costOf(const QRectF& place, const QRectF& sign) const
 {
     constexpr double outside = 100;
-    double cost = outside * (areaOf(label) - areaOf(label & m_map));
+    double cost = outside * (areaOf(place) - areaOf(place & m_map));
     for (const Thing& thing : m_things) {
         if (thing.place != sign)
-            cost += areaOf(label & thing.place) * thing.weight;
+            cost += areaOf(place & thing.place) * thing.weight;
     }
     return cost;
 }

@@ -27,7 +27,7 @@ private:
         QRectF place;
         double weight;
     };
-    double costOf(const QRectF& label, const QRectF& sign) const;
+    double costOf(const QRectF& place, const QRectF& sign) const;
 
     const QRectF m_map;
     std::vector<Thing> m_things;

@@ -50,8 +50,11 @@ bool CMainFrame::showInformation(const QPoint& point, const std::string& url)
     // Where the user docked it, it stays.
     if (wasHidden || isInformationPopup())
         floatPane(informationPane, placeBeside(point, screen()->availableGeometry()));
-    if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url))
+    if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url)) {
+        if (pane(picturePane)->isVisible())
+            static_cast<CLMImagePane*>(pane(picturePane)->widget())->Sync(url, false);
         return true;
+    }
     dock->setHidden(wasHidden);
     return false;
 }

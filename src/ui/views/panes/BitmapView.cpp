@@ -4,7 +4,9 @@
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
 #include "locations/BookLocation.h"
-#include "shell/SyncObject.h"
+#include "locations/InternalUrl.h"
+#include "shell/MainWindow.h"
+#include "views/BookDoc.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -173,10 +175,20 @@ void CLM9BitmapView::mouseReleaseEvent(QMouseEvent* event)
     showMenu(event->globalPosition().toPoint());
 }
 
+/// Where no window in sight tells about the place, the information pane does.
 void CLM9BitmapView::goToPlace(QPoint point) const
 {
-    if (const CLMLocationPtr place = m_map.OnClick(point, viewport()->size()))
-        LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(place);
+    const std::shared_ptr<CLMBookLocation> place = m_map.OnClick(point, viewport()->size());
+    if (!place)
+        return;
+    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(place);
+    lm::MainWindow* const window = lm::MainWindow::get();
+    const auto tells = [&place](const CLMDocBase* document) {
+        const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
+        return book && book->GetMainView()->isVisible() && book->IsAt(*place);
+    };
+    if (window && std::ranges::none_of(window->documents().all(), tells))
+        window->ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(place->GetReference()->GetWord().toStdString()));
 }
 
 void CLM9BitmapView::measure()

@@ -60,11 +60,14 @@ void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& d
 {
     const CLMBookPtr book = services().m_bookCache->GetBook(picture.GetBookId());
     const auto loader = book ? book->GetImageLoader() : nullptr;
+    QImage image = loader ? loader->GetBitmap(picture) : QImage();
+    const QString file = picture.FindFile(); // maps stand beside all kinds of books
+    if (image.isNull() && !file.isEmpty())
+        image = QImage(file);
     const QString name = QString::fromStdString(picture.GetPath());
-    QImage image = loader ? loader->GetBitmap(picture) : QImage(picture.FindFile());
     if (!image.isNull())
         m_view->SetPicture(std::move(image), description);
-    else if (loader && loader->GetImageData(picture).bytes().isEmpty())
+    else if (file.isEmpty() && (!loader || loader->GetImageData(picture).bytes().isEmpty()))
         m_view->SetProblem(description, tr("The book lacks its picture “%1”.").arg(name));
     else
         m_view->SetProblem(description, tr("The picture “%1” is damaged, or of a kind that can't be drawn.").arg(name));

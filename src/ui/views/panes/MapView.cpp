@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/MediaLocation.h"
 #include "pages/PictureExtractor.h"
@@ -55,7 +56,7 @@ CLMMapView::CLMMapView(lm::MainWindow& window)
     m_splitter->addWidget(m_maps);
     m_splitter->setStretchFactor(1, 1);
     m_splitter->setSizes({placesWidth, 3 * placesWidth});
-    m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Minimum);
 
     auto* const status = new QHBoxLayout;
     status->addWidget(m_status, 1);
@@ -74,8 +75,12 @@ CLMMapView::CLMMapView(lm::MainWindow& window)
         m_distance->setText(tr("%1 – %2   %3 mi")
                                 .arg(FormatCoordinates(from), FormatCoordinates(to))
                                 .arg(int(GetMapDistance(from, to))));
+        m_status->hide(); // there is no room for both
     });
-    connect(m_view, &CLM9BitmapView::measureDropped, m_distance, &QLabel::clear);
+    connect(m_view, &CLM9BitmapView::measureDropped, this, [this] {
+        m_distance->clear();
+        m_status->show();
+    });
     LM::CLMGlobalObjects::Get()->m_syncObject->Register(this);
     // Whoever opened the pane for a map of his own shows it first.
     QTimer::singleShot(0, this, &CLMMapView::OpenFirstMap);
@@ -142,8 +147,10 @@ void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
     std::string problem;
     const bool isWhole = m_map.Open(book, path, &problem);
     if (!isWhole)
-        m_opened = {}; // it may be there the next time
-    m_status->setText(QString::fromStdString(isWhole ? path : problem));
+        m_opened = {};                                                    // it may be there the next time
+    const QString folder = lm::BookLookup::current().folder(book) + u'/'; // says nothing to the reader
+    m_status->setWordWrap(!isWhole);
+    m_status->setText(QString::fromStdString(isWhole ? path : problem).remove(folder));
     m_status->setToolTip(m_status->text());
     Fill();
     m_view->Reset();
