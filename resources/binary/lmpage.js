@@ -177,8 +177,11 @@ function GetSelectedTextEnd() {
 
 // ---- What lies at a point of the window
 
-function isGreekOrHebrew(element) {
-    return element && getComputedStyle(element).fontFamily.includes("LMGreekHebrew");
+/** A single word in the face for Greek and Hebrew, whose letters may be signs elsewhere. All faces have it as their last
+ *  resort, so only the first one counts. */
+function isGreekOrHebrewWord(element) {
+    return element && /^"?LMGreekHebrew/.test(getComputedStyle(element).fontFamily) &&
+        !/\S\s+\S/.test(element.textContent);
 }
 
 function cleanWord(text) {
@@ -190,7 +193,7 @@ function GetWordUnderCursor(x, y) {
     const element = document.elementFromPoint(x, y);
     if (!element)
         return "";
-    if (isGreekOrHebrew(element) || isGreekOrHebrew(element.parentElement))
+    if (isGreekOrHebrewWord(element) || isGreekOrHebrewWord(element.parentElement))
         return cleanWord(element.textContent);
     const caret = document.caretRangeFromPoint(x, y);
     if (!caret || caret.startContainer.nodeType !== Node.TEXT_NODE)

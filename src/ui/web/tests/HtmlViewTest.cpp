@@ -203,7 +203,8 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     CLMHtmlView view;
     view.resize(600, 400);
     view.show();
-    QVERIFY(showPage(view, simplePage("<div style='font-size:40px'><a href='lm://x'>Grace</a>, peace</div>")));
+    QVERIFY(showPage(
+        view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>, peace</div>")));
     const auto pointAt = [&view](const char* x) {
         evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
                                "{bubbles: true, clientX: %1, clientY: 40}))")
