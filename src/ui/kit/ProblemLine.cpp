@@ -25,6 +25,7 @@ ProblemLine::ProblemLine(QWidget* parent)
 
 void ProblemLine::tell(const QString& problem)
 {
+    m_text->ensurePolished(); // a hidden text has another font
     m_text->setText(problem);
     m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
     setVisible(!problem.isEmpty());

@@ -171,10 +171,8 @@ void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDi
 {
     loadChildren(parent);
     const std::int32_t key = m_book->AddItem(KeyOf(parent), dialog.GetName(), dialog.CreateReference());
-    if (!key) {
-        TellRefusal();
+    if (!key)
         return;
-    }
     InsertSection(parent, key);
     emit contentsChanged();
     emit sectionSelected(key);
@@ -199,10 +197,8 @@ void CLMUserBookTOCView::RemoveItem()
                                                     question.arg(item->text(0)));
     if (answer != lm::idYes)
         return;
-    if (!m_book->DeleteItem(key)) {
-        TellRefusal();
+    if (!m_book->DeleteItem(key))
         return;
-    }
     {
         const Quiet quiet(*this);
         setCurrentItem(item->parent());
@@ -219,18 +215,10 @@ void CLMUserBookTOCView::RenameItem()
         return;
     const QString name = dialog.GetName();
     const CLMBookReference reference = isOfWords(m_book.get()) ? CLMBookReference(name) : CLMBookReference();
-    if (!m_book->RenameItem(KeyOf(currentItem()), name, reference)) {
-        TellRefusal();
+    if (!m_book->RenameItem(KeyOf(currentItem()), name, reference))
         return;
-    }
     currentItem()->setText(0, name);
     emit contentsChanged();
-}
-
-void CLMUserBookTOCView::TellRefusal()
-{
-    ShowMessageTaskDialog(window(), tr("Another program may be writing in it, or the disk may be full."),
-                          tr("The book can't be changed"), OkButton, lm::TaskIcon::warning);
 }
 
 // --- the way through the book
@@ -281,10 +269,8 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
 {
     const std::int32_t section = KeyOf(item);
     loadChildren(target);
-    if (!m_book->MoveSection(section, KeyOf(target), *m_book->GetReference(section))) {
-        TellRefusal();
+    if (!m_book->MoveSection(section, KeyOf(target), *m_book->GetReference(section)))
         return;
-    }
     {
         const Quiet quiet(*this);
         delete item;

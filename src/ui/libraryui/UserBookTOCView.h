@@ -52,7 +52,6 @@ private:
     void AddWordItem(const QTreeWidgetItem* topic);
     void AddVerseItem(QTreeWidgetItem* chapter);
     void Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
-    void TellRefusal();
 
     std::shared_ptr<CLMUserBookStructure> m_book;
 };

@@ -2,12 +2,10 @@
 
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
-#include "core/GlobalObjects.h"
 #include "libraryui/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
-#include "shell/UIEvents.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditor.h"
@@ -53,10 +51,6 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
     connect(m_escape, &QShortcut::activated, this, &CLMUserBookDoc::StopEditing);
     m_escape->setEnabled(false);
-    connect(LM::CLMGlobalObjects::Get()->m_events.get(), &LMUI::CEventsManager::bookChanged, this, [this](BookId book) {
-        if (book == GetBookId())
-            ShowName();
-    });
 }
 
 // --- commands
@@ -143,6 +137,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
 {
     if (key != m_page->GetSection())
         GoToSection(key);
+    if (m_page->GetSection() != key) // the text before it can't be stored, and stays
+        return;
     if (m_edited != key) {
         const CLMBookLocation place(*GetBookId(), key);
         const CLMMemBufPtr text = GetBook()->GetContent(place, {});
@@ -188,11 +184,14 @@ bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
                         place = CLMBookLocation(*GetBookId(), m_edited),
                         text = html.toStdString()] { return book->SaveSection(place, text); };
     if (isWriting) {
-        m_writer.start([store] { store(); });
+        // Trouble is told each time, and once is enough for a reader who goes on writing.
+        if (!m_isFailing)
+            m_writer.start([this, store] { m_isFailing = !store(); });
         return true;
     }
     m_writer.waitForDone();
-    if (!store())
+    m_isFailing = !store();
+    if (m_isFailing)
         return false;
     for (CLMUserBookDoc* const other : FindOthers())
         other->ShowSectionChanges(m_edited);
@@ -237,15 +236,6 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
     } else {
         m_page->Refresh();
     }
-}
-
-void CLMUserBookDoc::ShowName()
-{
-    const QString name = QString::fromStdString(GetBook()->GetInformation()->GetTitle());
-    SetTitle(name);
-    m_contents->topLevelItem(0)->setText(0, name);
-    if (!m_edited)
-        m_page->Refresh();
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

@@ -4,6 +4,8 @@
 
 #include <QThreadPool>
 
+#include <atomic>
+
 class CLMUserBookTOCView;
 class QShortcut;
 namespace lm
@@ -40,12 +42,12 @@ private:
     std::vector<CLMUserBookDoc*> FindOthers() const;
     void ShowSectionChanges(std::int32_t section);
     void ShowContentsChanges();
-    void ShowName();
 
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
     QShortcut* m_escape;
     std::int32_t m_edited = 0; ///< the section in the editor; 0: none
-    QThreadPool m_writer;      ///< one thread, so that texts are stored in the order in which they were written
+    std::atomic<bool> m_isFailing = false;
+    QThreadPool m_writer; ///< one thread, so that texts are stored in the order in which they were written
 };

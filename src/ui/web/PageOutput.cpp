@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QShortcut>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
 #include <QWebEngineSettings>
@@ -46,6 +47,8 @@ public:
         QUrl address = QUrl::fromLocalFile(file);
         address.setFragment("view=Fit");
         sheets->load(address);
+        sheets->setContextMenuPolicy(Qt::NoContextMenu);
+        new QShortcut(Qt::Key_Escape, this, [this] { reject(); }); // the sheets would keep the key to themselves
 
         auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
         buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
