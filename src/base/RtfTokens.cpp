@@ -10,11 +10,27 @@ namespace lm
 namespace
 {
 
-constexpr std::pair<QByteArrayView, char16_t> namedCharacters[] = {
-    {"tab", u'\t'},        {"rquote", u'\u2019'}, {"lquote", u'\u2018'},    {"ldblquote", u'\u201C'},
-    {"emdash", u'\u2014'}, {"endash", u'\u2013'}, {"rdblquote", u'\u201D'}, {"bullet", u'\u2022'},
-    {"emspace", u' '},     {"enspace", u' '},     {"rtlmark", u'\u200F'},   {"ltrmark", u'\u200E'},
-    {"zwj", u'\u200D'},    {"zwnj", u'\u200C'},
+constexpr RtfTokens::NamedLetter lettersOfPages[] = {
+    {"tab", u"\t"},
+    {"rquote", u"\u2019"},
+    {"lquote", u"\u2018"},
+    {"ldblquote", u"\u201C"},
+    {"emdash", u"\u2014"},
+    {"endash", u"\u2013"},
+    {"rdblquote", u"\u201D"},
+    {"bullet", u"\u2022"},
+    {"emspace", u" "},
+    {"enspace", u" "},
+    {"rtlmark", u"\u200F"},
+    {"ltrmark", u"\u200E"},
+    {"zwj", u"\u200D"},
+    {"zwnj", u"\u200C"},
+    {"~", u"\u00A0"},
+    {"-", u"\u2013"},
+    {"_", u"\u2013"},
+    {"\\", u"\\"},
+    {"{", u"{"},
+    {"}", u"}"},
 };
 
 bool isLetter(char c)
@@ -35,8 +51,14 @@ bool isPlain(char c)
 
 } // namespace
 
-RtfTokens::RtfTokens(QByteArrayView rtf)
+std::span<const RtfTokens::NamedLetter> RtfTokens::pageLetters()
+{
+    return lettersOfPages;
+}
+
+RtfTokens::RtfTokens(QByteArrayView rtf, std::span<const NamedLetter> letters)
     : m_rtf(rtf)
+    , m_letters(letters)
 {
 }
 
@@ -92,27 +114,27 @@ bool RtfTokens::readCharacter()
             skipStandIns();
             return true;
         }
-        for (const auto& [name, character] : namedCharacters) {
-            if (m_word == name) {
-                m_text += QChar(character);
-                return true;
-            }
-        }
+        if (readNamedLetter(m_word))
+            return true;
         m_at = start;
         return false;
     }
     if (c == '*')
         return false;
     m_at += 2;
-    if (c == '\'') {
+    if (c == '\'')
         readByte();
-    } else if (c == '~') {
-        m_text += u'\u00A0';
-    } else if (c == '-' || c == '_') {
-        m_text += u'\u2013';
-    } else if (c == '\\' || c == '{' || c == '}') {
-        m_text += QLatin1Char(c);
-    }
+    else
+        readNamedLetter({&c, 1});
+    return true;
+}
+
+bool RtfTokens::readNamedLetter(QByteArrayView name)
+{
+    const auto found = std::ranges::find(m_letters, name, &NamedLetter::name);
+    if (found == m_letters.end())
+        return false;
+    m_text += found->text;
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <QStringDecoder>
 
 #include <optional>
+#include <span>
 
 namespace lm
 {
@@ -16,8 +17,16 @@ class RtfTokens
 public:
     enum class Kind { End, GroupStart, GroupEnd, Word, Text };
 
+    /// Letters that are written as a word or a sign behind a backslash.
+    struct NamedLetter {
+        QByteArrayView name;
+        QStringView text;
+    };
+    /// As pages show them: blanks and hyphens of any kind are alike.
+    static std::span<const NamedLetter> pageLetters();
+
     /// The text outlives its tokens.
-    explicit RtfTokens(QByteArrayView rtf);
+    explicit RtfTokens(QByteArrayView rtf, std::span<const NamedLetter> letters = pageLetters());
 
     Kind next();
 
@@ -37,6 +46,7 @@ private:
     enum class Encoding { Windows1252, Utf8, Other };
 
     bool readCharacter();
+    bool readNamedLetter(QByteArrayView name);
     void readByte();
     void readPlainText();
     void readWord();
@@ -48,6 +58,7 @@ private:
     char at(qsizetype position) const { return position < m_rtf.size() ? m_rtf[position] : '\0'; }
 
     const QByteArrayView m_rtf;
+    const std::span<const NamedLetter> m_letters;
     qsizetype m_at = 0;
     QByteArrayView m_word;
     std::optional<int> m_parameter;

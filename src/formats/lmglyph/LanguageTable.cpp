@@ -2,6 +2,8 @@
 
 #include "base/CodePages.h"
 
+#include <QSet>
+
 namespace lm
 {
 
@@ -131,6 +133,22 @@ LegacyBytes MapUnicodeToASCII(quint16 language, QStringView text)
     if (best.candidates.isEmpty())
         best.candidates = toWindows1252(text.first(1));
     return best;
+}
+
+bool isLegacyFace(const QString& face)
+{
+    static const QSet<QString> faces = {"ZIVedez",
+                                        "DEDivirozo",
+                                        "VOZirizeda",
+                                        "ZURirer2",
+                                        "VUDozuzezo2",
+                                        "REZadudode2",
+                                        "LM GreekTimes Ancient",
+                                        "LM GreekTimes Bold",
+                                        "LM GreekTimes BoldItalic",
+                                        "LM HebrewKestrin",
+                                        "LM LatinAlIn1Cour"};
+    return faces.contains(face);
 }
 
 } // namespace lm

@@ -55,4 +55,8 @@ struct LegacyBytes {
 /// The text is decomposed.
 LegacyBytes MapUnicodeToASCII(quint16 language, QStringView text);
 
+/// Fonts of older books that made such letters of bytes. What has them is shown with the program's own.
+bool isLegacyFace(const QString& face);
+inline const QString ancientFace = QStringLiteral("LMGreekHebrew");
+
 } // namespace lm

@@ -1,8 +1,7 @@
 #include "markupconv/RichPageReader.h"
 
+#include "lmglyph/LanguageTable.h"
 #include "markupconv/PictureFile.h"
-
-#include <QSet>
 
 #include <unordered_map>
 
@@ -14,26 +13,10 @@ namespace
 
 constexpr std::size_t deepestGroup = 1000;
 
-/// Faces of older books whose letters are Greek or Hebrew.
-const QSet<QString>& ancientFaces()
+QString displayFace(const QString& entry)
 {
-    static const QSet<QString> faces = {"ZIVedez",
-                                        "DEDivirozo",
-                                        "VOZirizeda",
-                                        "ZURirer2",
-                                        "VUDozuzezo2",
-                                        "REZadudode2",
-                                        "LM GreekTimes Ancient",
-                                        "LM GreekTimes Bold",
-                                        "LM GreekTimes BoldItalic",
-                                        "LM HebrewKestrin",
-                                        "LM LatinAlIn1Cour"};
-    return faces;
-}
-
-QString displayFace(const QString& face)
-{
-    return ancientFaces().contains(face) ? QStringLiteral("LMGreekHebrew") : face;
+    const QString face = entry.section(u';', 0, 0).trimmed();
+    return isLegacyFace(face) ? ancientFace : face;
 }
 
 } // namespace
@@ -325,7 +308,7 @@ void RichPageReader::readFonts()
             }
             break;
         case RtfTokens::Kind::Text:
-            m_fonts.try_emplace(font, displayFace(m_tokens.text().section(u';', 0, 0).trimmed()));
+            m_fonts.try_emplace(font, displayFace(m_tokens.text()));
         }
     }
     endGroup();

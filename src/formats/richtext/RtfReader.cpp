@@ -1,0 +1,413 @@
+#include "richtext/RtfReader.h"
+
+#include "base/CodePages.h"
+
+#include <unordered_map>
+
+namespace lm::rich
+{
+
+namespace
+{
+
+// No real text comes near them; those that do are damaged.
+constexpr std::size_t deepestGroup = 1000;
+constexpr std::size_t mostCells = 100;
+constexpr std::size_t mostTabs = 100;
+constexpr int largestNumber = 0xFFFF;
+
+template <class Format>
+const Word<Format>* findWord(std::string_view name)
+{
+    static const auto words = [] {
+        std::unordered_map<std::string_view, const Word<Format>*> index;
+        for (const Word<Format>& word : wordsOf<Format>())
+            index.emplace(word.name, &word);
+        return index;
+    }();
+    const auto found = words.find(name);
+    return found == words.end() ? nullptr : found->second;
+}
+
+} // namespace
+
+/// Words that do more than set a value.
+struct RtfActions {
+    using Reader = RtfReader;
+    using Action = void (*)(Reader& reader, int parameter);
+
+    static void skip(Reader& r, int) { r.skipGroup(); }
+    static void ignore(Reader&, int) {}
+
+    /// The end of a cell or a row, which stands in the table whatever its paragraph says.
+    template <char16_t mark>
+    static void endInRow(Reader& r, int)
+    {
+        const auto outside = std::exchange(r.m_state.paragraph.row, r.m_row);
+        r.addText(QChar(mark));
+        r.m_state.paragraph.row = outside;
+    }
+    static void endCellLook(Reader& r, int right)
+    {
+        r.m_cell.right = right;
+        if (r.m_row.cells.size() < mostCells)
+            r.m_row.cells.push_back(r.m_cell);
+        r.m_cell = {};
+    }
+    static void startLevel(Reader& r, int) { r.m_document.levels.push_back(r.m_document.text.size()); }
+    static void startLink(Reader& r, int kind)
+    {
+        r.m_linkStart.reset();
+        if (kind != 0 && kind != 9)
+            r.m_linkStart = r.m_document.text.size();
+    }
+    static void startConcordance(Reader& r, int)
+    {
+        r.m_state.character.concordance = CharFormat::Word;
+        const auto next = r.m_tokens.next(); // such a group has text for searches only
+        if (next == RtfTokens::Kind::GroupStart)
+            r.m_tokens.skipGroup();
+        if (next == RtfTokens::Kind::GroupEnd)
+            r.endGroup();
+        else
+            r.skipGroup();
+    }
+    static void resetCharacter(Reader& r, int)
+    {
+        const CharFormat former = std::exchange(r.m_state.character, {});
+        r.selectFont(r.m_defaultFont);
+        r.m_state.character = afterGroup(r.m_state.character, former);
+    }
+
+    static const std::unordered_map<std::string_view, Action>& all();
+};
+
+const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all()
+{
+    static const std::unordered_map<std::string_view, Action> actions = {
+        {"utfeight", [](Reader& r, int) { r.m_isUtf8 = true; }},
+        {"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
+        {"fonttbl", [](Reader& r, int) { r.readFonts(); }},
+        {"colortbl", [](Reader& r, int) { r.readColours(); }},
+        {"pict", [](Reader& r, int) { r.readPicture(); }},
+
+        {"plain", resetCharacter},
+        {"f", [](Reader& r, int n) { r.selectFont(n); }},
+        {"expnd", [](Reader& r, int n) { r.m_state.character.spacing = n * 5; }},
+        {"pard", [](Reader& r, int) { r.m_state.paragraph = {}; }},
+        {"tx",
+         [](Reader& r, int n) {
+             r.addTab({n, r.m_tab.kind, r.m_tab.leader});
+         }},
+        {"tb",
+         [](Reader& r, int n) {
+             r.addTab({n, TabStop::Bar, r.m_tab.leader});
+         }},
+        {"sectd", [](Reader& r, int) { r.m_state.section = {}; }},
+        {"sect", [](Reader& r, int) { r.addText(Mark::sectionEnd); }},
+
+        {"trowd", [](Reader& r, int) { r.m_row = {}, r.m_cell = {}; }},
+        {"cellx", endCellLook},
+        {"intbl", [](Reader& r, int) { r.m_state.paragraph.row = r.m_row; }},
+        {"cell", endInRow<u'\u0003'>},
+        {"row", endInRow<u'\u0002'>},
+
+        // of DODI books
+        {"diristartlevel", startLevel},
+        {"dirilink", startLink},
+        {"dirilinkto", [](Reader& r, int n) { r.readLinkTarget(n); }},
+        {"diriconcordanceon", startConcordance},
+        {"diriconcordanceoff", [](Reader& r, int) { r.m_state.character.concordance = CharFormat::Ignored; }},
+
+        // what isn't part of the text
+        {"stylesheet", skip},
+        {"filetbl", skip},
+        {"revtbl", skip},
+        {"info", skip},
+        {"header", skip},
+        {"headerf", skip},
+        {"headerl", skip},
+        {"headerr", skip},
+        {"footer", skip},
+        {"footerf", skip},
+        {"footerl", skip},
+        {"footerr", skip},
+        {"nextfile", skip},
+        {"template", skip},
+        {"ftncn", skip},
+        {"ftnsep", skip},
+        {"ftnsepc", skip},
+        {"aftncn", skip},
+        {"aftnsep", skip},
+        {"aftnsepc", skip},
+        {"shppict", ignore},
+        {"nonshppict", skip}, // the picture before, for older readers
+    };
+    return actions;
+}
+
+RtfReader::RtfReader(QByteArrayView rtf)
+    : m_tokens(rtf, namedLetters())
+{
+}
+
+Document RtfReader::read()
+{
+    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::End; kind = m_tokens.next()) {
+        switch (kind) {
+        case RtfTokens::Kind::GroupStart:
+            startGroup();
+            break;
+        case RtfTokens::Kind::GroupEnd:
+            endGroup();
+            break;
+        case RtfTokens::Kind::Word:
+            readWord();
+            break;
+        default:
+            addText(m_tokens.text());
+        }
+    }
+    return std::move(m_document);
+}
+
+void RtfReader::startGroup()
+{
+    if (m_outer.size() < deepestGroup)
+        m_outer.push_back(m_state);
+    else
+        m_tokens.skipGroup();
+}
+
+void RtfReader::endGroup()
+{
+    m_borders = {};
+    if (m_outer.empty())
+        return;
+    m_outer.back().character = afterGroup(m_outer.back().character, m_state.character);
+    m_state = std::move(m_outer.back());
+    m_outer.pop_back();
+}
+
+void RtfReader::skipGroup()
+{
+    m_tokens.skipGroup();
+    endGroup();
+}
+
+void RtfReader::readWord()
+{
+    const std::string_view word(m_tokens.word().data(), static_cast<std::size_t>(m_tokens.word().size()));
+    if (!m_borders.empty() && apply(word, m_borders.front())) {
+        std::ranges::fill(m_borders, Border(m_borders.front()));
+        return;
+    }
+    m_borders = {};
+    if (const auto action = RtfActions::all().find(word); action != RtfActions::all().end()) {
+        action->second(*this,
+                       std::clamp(m_tokens.parameter(word == "dirilink" ? 1 : 0), -largestNumber, largestNumber));
+        return;
+    }
+    const bool isKnown = apply(word, m_state.character) || apply(word, m_state.paragraph) || selectBorder(word) ||
+                         apply(word, m_tab) || apply(word, m_row) || applyShading(word) ||
+                         apply(word, m_state.section) || apply(word, m_document.format);
+    if (!isKnown && m_tokens.isOptional())
+        skipGroup();
+}
+
+template <class Format>
+bool RtfReader::apply(std::string_view name, Format& format)
+{
+    const Word<Format>* word = findWord<Format>(name);
+    if (!word)
+        return false;
+    const auto set = [&](auto member) {
+        auto& value = format.*member;
+        const int number = std::clamp(m_tokens.parameter(word->value), -largestNumber, largestNumber);
+        if constexpr (std::is_same_v<decltype(member), Colour Format::*>) {
+            const bool isInTable = number > 0 && static_cast<std::size_t>(number) < m_colours.size();
+            value = isInTable ? m_colours[static_cast<std::size_t>(number)] : Colour();
+        } else if (word->isChoice) {
+            value = word->value;
+        } else if constexpr (std::is_same_v<decltype(member), bool Format::*>) {
+            value = m_tokens.parameter(1) != 0;
+        } else {
+            value = number * word->unit;
+        }
+    };
+    std::visit(set, word->member);
+    return true;
+}
+
+bool RtfReader::applyShading(std::string_view word)
+{
+    if (!word.starts_with("cl"))
+        return apply(word, m_state.paragraph.shading);
+    word.remove_prefix(2);
+    const auto* renamed = std::ranges::find(cellShadings, word, &std::pair<std::string_view, std::string_view>::second);
+    return apply(renamed == std::end(cellShadings) ? word : renamed->first, m_cell.shading);
+}
+
+/// The borders that the next words are about lose what they were.
+bool RtfReader::selectBorder(std::string_view word)
+{
+    const auto select = [&](const auto& sides, auto& borders) {
+        const auto side = std::ranges::find(sides, word);
+        if (side == sides.end())
+            return false;
+        m_borders = std::span(borders).subspan(static_cast<std::size_t>(side - sides.begin()), 1);
+        return true;
+    };
+    if (word == "box")
+        m_borders = m_state.paragraph.borders;
+    else if (!select(paragraphSides, m_state.paragraph.borders) && !select(cellSides, m_cell.borders) &&
+             !select(rowSides, m_row.borders))
+        return false;
+    std::ranges::fill(m_borders, Border());
+    return true;
+}
+
+void RtfReader::addTab(TabStop tab)
+{
+    m_tab = {};
+    auto& tabs = m_state.paragraph.tabs;
+    if (tabs.size() < mostTabs)
+        tabs.insert(std::ranges::lower_bound(tabs, tab.position, {}, &TabStop::position), tab);
+}
+
+template <class Read>
+void RtfReader::readGroup(Read read)
+{
+    for (int depth = 1; depth > 0;) {
+        switch (m_tokens.next()) {
+        case RtfTokens::Kind::End:
+            return;
+        case RtfTokens::Kind::GroupStart:
+            ++depth;
+            break;
+        case RtfTokens::Kind::GroupEnd:
+            --depth;
+            break;
+        case RtfTokens::Kind::Word:
+            if (!read(std::string_view(m_tokens.word().data(), static_cast<std::size_t>(m_tokens.word().size()))) &&
+                m_tokens.isOptional()) {
+                m_tokens.skipGroup();
+                --depth;
+            }
+            break;
+        case RtfTokens::Kind::Text:
+            read(std::string_view());
+        }
+    }
+    endGroup();
+}
+
+/// {\fonttbl{\f0\froman Times;}{\f1\fnil Arial{\*\falt Helvetica};}}, with or without the braces around each.
+void RtfReader::readFonts()
+{
+    FontEntry* entry = &m_fonts[0];
+    QString* name = nullptr;
+    readGroup([&](std::string_view word) {
+        if (word == "f") {
+            entry = &m_fonts[m_tokens.parameter(0)];
+            entry->font = {.face = {}};
+            name = &entry->font.face;
+        } else if (word == "falt") {
+            name = &entry->font.alternative;
+        } else if (!word.empty()) {
+            return apply(word, entry->font);
+        } else if (name) {
+            *name += m_tokens.text().section(u';', 0, 0).trimmed();
+            name = nullptr;
+        }
+        return true;
+    });
+    for (auto& [number, font] : m_fonts) {
+        font.isLegacy = isLegacyFace(font.font.face);
+        if (font.isLegacy)
+            font.font.face = ancientFace;
+    }
+    selectFont(m_defaultFont);
+}
+
+void RtfReader::selectFont(int number)
+{
+    auto found = m_fonts.find(number);
+    if (found == m_fonts.end())
+        found = m_fonts.find(m_defaultFont);
+    const FontEntry entry = found == m_fonts.end() ? FontEntry() : found->second;
+    m_state.character.font = entry.font;
+    m_state.isLegacy = entry.isLegacy;
+}
+
+/// Each colour ends with a semicolon. One without a word is the reader's own.
+void RtfReader::readColours()
+{
+    m_colours.clear();
+    Colour colour;
+    readGroup([&](std::string_view word) {
+        const int shift = word == "red" ? 16 : word == "green" ? 8 : 0;
+        if (word.empty()) {
+            for (qsizetype ends = m_tokens.text().count(u';'); ends > 0; --ends)
+                m_colours.push_back(std::exchange(colour, {}));
+        } else if (shift != 0 || word == "blue") {
+            colour = (colour.value_or(0) & ~(0xFFu << shift)) | static_cast<quint32>(m_tokens.parameter(0) & 0xFF)
+                                                                    << shift;
+        }
+        return true;
+    });
+}
+
+void RtfReader::readPicture()
+{
+    static constexpr std::string_view kinds[] = {"wmetafile", "dibitmap", "wbitmap", "pngblip", "jpegblip", "emfblip"};
+    Picture picture;
+    readGroup([&](std::string_view word) {
+        if (word.empty())
+            picture.data += QByteArray::fromHex(m_tokens.text().toLatin1());
+        else if (word == "bin")
+            picture.data += m_tokens.binary();
+        else if (std::ranges::find(kinds, word) != std::end(kinds))
+            picture.kind = m_tokens.word().toByteArray() + QByteArray::number(m_tokens.parameter(0));
+        else
+            return apply(word, picture);
+        return true;
+    });
+    m_document.pictures.emplace(m_document.text.size(), std::move(picture));
+    addText(Mark::picture);
+}
+
+/// {\dirilink John 3:16{\dirilinkto4 43 3:16}}
+void RtfReader::readLinkTarget(int type)
+{
+    Link link{{m_linkStart.value_or(m_document.text.size()), m_document.text.size()}, type, {}};
+    m_linkStart.reset();
+    readGroup([&](std::string_view word) {
+        if (word.empty())
+            link.target += m_tokens.text();
+        return true;
+    });
+    if (link.text.start < link.text.end)
+        m_document.links.push_back(std::move(link));
+}
+
+void RtfReader::addText(const QString& text)
+{
+    const CharFormat& format = m_state.character;
+    m_document.append(m_state.isLegacy && !m_isUtf8 ? fromLegacy(text) : text, format, m_state.paragraph,
+                      m_state.section);
+}
+
+QString RtfReader::fromLegacy(const QString& text) const
+{
+    const int own = m_state.character.language;
+    const auto language = static_cast<quint16>(own != 0 ? own : m_document.format.language);
+    QString letters;
+    for (const QChar c : text) {
+        const QByteArray byte = toWindows1252({&c, 1});
+        letters += byte == "?" ? QString(c) : MapTextImport(language, byte);
+    }
+    return letters;
+}
+
+} // namespace lm::rich
