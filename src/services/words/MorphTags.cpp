@@ -89,6 +89,11 @@ const lm::MorphWordKind* findKind(const QString& tag)
     return kind == kinds.end() ? nullptr : &*kind;
 }
 
+bool startsWithSign(const QString& tag)
+{
+    return !tag.isEmpty() && QStringView(u"*?+^!/").contains(tag[0]);
+}
+
 } // namespace
 
 std::vector<std::string> DecodeMorphTag(const std::string& tag)
@@ -105,9 +110,17 @@ std::vector<std::string> DecodeMorphTag(const std::string& tag)
     return terms;
 }
 
+bool IsMorphTag(const QString& text)
+{
+    if (startsWithSign(text))
+        return true;
+    const lm::MorphWordKind* const kind = findKind(text.toUpper());
+    return kind && text.size() <= qsizetype(kind->GetWidth());
+}
+
 QString PadMorphTag(const QString& tag)
 {
-    if (tag.isEmpty() || QStringView(u"*?+^!/").contains(tag[0]))
+    if (tag.isEmpty() || startsWithSign(tag))
         return tag;
     const lm::MorphWordKind* const kind = findKind(tag.toUpper());
     return kind ? tag.leftJustified(qsizetype(kind->GetWidth()), u'?') : QString();

@@ -39,6 +39,9 @@ const std::vector<MorphWordKind>& GetMorphWordKinds();
 /// its kind of word.
 std::vector<std::string> DecodeMorphTag(const std::string& tag);
 
+/// Whether it may be a tag, or the beginning of one. A pattern may.
+bool IsMorphTag(const QString& text);
+
 /// A tag filled up with "?" to the width of its kind; empty when no kind begins with its letter. A tag that begins with
 /// a sign stays as it is.
 QString PadMorphTag(const QString& tag);

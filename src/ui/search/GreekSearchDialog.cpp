@@ -1,12 +1,15 @@
 #include "searchui/GreekSearchDialog.h"
 
 #include "books/DefaultBooks.h"
+#include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/SearchServices.h"
 #include "searchui/TagDialog.h"
+#include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 #include "words/Diacritics.h"
+#include "words/MorphTags.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -30,6 +33,20 @@ bool isForGreek(const CLMSearchParams& request)
 bool endsInGreekWord(const QString& query)
 {
     return !query.isEmpty() && query.back().script() == QChar::Script_Greek;
+}
+
+/// The first Latin word that can't be a tag; empty when all can.
+QString findForeignWord(const CLMSearchExpression& expression)
+{
+    using Kind = CLMSearchTerm::Kind;
+    for (const CLMSearchTerm& term : expression) {
+        const bool hasTag = term.kind == Kind::MorphTag || term.kind == Kind::LemmaWithTag;
+        const QString& tag = term.kind == Kind::MorphTag ? term.text : term.tag;
+        const QString word = term.group ? findForeignWord(*term.group) : hasTag && !IsMorphTag(tag) ? tag : QString();
+        if (!word.isEmpty())
+            return word;
+    }
+    return {};
 }
 
 } // namespace
@@ -114,8 +131,15 @@ void CLMGreekSearchDialog::accept()
     m_request.lemma = m_lemma->isChecked();
     m_request.diacritics = m_diacritics->isChecked();
     m_passages->FillIn(m_request);
-    if (!RefuseRequest())
-        AcceptRequest();
+    if (RefuseRequest())
+        return;
+    const QString foreign = findForeignWord(m_request.GetExpression());
+    if (foreign.isEmpty())
+        return AcceptRequest();
+    m_problem->tell(tr("\"%1\" names no grammatical form. Write Greek words with Greek letters: on the page Keyboard, "
+                       "%1 becomes %2.")
+                        .arg(foreign, Transliterate(Script::greek, foreign)));
+    m_query->setFocus();
 }
 
 CLMGreekSearchInFoundDialog::CLMGreekSearchInFoundDialog(QWidget* parent, const SearchServices& services,

@@ -2,6 +2,7 @@
 
 #include "base/XmlData.h"
 #include "core/AppPaths.h"
+#include "core/UserArchive.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
@@ -82,6 +83,12 @@ private:
     QChar m_latin;
 };
 
+/// What is chosen here stays chosen, in all forms.
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.keyboard"));
+}
+
 QString pathOf(const Named& layout, const Named& state)
 {
     return QStringLiteral("/Keyboard/%1/%2").arg(QLatin1String(layout.name), QLatin1String(state.name));
@@ -109,7 +116,11 @@ CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     form()->addRow(tr("T&ype Latin letters:"), m_latin);
     form()->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
 
+    m_layout->setCurrentIndex(std::max(
+        m_layout->findText(QString::fromStdString(ReadUserArchiveText(entryName()).value_or(std::string()))), 0));
     connect(m_layout, &QComboBox::currentIndexChanged, this, &CLMKeyboardDialog_::ShowStates);
+    connect(m_layout, &QComboBox::activated, this,
+            [this] { WriteUserArchiveEntry(entryName(), m_layout->currentText().toStdString()); });
     connect(m_state, &QComboBox::currentIndexChanged, this, &CLMKeyboardDialog_::ShowKeys);
     m_latin->setObjectName(QStringLiteral("latin"));
     connect(m_latin, &QLineEdit::textEdited, this, &CLMKeyboardDialog_::Type);

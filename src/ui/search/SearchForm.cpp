@@ -2,7 +2,6 @@
 
 #include "kit/HistoryBox.h"
 #include "kit/ProblemLine.h"
-#include "kit/Theme.h"
 #include "searchui/KeyboardPanel.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/SearchServices.h"
@@ -55,7 +54,7 @@ SearchForm::SearchForm(QWidget* parent, const SearchServices& services, const QS
 void SearchForm::AddQuery(QFormLayout& form)
 {
     m_query = new HistoryBox;
-    m_query->setMinimumContentsLength(40);
+    m_query->setMinimumContentsLength(28);
     m_lastField = m_query->lineEdit();
     m_problem = new ProblemLine;
     connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
@@ -71,9 +70,6 @@ void SearchForm::AddQuery(QFormLayout& form)
             menu->addSeparator();
     }
     operatorButton->setMenu(menu);
-    // Its size knows nothing of the arrow.
-    operatorButton->ensurePolished();
-    operatorButton->setMinimumWidth(operatorButton->sizeHint().width() + look::margin);
 
     auto* const row = new QHBoxLayout;
     row->addWidget(m_query, 1);

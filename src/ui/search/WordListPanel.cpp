@@ -35,7 +35,7 @@ Script scriptOf(const QString& language)
 
 } // namespace
 
-/// Reads a word when it is shown.
+/// The words in alphabetical order, whatever their capitals and accents. A word itself is read when it is shown.
 class lm::WordListModel : public QAbstractListModel
 {
 public:
@@ -46,28 +46,35 @@ public:
         beginResetModel();
         m_words = std::move(words);
         m_language = language;
-        m_count = m_words ? m_words->GetWordCount(language) : 0;
+        m_rows.clear();
+        for (int i = 0, count = m_words ? m_words->GetWordCount(language) : 0; i < count; ++i)
+            m_rows.push_back({wordKey(m_words->GetWord(language, i), {}), i});
+        std::ranges::stable_sort(m_rows, {}, &Row::key);
         endResetModel();
     }
-    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }
+    int rowCount(const QModelIndex& parent = {}) const override
+    {
+        return parent.isValid() ? 0 : static_cast<int>(m_rows.size());
+    }
     QVariant data(const QModelIndex& index, int role) const override
     {
-        return role == Qt::DisplayRole ? QVariant(m_words->GetWord(m_language, index.row())) : QVariant();
+        return role == Qt::DisplayRole ? QVariant(m_words->GetWord(m_language, m_rows[index.row()].word)) : QVariant();
     }
-    /// The first word that begins like this, whatever its accents; -1 for none.
+    /// Where words that begin like this stand, or would stand.
     int find(const QString& start) const
     {
-        const QString key = wordKey(start, {});
-        for (int i = 0; !key.isEmpty() && i < m_count; ++i)
-            if (wordKey(m_words->GetWord(m_language, i), {}).startsWith(key))
-                return i;
-        return -1;
+        const auto row = std::ranges::lower_bound(m_rows, wordKey(start, {}), {}, &Row::key);
+        return static_cast<int>(std::min<std::size_t>(row - m_rows.begin(), m_rows.size() - 1));
     }
 
 private:
+    struct Row {
+        QString key;
+        int word;
+    };
     std::shared_ptr<const CLMBookWordList> m_words;
     int m_language = 0;
-    int m_count = 0;
+    std::vector<Row> m_rows;
 };
 
 CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboardInput& input,
@@ -151,11 +158,9 @@ void CLMWordListDialog::ShowWords()
 
 void CLMWordListDialog::FindStart(const QString& typed)
 {
-    const int word = m_words->find(Transliterate(scriptOf(m_language->currentText()), typed));
-    if (word < 0)
-        return;
-    m_list->setCurrentIndex(m_words->index(word));
-    m_list->scrollTo(m_words->index(word), QAbstractItemView::PositionAtTop);
+    const QModelIndex word = m_words->index(m_words->find(Transliterate(scriptOf(m_language->currentText()), typed)));
+    m_list->setCurrentIndex(word);
+    m_list->scrollTo(word, QAbstractItemView::PositionAtTop);
 }
 
 /// Enter takes the word; the arrows lead from the letters into the list.

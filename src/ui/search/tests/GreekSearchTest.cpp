@@ -143,6 +143,9 @@ private slots:
         answerDialog([](QDialog& dialog) {
             auto* const query = dialog.findChild<QLineEdit*>();
             QCOMPARE(query->text(), "λεγω:VPA");
+            query->setText("λόγος OR (logos)"); // Latin letters are tags here
+            QTest::keyClick(query, Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
             query->clear();
             auto* const start = dialog.findChild<QLineEdit*>("start");
             QTest::keyClicks(start, "lab");
