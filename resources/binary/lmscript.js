@@ -102,6 +102,18 @@ function moveMarker(index) {
     external.AnchorChanged(getAnchorName(index));
 }
 
+/** However the page is scrolled, the current verse is one that can be seen. */
+function keepMarkerInSight() {
+    const top = last < 0 ? 0 : getTop(anchors[last]) - window.scrollY;
+    if (top >= 0 && top < window.innerHeight - 10)
+        return;
+    const lowest = GetCurrentAnchorBottom();
+    const highest = top < 0 ? GetCurrentAnchor() : -1;
+    const verse = highest < 0 ? lowest : Math.min(highest, lowest);
+    if (verse >= 0 && verse !== last)
+        moveMarker(verse);
+}
+
 /** The verse whose number lies at the point; -1 anywhere else. */
 function GetAnchorNumberAtPoint(x, y) {
     const number = document.elementFromPoint(x, y)?.closest("sup");
@@ -364,27 +376,50 @@ function onWindowResize() {
     calcAnnotationYPositions();
 }
 
-// The first verse in sight, and how far below the window's upper edge it stands. Null at the top of the page.
-let readingPlace = null;
+// The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
+// it for the next time that the page is shown. Empty at the top of the page.
+let readingPlace = "";
+let scrollingEnds = 0;
+let isPrinting = false;
 
 function noteReadingPlace() {
-    const first = window.scrollY > 0 ? GetCurrentAnchor() : -1;
-    readingPlace = first < 0 ? null : { anchor: anchors[first], distance: getTop(anchors[first]) - window.scrollY };
+    if (isPrinting)
+        return;
+    const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
+    const word = window.scrollY > 0 ? findWord(isInSight) : 0;
+    const range = getWordRange(word);
+    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
+    clearTimeout(scrollingEnds);
+    scrollingEnds = setTimeout(() => {
+        if (isBible)
+            keepMarkerInSight();
+        external.ReadingPlaceChanged(readingPlace);
+    }, 100);
 }
 
-/** Other lines, but the same verses in sight. */
+function goToReadingPlace(place) {
+    const [word, distance] = place.split(",").map(Number);
+    const range = getWordRange(word);
+    if (range)
+        window.scrollTo(0, Math.round(getTop(range) - distance));
+}
+
+/** Other lines, but the same words in sight. */
 function keepReadingPlace() {
+    if (isPrinting)
+        return;
     onWindowResize();
-    if (readingPlace)
-        window.scrollTo(0, getTop(readingPlace.anchor) - readingPlace.distance);
+    goToReadingPlace(readingPlace);
 }
 
 function beforeprint() {
-    sideBar.style.display = "none";
+    isPrinting = true;
 }
 
+/** The paper had other lines than the window. */
 function afterprint() {
-    sideBar.style.display = "";
+    isPrinting = false;
+    keepReadingPlace();
 }
 
 function OnLoadBody(state = external.GetPageState()) {
@@ -398,9 +433,12 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     AdjustDocumentColors();
     LoadBookMarks(state.marks);
     LoadAnnotations(state.notes, state.comments);
+    onWindowResize();
+    goToReadingPlace(state.place);
     new ResizeObserver(onWindowResize).observe(bookView);
 }
 
+history.scrollRestoration = "manual";
 window.addEventListener("resize", keepReadingPlace);
 window.addEventListener("scroll", noteReadingPlace, { passive: true });
 window.addEventListener("beforeprint", beforeprint);

@@ -42,7 +42,7 @@ namespace
 constexpr char placeName[] = "MainWindow";
 constexpr QSize firstSize{1280, 800};
 /// A crash takes no more than the moves of this time, in milliseconds.
-constexpr int saveInterval = 10'000;
+constexpr int saveInterval = 2'000;
 
 /// What the user made of the ribbon.
 struct CommandBars {
@@ -147,23 +147,40 @@ void CMainFrame::restoreWorkspace()
         applyDefaultLayout(*this);
     }
     if (auto* const view = FindDocView<CLMView>(documents().active()))
-        view->Open(view->GetAddress());
+        view->Load();
 }
 
 void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(saveInterval);
-    connect(&m_saveTimer, &QTimer::timeout, this, [this] {
-        m_workspace.Capture(*this);
-        m_workspace.Save();
-    });
+    connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
     // The rules of commands are asked again whenever a window, a pane or the passage changes.
     connect(&commands(), &Commands::updated, this, [this] {
         showTitle();
-        if (!m_saveTimer.isActive())
-            m_saveTimer.start();
+        saveSoon();
     });
+}
+
+void CMainFrame::saveSoon()
+{
+    if (!m_saveTimer.isActive())
+        m_saveTimer.start();
+}
+
+void CMainFrame::saveWorkspace()
+{
+    m_workspace.Capture(*this);
+    m_workspace.Save();
+    CLMWindowPos(this).Save(placeName);
+}
+
+bool CMainFrame::event(QEvent* event)
+{
+    const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize;
+    if (isVisible() && (isPlaced || event->type() == QEvent::WindowStateChange))
+        saveSoon();
+    return MainWindow::event(event);
 }
 
 void CMainFrame::showTitle()
@@ -214,9 +231,7 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())
         showPane(informationPane, false);
-    m_workspace.Capture(*this);
     m_workspace.CaptureThumbnail(*this);
-    m_workspace.Save();
-    CLMWindowPos(this).Save(placeName);
+    saveWorkspace();
     MainWindow::closeEvent(event);
 }

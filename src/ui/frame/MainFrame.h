@@ -33,12 +33,15 @@ public:
     void ShowMediaUrl(const std::string& url) override;
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
     void addRooms();
     void restoreWorkspace();
     void followChanges();
+    void saveSoon();
+    void saveWorkspace();
     void showTitle();
     void addRibbon();
     void saveCommandBars() const;

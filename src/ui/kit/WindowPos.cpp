@@ -44,12 +44,15 @@ std::string entryName()
     return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("windowpos.xml"));
 }
 
+/// The system draws a title bar and borders around the window, nobody knows how large before it is shown.
+constexpr QMargins frame{4, 40, 4, 4};
+
 QRect onScreen(QRect place)
 {
     const QScreen* screen = QGuiApplication::screenAt(place.center());
     if (!screen)
         screen = QGuiApplication::primaryScreen();
-    const QRect room = screen->availableGeometry();
+    const QRect room = screen->availableGeometry() - frame;
     place.setSize(place.size().boundedTo(room.size()));
     place.moveRight(std::min(place.right(), room.right()));
     place.moveBottom(std::min(place.bottom(), room.bottom()));

@@ -93,6 +93,9 @@ public:
     virtual bool IsTOCVisible() const = 0;
     virtual void SetNotesVisible(bool visible) = 0;
     virtual bool IsNotesVisible() const = 0;
+    /// The lines in sight, in the view's own words. Set after it was told where to go.
+    virtual void SetReadingPlace(const std::string&) {}
+    virtual std::string GetReadingPlace() const { return {}; }
 };
 
 /// The first view of that class in the document's window; null when there is none, or no document.

@@ -67,8 +67,11 @@ MainWindow* MainWindow::get()
 
 bool MainWindow::event(QEvent* event)
 {
-    if (event->type() == QEvent::WinIdChange)
+    if (event->type() == QEvent::WinIdChange) {
+        if (QWindow* const window = windowHandle())
+            window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
+    }
     return QMainWindow::event(event);
 }
 

@@ -35,6 +35,7 @@ void members(Archive& archive, CLMStudyViewEntry& entry)
     archive("m_bSyncable", entry.m_bSyncable);
     archive("m_bDocked", entry.m_bDocked);
     archive("m_nDockId", entry.m_nDockId);
+    archive("m_strReadingPlace", entry.m_strReadingPlace);
 }
 
 template <class Archive>
@@ -68,6 +69,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
     if (const auto* view = FindDocView<CLMLanternistView>(&document)) {
         entry.m_bTOCVisible = view->IsTOCVisible();
         entry.m_bNotesVisible = view->IsNotesVisible();
+        entry.m_strReadingPlace = view->GetReadingPlace();
     }
     entry.m_bSyncable = document.IsSyncEnabled();
     entry.m_nDockId = window.dockId(&document);
@@ -96,7 +98,8 @@ CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry)
 
 void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEntry& entry)
 {
-    if (auto* view = FindDocView<CLMLanternistView>(&document)) {
+    auto* const view = FindDocView<CLMLanternistView>(&document);
+    if (view) {
         view->SetTOCVisible(entry.m_bTOCVisible);
         view->SetNotesVisible(entry.m_bNotesVisible);
     }
@@ -104,6 +107,8 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
         window.dockView(&document, Qt::RightDockWidgetArea, entry.m_nDockId);
     // Its own place, which it goes back to whatever the mode for following others is.
     document.Sync(entry.m_strURL, true);
+    if (view)
+        view->SetReadingPlace(entry.m_strReadingPlace);
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 

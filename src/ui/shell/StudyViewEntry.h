@@ -40,4 +40,5 @@ struct CLMStudyViewEntry {
     bool m_bSyncable = false; ///< follows the passage
     bool m_bDocked = false;
     std::int32_t m_nDockId = 0;
+    std::string m_strReadingPlace; ///< see CLMLanternistView
 };

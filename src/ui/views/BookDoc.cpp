@@ -44,6 +44,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
                  nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand, noteBarCommand});
 
     connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
+    connect(m_view, &CLMView::scrolled, this, &CLMBookDoc::RefreshCommands);
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
     connect(m_view, &CLMView::verseMenuRequested, this, &CLMBookDoc::ShowVerseMenu);
     connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);

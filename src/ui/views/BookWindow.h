@@ -27,6 +27,8 @@ public:
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;
     bool IsNotesVisible() const override { return m_areNotesVisible; }
+    void SetReadingPlace(const std::string& place) override { m_view->SetReadingPlace(place); }
+    std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
     /// Null until notes are first shown.
     CLMHtmlEditorPane* notes() const { return m_notes; }
 

@@ -94,6 +94,7 @@ void CLMView::GoToSection(std::int32_t key)
         m_placeInWay = m_way.size() - 1;
     }
     SetSection(key);
+    m_readingPlace.clear();
     m_isWanted = true;
     m_wantedWord = -1;
     // What moves a window often moves it again at once.
@@ -127,20 +128,27 @@ void CLMView::ShowSection()
         ScrollToWord();
 }
 
+void CLMView::Load()
+{
+    if (m_book)
+        LoadPage();
+}
+
 void CLMView::LoadPage()
 {
     m_isWanted = false;
     m_isLoading = true;
     m_shownPage = GetPageLocation()->GetSection();
     std::string url = GetAddress();
-    if (!isAtTop(*m_structure, m_section))
+    if (m_readingPlace.empty() && !isAtTop(*m_structure, m_section))
         url += '#' + m_structure->GetAnchor(m_section);
     if (url != GetURL()) {
         Navigate(url);
         return;
     }
     // To the engine this is the page that it has. Loaded anew, the text may stand elsewhere.
-    connect(this, &QWebEngineView::loadFinished, this, &CLMView::ScrollToSection, Qt::SingleShotConnection);
+    if (m_readingPlace.empty())
+        connect(this, &QWebEngineView::loadFinished, this, &CLMView::ScrollToSection, Qt::SingleShotConnection);
     reload();
 }
 
@@ -289,11 +297,19 @@ void CLMView::Retrace(int step)
 void CLMView::AnchorChanged(const std::string& anchor)
 {
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
-    if (!key)
+    if (!key || IsLeavingPage())
         return;
     if (!m_way.empty())
         m_way[m_placeInWay] = *key;
     SetSection(*key);
+}
+
+void CLMView::ReadingPlaceChanged(const std::string& place)
+{
+    if (IsLeavingPage())
+        return;
+    m_readingPlace = place;
+    emit scrolled();
 }
 
 std::string CLMView::GetDefaultAnchor()

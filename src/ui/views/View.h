@@ -26,6 +26,8 @@ public:
     /// To a word of the page that begins with the section, as bookmarks know it. Once it is in sight the reader is at
     /// its verse.
     void GoToWord(std::int32_t section, std::int32_t word);
+    /// Begins to load the page although nobody can see it yet.
+    void Load();
     /// Loads the page anew, since the user's preferences have changed.
     void Refresh();
 
@@ -60,6 +62,10 @@ public:
     bool CanGoForward() const { return m_placeInWay + 1 < m_way.size(); }
 
     void AnchorChanged(const std::string& anchor) override;
+    void ReadingPlaceChanged(const std::string& place) override;
+    std::string GetReadingPlace() override { return m_readingPlace; }
+    /// For the page that is loaded next.
+    void SetReadingPlace(std::string place) { m_readingPlace = std::move(place); }
     std::string GetDefaultAnchor() override;
 
     // Bookmarks and highlights of the page
@@ -83,6 +89,8 @@ signals:
     void bookChanged();
     /// The reader is at another section, whoever brought him there.
     void sectionChanged(std::int32_t key);
+    /// He sees other lines.
+    void scrolled();
     /// He went there himself, and other windows may want to follow.
     void readerMoved();
     void verseMenuRequested(std::int32_t key);
@@ -103,6 +111,8 @@ private:
     void LoadPage();
     void ScrollToSection();
     void ScrollToWord();
+    /// What the page still tells is of no interest.
+    bool IsLeavingPage() const { return m_isWanted || m_isLoading; }
 
     CLMAnnotationStore* GetAnnotations();
     /// In which the selection starts.
@@ -115,6 +125,7 @@ private:
     CLMBookPtr m_book;
     std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
     std::int32_t m_section = 0;
+    std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 
     std::vector<std::int32_t> m_way; ///< sections, oldest first
     std::size_t m_placeInWay = 0;

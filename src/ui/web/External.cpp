@@ -115,6 +115,11 @@ void CLMExternal::VerseContextMenu(const QString& anchor)
     m_view.VerseContextMenu(anchor.toStdString());
 }
 
+void CLMExternal::ReadingPlaceChanged(const QString& place)
+{
+    m_view.ReadingPlaceChanged(place.toStdString());
+}
+
 void CLMExternal::FireSelectionChange()
 {
     m_view.OnSelectionChange();
@@ -141,6 +146,7 @@ void CLMExternal::FireGeoLookup(double latitude, double longitude)
 QJsonObject CLMExternal::GetPageState()
 {
     return {{"anchor", GetDefaultAnchor()},
+            {"place", QString::fromStdString(m_view.GetReadingPlace())},
             {"marks", GetPageMarks()},
             {"notes", GetNotePlaces()},
             {"comments", CommentsEnabled()}};

@@ -64,6 +64,9 @@ public:
     /// The reader moved to another section of the page. Anchors go by their names in the book.
     virtual void AnchorChanged(const std::string& /*anchor*/) {}
     virtual void VerseContextMenu(const std::string& /*anchor*/) {}
+    /// The lines in sight, in words of the page's own. A page that gets them back shows the same lines again.
+    virtual void ReadingPlaceChanged(const std::string& /*place*/) {}
+    virtual std::string GetReadingPlace() { return {}; }
     /// The section that the view is at; empty when there is none.
     virtual std::string GetDefaultAnchor() { return {}; }
     virtual void OnSelectionChange() {}
@@ -115,13 +118,14 @@ public:
     Q_INVOKABLE void GoPrevPage();
     Q_INVOKABLE void AnchorChanged(const QString& anchor);
     Q_INVOKABLE void VerseContextMenu(const QString& anchor);
+    Q_INVOKABLE void ReadingPlaceChanged(const QString& place);
     Q_INVOKABLE void FireSelectionChange();
     Q_INVOKABLE void FireMoveEnd(double latitude, double longitude);
     Q_INVOKABLE void FireZoomEnd(double zoom);
     Q_INVOKABLE void FireGeoLookup(double latitude, double longitude);
 
     /// All that a page asks when it is loaded, since each call makes it wait: "anchor" of the section that the view is
-    /// at, "marks" as below, places of the "notes", and whether "comments" are shown.
+    /// at, reading "place", "marks" as below, places of the "notes", and whether "comments" are shown.
     Q_INVOKABLE QJsonObject GetPageState();
 
     // Bookmarks and highlights, in one list

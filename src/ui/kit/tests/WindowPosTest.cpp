@@ -74,7 +74,9 @@ private slots:
         QVERIFY(CLMWindowPos(&window).Save("MainWindow"));
         QWidget next;
         QVERIFY(CLMWindowPos(&next).Restore("MainWindow"));
-        QVERIFY(QGuiApplication::primaryScreen()->availableGeometry().contains(next.geometry()));
+        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+        QVERIFY(screen.contains(next.geometry()));
+        QVERIFY2(next.geometry().top() > screen.top() + 20, "its title bar is above the screen");
     }
 };
 

@@ -13,6 +13,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
@@ -164,6 +165,23 @@ private slots:
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
         commands.run(lm::previousChapterCommand);
         QCOMPARE(other->GetTitle(), "WBS - Jn 3:1");
+    }
+
+    void aStudyViewShowsTheSameLines()
+    {
+        m_program->open(kingJames)->ShowLocation(verse(3, 1));
+        const auto view = [this] { return FindDocView<CLMView>(m_program->documents().active()); };
+        QTRY_VERIFY(pageText(*m_program->open(kingJames)).contains("chapter 3"));
+        askPage(*m_program->open(kingJames), "window.scrollTo(0, 400)");
+        QTRY_VERIFY(!view()->GetReadingPlace().empty());
+        const std::int32_t section = view()->GetSection();
+        const std::string place = view()->GetReadingPlace();
+
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QVERIFY(study.Apply(*m_program));
+        QCOMPARE(view()->GetSection(), section);
+        QTRY_COMPARE(askPage(*m_program->open(kingJames), "readingPlace").toString().toStdString(), place);
     }
 
     void followsAsTheUserWishes_data()

@@ -13,6 +13,8 @@ namespace
 class RecordingView : public CLMHtmlView
 {
 public:
+    void ReadingPlaceChanged(const std::string& newPlace) override { place = newPlace; }
+    std::string GetReadingPlace() override { return place; }
     void GoNextPage() override { told.append("next page"); }
     void GoPrevPage() override { told.append("previous page"); }
     void AnchorChanged(const std::string& anchor) override { told.append(QString::fromStdString(anchor)); }
@@ -45,6 +47,7 @@ public:
     bool IsInplaceEditorEnabled() override { return true; }
 
     std::string anchor;
+    std::string place;
     std::vector<lm::PageMark> marks;
     std::vector<lm::PageNote> notes;
     QStringList told;
@@ -67,7 +70,10 @@ private slots:
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
+    void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
+    void theSameLinesComeBack();
+    void paperShowsTheTextAlone();
     void notesStandBesideTheirVerse();
     void editedNoteIsKeptOnlyWhenAccepted();
 
@@ -224,12 +230,56 @@ void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
     QTRY_COMPARE(m_view->told, QStringList({"T:4", "next page", "T:3", "previous page"}));
 }
 
+void PageScriptTest::theCurrentVerseIsOneInSight()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    const QString top = "document.getElementById('%1').getBoundingClientRect().top";
+    for (const int distance : {1500, 300}) { // down, and up again
+        m_view->told.clear();
+        evaluate(*m_view, QString("window.scrollTo(0, %1)").arg(distance));
+        QTRY_COMPARE(m_view->told.size(), 1);
+        const int place = number(top.arg(m_view->told.first()));
+        QVERIFY(place >= 0 && place < 500);
+    }
+}
+
+void PageScriptTest::theSameLinesComeBack()
+{
+    const QString top = "document.getElementById('T:40').getBoundingClientRect().top";
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "GoToAnchor('T:40'); window.scrollBy(0, 70)");
+    const int before = number(top);
+    QTRY_VERIFY(!m_view->place.empty());
+    QVERIFY(showPage(*m_view, page(80)));
+    QVERIFY(qAbs(number(top) - before) <= 1);
+}
+
+void PageScriptTest::paperShowsTheTextAlone()
+{
+    m_view->resize(700, 1600); // there is room for the last verse at the top of the window
+    QVERIFY(showPage(*m_view, page(60)));
+    const auto print = [this] {
+        std::optional<QByteArray> paper;
+        m_view->page()->printToPdf([&paper](const QByteArray& pdf) { paper = pdf; });
+        (void)QTest::qWaitFor([&paper] { return paper.has_value(); }, 20000);
+        return paper.value_or(QByteArray()).count("/Type /Page\n");
+    };
+    evaluate(*m_view, "GoToAnchor('T:60')");
+    const QString top = "document.getElementById('T:60').getBoundingClientRect().top";
+    const int before = number(top);
+    const auto sheets = print();
+    QVERIFY(sheets > 0);
+    QTRY_COMPARE(number(top), before);
+    evaluate(*m_view, "bookView.style.paddingBottom = 0");
+    QCOMPARE(print(), sheets);
+}
+
 void PageScriptTest::anotherWindowSizeKeepsTheVersesInSight()
 {
     QVERIFY(showPage(*m_view, page(80)));
-    const QString top = "document.getElementById('T:40').getBoundingClientRect().top";
+    const QString top = "getWordRange(297).getBoundingClientRect().top"; // the first of the verse
     evaluate(*m_view, "GoToAnchor('T:40')");
-    QTRY_VERIFY(evaluate(*m_view, "readingPlace !== null").toBool());
+    QTRY_VERIFY(evaluate(*m_view, "readingPlace !== ''").toBool());
     const int before = number(top);
     m_view->resize(260, 500);
     QTRY_COMPARE(number("window.innerWidth"), 260);
