@@ -278,6 +278,13 @@ function watchLinks(event) {
     external.HoverLink(link ? link.getAttribute("href") : "");
 }
 
+/** To another pane: no link there tells that it has ended. */
+function leavePage() {
+    if (linkUnderPointer)
+        external.HoverLink("");
+    linkUnderPointer = null;
+}
+
 let selectionSettles = 0;
 
 function OnBodySelect() {
@@ -319,6 +326,7 @@ function AdjustDocumentColors() {
 
 document.addEventListener("click", followLink, true);
 document.addEventListener("mouseover", watchLinks);
+document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
 document.addEventListener("contextmenu", event => {
     followPointer(event);

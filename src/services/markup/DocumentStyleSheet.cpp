@@ -18,10 +18,20 @@ std::string ColorToHtml(std::int32_t colour)
     return text;
 }
 
+/// What has no colour of its own: the user's text colour, else one that can be read on a dark page.
+static std::string inkRule(const CLMDocColorSettings& colours)
+{
+    const std::int32_t back = colours.m_color_background.m_value;
+    const int brightness = 30 * (back & 0xFF) + 59 * (back >> 8 & 0xFF) + 11 * (back >> 16 & 0xFF);
+    if (colours.m_override_text_color.m_value)
+        return "body, .bookView { color:" + ColorToHtml(colours.m_color_text.m_value) + "; }";
+    return brightness < 100 * 128 ? "body, .bookView { color:#E8E4DA; }.quiet, .facts th { color:#B3AC9D; }" : "";
+}
+
 CLMMemBufPtr BuildDocumentStyleSheet(const CLMDocColorSettings& colours)
 {
-    std::string rules =
-        "body { background-color:" + ColorToHtml(colours.m_color_background.m_value) + "; margin: 0px; }";
+    std::string rules = "body { background-color:" + ColorToHtml(colours.m_color_background.m_value) +
+                        "; margin: 0px; }" + inkRule(colours);
     const auto addLinks = [&rules](const char* kind, std::int32_t colour, LMColors::_TextDecoration decoration) {
         rules += std::string("a.") + kind + "Link { color:" + (colour == pureBlue ? quietBlue : ColorToHtml(colour)) +
                  "; text-decoration:" + LMColors::GetDecorationName(decoration) + "; }";

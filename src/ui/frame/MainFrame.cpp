@@ -96,6 +96,7 @@ void CMainFrame::addRooms()
     auto* const status = new CLMStatusBar(this);
     setStatusBar(status);
     services().m_events->SetProgressHost(status);
+    status->ShowConnectionState();
 
     addBookViews(*this);
     addLibraryUi(*this, services());

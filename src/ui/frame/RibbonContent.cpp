@@ -7,6 +7,7 @@
 #include "frame/QuickFindBox.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
+#include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
@@ -293,8 +294,8 @@ void listWindows(MainWindow& window, QMenu& menu)
     for (CLMDocBase* const document : window.documents().all()) {
         QAction* const action = menu.addAction(document->GetIcon(), document->GetTitle(), document,
                                                [&window, document] { window.documents().activate(document); });
-        action->setCheckable(true);
-        action->setChecked(document == window.documents().active());
+        if (document == window.documents().active())
+            action->setFont(look::strong()); // its icon hides a check mark
     }
     menu.addSeparator();
     menu.addAction(window.commands().action(closeAllCommand));

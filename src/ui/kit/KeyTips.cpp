@@ -162,6 +162,12 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             isActive() ? hide() : showTabs();
             return true;
         }
+        if (key->modifiers() == Qt::AltModifier && !isActive() && !key->text().isEmpty()) {
+            // Pressed together. No letter of it is meant for the text.
+            showTabs();
+            press(key->key(), key->text());
+            return true;
+        }
         return isActive() && press(key->key(), key->text());
     }
     case QEvent::KeyRelease:

@@ -195,14 +195,12 @@ int ShowTaskDialog(QWidget* parent, const QString& name, const LinkHandler& onLi
 int ShowAppTaskDialog(QWidget* parent, const QString& name, const LinkHandler& onLink)
 {
     TaskDialog dialog(parent, name);
-    dialog.setWindowTitle(CLMVersion::GetTitle());
     return run(dialog, onLink);
 }
 
 int ShowAppTaskDialogWithContent(QWidget* parent, const QString& name, const QString& content)
 {
     TaskDialog dialog(parent, name);
-    dialog.setWindowTitle(CLMVersion::GetTitle());
     dialog.setContent(content);
     return run(dialog);
 }
@@ -211,7 +209,6 @@ int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString
                           TaskIcon icon)
 {
     TaskDialog dialog(parent);
-    dialog.setWindowTitle(CLMVersion::GetTitle());
     dialog.SetMainInstruction(mainInstruction);
     dialog.setContent(content);
     dialog.setIcon(icon);

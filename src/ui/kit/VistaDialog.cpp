@@ -1,5 +1,6 @@
 #include "kit/VistaDialog.h"
 
+#include "base/Version.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
@@ -47,6 +48,7 @@ QFormLayout* lm::makeForm()
 CLMVistaDialog::CLMVistaDialog(QWidget* parent)
     : QDialog(parent)
 {
+    setWindowTitle(CLMVersion::GetTitle());
     // Room for the window's title, which no layout knows of.
     setMinimumWidth(350);
     auto* const layout = new QVBoxLayout(this);

@@ -14,6 +14,17 @@
 namespace lm
 {
 
+/// Whether the active window goes by verses.
+static bool hasVerses(MainWindow& window, LMLibrary::CLibrary& library)
+{
+    const CLMDocBase* const document = window.documents().active();
+    if (!document || document->GetDocumentKind() == dtParallel || document->GetDocumentKind() == dtGospels)
+        return document != nullptr;
+    const std::optional<BookId> id = document->GetBookId();
+    const LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr;
+    return book && (book->CATEGORY == ebcBibles || book->CATEGORY == ebcCommentaries || book->CATEGORY == ebcUserBooks);
+}
+
 void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
 {
     window.addPane({.id = libraryPane,
@@ -33,10 +44,13 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                     .commands = {topicsCommand, topicsBox}});
     window.commands().add(newUserBookCommand, icon("new-book"), MainWindow::tr("New User Book..."),
                           {[&window] { NewUserBook(&window); }});
-    window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"), {[&window, &services] {
-                              const std::string translation = BookLookup::current().defaultTranslation();
-                              CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
-                          }});
+    window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
+                          {.run =
+                               [&window, &services] {
+                                   const std::string translation = BookLookup::current().defaultTranslation();
+                                   CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
+                               },
+                           .isEnabled = [&window, &services] { return hasVerses(window, *services.m_library); }});
 }
 
 } // namespace lm

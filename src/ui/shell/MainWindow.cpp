@@ -3,9 +3,13 @@
 #include "core/Settings.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
+#include "shell/OpenDocument.h"
 #include "shell/TabGroup.h"
 
 #include <QApplication>
+#include <QDragEnterEvent>
+#include <QLayout>
+#include <QMimeData>
 #include <QTimer>
 #include <QWindow>
 
@@ -21,6 +25,7 @@ MainWindow* theWindow = nullptr;
 /// A docked document takes this part of the window, or less.
 constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
+constexpr int leastPaneHeight = 120;
 
 } // namespace
 
@@ -49,6 +54,8 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) { followFocus(focus); });
     connect(&m_commands, &Commands::added, this, [this](QAction* action) { addAction(action); });
     addCommands();
+    addWindowKeys();
+    setAcceptDrops(true);
 }
 
 MainWindow::~MainWindow()
@@ -75,6 +82,20 @@ bool MainWindow::event(QEvent* event)
     return QMainWindow::event(event);
 }
 
+void MainWindow::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->setAccepted(std::ranges::any_of(event->mimeData()->urls(), &QUrl::isLocalFile));
+}
+
+void MainWindow::dropEvent(QDropEvent* event)
+{
+    event->acceptProposedAction();
+    // A message about a file would hold the program that it comes from.
+    for (const QUrl& file : event->mimeData()->urls())
+        if (file.isLocalFile())
+            QTimer::singleShot(0, this, [path = file.toLocalFile()] { OpenDocumentFile(path); });
+}
+
 /// With the first page in it this becomes another window for the system. What floats above the old one would lie below
 /// the new one, unseen.
 void MainWindow::reclaimFloatingDocks()
@@ -95,6 +116,10 @@ void MainWindow::addPane(ToolPane pane)
     addDockWidget(pane.area, dock);
     dock->hide();
     connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
+    connect(dock, &QDockWidget::topLevelChanged, dock, [dock](bool isFloating) {
+        if (!isFloating)
+            dock->raise(); // else it lies behind those that are docked there
+    });
     for (const int command : pane.commands)
         m_commands.add(command, pane.icon, pane.title,
                        {.run = [this, dock, id = pane.id] { showPane(id, dock->isHidden()); },
@@ -123,9 +148,15 @@ void MainWindow::showPane(int id, bool visible)
         dock->makeWidget();
     dock->setVisible(visible);
     dock->raise();
+    if (!visible || dock->isFloating())
+        return;
     // On the right are panes to read in.
-    if (isNew && !dock->isFloating() && dockWidgetArea(dock) == Qt::RightDockWidgetArea)
+    if (isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea)
         resizeDocks({dock}, {readingPaneWidth}, Qt::Horizontal);
+    // Among others there may be next to nothing left for it.
+    layout()->activate();
+    if (dock->height() < leastPaneHeight)
+        resizeDocks({dock}, {height() / newDockShare}, Qt::Vertical);
 }
 
 void MainWindow::dockPane(int id, Qt::DockWidgetArea area)
@@ -153,13 +184,22 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
     if (!dockId(document))
         m_viewDocks[document] = makeViewDock(document, id ? id : freeDockId());
     ViewDock* const dock = m_viewDocks.at(document);
+    const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
+    // The documents in the middle make room; the panes keep their sizes.
+    QList<QDockWidget*> docks{dock};
+    QList<int> sizes{(isBeside ? width() : height()) / newDockShare};
+    for (QDockWidget* const other : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        if (other != dock && !other->isFloating() && dockWidgetArea(other) != area &&
+            !other->visibleRegion().isEmpty()) { // not behind another
+            docks += other;
+            sizes += isBeside ? other->width() : other->height();
+        }
     dock->setAllowedAreas(Qt::AllDockWidgetAreas);
     addDockWidget(area, dock);
     dock->setFloating(false);
     dock->show();
     document->GetMainView()->show();
-    const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
-    resizeDocks({dock}, {(isBeside ? width() : height()) / newDockShare}, isBeside ? Qt::Horizontal : Qt::Vertical);
+    resizeDocks(docks, sizes, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
     showActive(document);
 }

@@ -83,9 +83,13 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    /// Files from a file manager are opened.
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private:
     void addCommands();
+    void addWindowKeys();
     void reclaimFloatingDocks();
     void placeView(CLMDocBase* document);
     void removeView(CLMDocBase* document);

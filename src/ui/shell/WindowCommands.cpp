@@ -5,6 +5,9 @@
 #include "shell/MainWindow.h"
 
 #include <QMenu>
+#include <QShortcut>
+
+#include <algorithm>
 
 using namespace lm;
 
@@ -54,6 +57,24 @@ void MainWindow::addCommands()
     m_commands.add(dockBottomCommand, tr("Dock Bottom"), forActive([](MainWindow& window, CLMDocBase* document) {
                        window.dockView(document, Qt::BottomDockWidgetArea);
                    }));
+}
+
+/// Through all documents, whichever group or dock they are in.
+void MainWindow::addWindowKeys()
+{
+    const auto addKey = [this](const QKeySequence& key, int step) {
+        connect(new QShortcut(key, this), &QShortcut::activated, this, [this, step] {
+            const std::vector<CLMDocBase*>& all = m_documents.all();
+            const auto active = std::ranges::find(all, m_documents.active());
+            if (active != all.end())
+                m_documents.activate(all[(active - all.begin() + step + all.size()) % all.size()]);
+        });
+    };
+    for (const int key : {Qt::Key_Tab, Qt::Key_F6}) {
+        addKey(QKeySequence(Qt::CTRL | Qt::Key(key)), 1);
+        addKey(QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key(key)), -1);
+    }
+    addKey(QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Backtab), -1); // how most systems report it
 }
 
 void MainWindow::showTabMenu(QWidget* page, const QPoint& position)

@@ -7,6 +7,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/MediaLocation.h"
+#include "locations/ReferenceFormatter.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
@@ -229,6 +230,20 @@ void ShowLinkHoverInfo(const CLMDocBase* document, const std::string& url)
         MainWindow::get()->ShowImageUrl(url);
     else
         MainWindow::get()->ShowHoverInfo(QCursor::pos(), url);
+}
+
+QString DescribeLink(const std::string& url)
+{
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    if (dynamic_cast<const CLMInternetLocation*>(location.get()))
+        return QString::fromStdString(url);
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
+    if (!place || place->GetSection() >= 0)
+        return {};
+    const CLMBookReference& reference = *place->GetReference();
+    return reference.GetKind() == Kind::Verses
+               ? QString::fromStdString(FormatBCVRange(*services().m_bookMap, reference.GetRange()))
+               : reference.GetWord();
 }
 
 bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)

@@ -21,5 +21,8 @@ bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url);
 /// For a pointer that rests on a link.
 void ShowLinkHoverInfo(const CLMDocBase* document, const std::string& url);
 
+/// What the status bar says of a link: the passage or the word that it leads to, or its address on the web.
+QString DescribeLink(const std::string& url);
+
 /// The user's policy for the link, with m_bInCurrentBook worked out. The document may be null.
 CLMLinkPolicy GetLinkPolicyForUrl(const CLMDocBase* document, const std::string& url);

@@ -25,22 +25,31 @@ Commands& allCommands()
 
 using Providers = std::vector<CLMInternetSettings::CLMDictionary>;
 
-/// One entry for each service on the web. It takes the word that the page has by the time it is chosen.
+/// One entry for each service on the web. It takes the word that the page has by the time it is chosen, and waits for
+/// one.
 void addProviders(QMenu& menu, const Providers& providers, const CLMHtmlView& page,
                   QString (*getTerm)(const CLMHtmlHitInfo&))
 {
-    for (const CLMInternetSettings::CLMDictionary& provider : providers)
-        menu.addAction(provider.title, &page, [&page, getTerm, pattern = provider.urlpattern] {
+    for (const CLMInternetSettings::CLMDictionary& provider : providers) {
+        QAction* const look = menu.addAction(provider.title, &page, [&page, getTerm, pattern = provider.urlpattern] {
             const QByteArray term = QUrl::toPercentEncoding(getTerm(page.GetHitInfo()));
-            if (!term.isEmpty())
-                ShellOpen(QString::fromUtf8(QByteArray::fromStdString(pattern).replace("%term%", term)));
+            ShellOpen(QString::fromUtf8(QByteArray::fromStdString(pattern).replace("%term%", term)));
         });
+        const auto update = [look, &page, getTerm] { look->setEnabled(!getTerm(page.GetHitInfo()).isEmpty()); };
+        QObject::connect(&allCommands(), &Commands::updated, look, update);
+        update();
+    }
     menu.setEnabled(!providers.empty());
 }
 
 QString word(const CLMHtmlHitInfo& hit)
 {
     return hit.m_word;
+}
+
+QString selection(const CLMHtmlHitInfo& hit)
+{
+    return hit.m_selectedText;
 }
 
 QString selectionOrWord(const CLMHtmlHitInfo& hit)
@@ -141,8 +150,9 @@ void addPageTasks(QMenu& menu, const CLMHtmlView& page, bool isBible)
     addTasks(menu, QObject::tr("Search Tasks"), {112, 32849, 0, 726});
     QMenu* const online = menu.addMenu(QObject::tr("Online Tasks"));
     const CLMInternetSettings& web = CLMSettings::Instance()->m_webdefine;
-    addProviders(*online->addMenu(QObject::tr("Web Define")), web.m_dictionaries, page, word);
-    addProviders(*online->addMenu(QObject::tr("Web Search")), web.m_searchengines, page, selectionOrWord);
+    // On its way to the tasks the pointer has left the word.
+    addProviders(*online->addMenu(QObject::tr("Web Define")), web.m_dictionaries, page, selection);
+    addProviders(*online->addMenu(QObject::tr("Web Search")), web.m_searchengines, page, selection);
     if (isBible)
         addTasks(menu, QObject::tr("Media Tasks"), {725, 0, 32813, 0, sendDocumentCommand, sendPassageCommand});
     else

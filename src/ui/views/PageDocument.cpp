@@ -1,15 +1,22 @@
 #include "views/PageDocument.h"
 
 #include "books/sounds/Pronunciation.h"
+#include "core/CopySettings.h"
 #include "core/GlobalObjects.h"
 #include "kit/ShellOpen.h"
 #include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
+#include "markup/PageFrames.h"
+#include "markup/PassageText.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/BookSearch.h"
+#include "views/Links.h"
 #include "views/Menus.h"
+#include "views/Passages.h"
 
 #include <QMenu>
+#include <QStatusBar>
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
@@ -43,6 +50,11 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
             return BuildContextMenu(menu);
         });
     });
+    connect(page, &CLMHtmlView::linkHovered, this, [this](const QString& address) {
+        const std::string link = address.toStdString();
+        const std::string url = ConvertBookLinkToUrl(link, GetBookId().value_or(BookId())).value_or(link);
+        MainWindow::get()->statusBar()->showMessage(address.isEmpty() ? QString() : DescribeLink(url));
+    });
     connect(page, &CLMHtmlView::selectionSettled, this, &PageDocument::RefreshCommands);
     connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
 }
@@ -61,6 +73,15 @@ void PageDocument::ShowMenu(const QPoint& position, const std::function<bool(QMe
     menu->popup(position);
 }
 
+std::string PageDocument::MakeLetterText(const std::string& page) const
+{
+    // As it stands, but for links into the program, which lead nowhere from a letter.
+    LMEcSettings::CLMStandardCopySettings options;
+    for (LMEcSettings::SettingDesc* const option : options.GetOptions())
+        option->value.second = option == &options.bRemoveHyperlinks;
+    return CleanPassageText(page, &options);
+}
+
 void PageDocument::RefreshCommands() const
 {
     if (MainWindow* const window = MainWindow::get())
@@ -75,6 +96,10 @@ void PageDocument::AddPageCommands()
                                 .isEnabled = [this] { return m_page->history()->canGoForward(); }});
     AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
+    AddCommand(sendDocumentCommand, {[this] {
+                   m_page->GetBodyInnerHtml(
+                       [this](const QString& html) { mailPage(makePage(MakeLetterText(html.toStdString()))); });
+               }});
     AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
     AddCommand(printCommand, {.run = [this] { GetPage()->Print(); }});
     AddCommand(printPreviewCommand, {.run = [this] { GetPage()->PrintPreview(); }});

@@ -65,6 +65,12 @@ BCVRange currentVerses(const CLMView& view)
 
 } // namespace
 
+/// A Bible as the user copies it.
+std::string CLMBookDoc::MakeLetterText(const std::string& page) const
+{
+    return GetBookType() == ebcBibles ? CleanPassageHtml(page)->ToString() : PageDocument::MakeLetterText(page);
+}
+
 void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };

@@ -51,6 +51,7 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     form()->addRow(tr("&Type:"), m_action);
     addOkCancel();
     m_references->selectAll();
+    m_references->setFocus();
 
     m_bibles->hide();
     connect(m_source, &QComboBox::currentIndexChanged, this, [this] {

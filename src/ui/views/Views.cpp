@@ -16,6 +16,7 @@
 #include "views/bookmarks/BookmarksDoc.h"
 #include "views/parallel/GospelDoc.h"
 #include "views/parallel/ParaDoc.h"
+#include "web/PageOutput.h"
 
 namespace lm
 {
@@ -40,6 +41,7 @@ void addPageCommands(Commands& commands)
     add(selectAllCommand, {}, QObject::tr("Select All"), QKeySequence::SelectAll);
     add(printCommand, icon("print"), QObject::tr("Print..."), QKeySequence::Print);
     add(enhancedPrintCommand, {}, QObject::tr("Enhanced Print..."));
+    add(sendDocumentCommand, icon("mail"), QObject::tr("Send Document..."));
     add(printPreviewCommand, icon("print-preview"), QObject::tr("Print Preview"));
     add(openLinkCommand, {}, QObject::tr("Open link in browser"));
     add(searchForCommand, icon("search"), QObject::tr("Search for"));
@@ -109,6 +111,7 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
 void addBookViews(MainWindow& window)
 {
     addPageCommands(window.commands());
+    window.commands().add(printSetupCommand, QObject::tr("Print Setup..."), {[&window] { setUpPaper(&window); }});
     addEditorCommands(window.commands());
     const CLMContentFormat format;
     addDisplayCommands(window.commands(), format.GetFontFaceOptions(), &CLMSettings::m_bookfontface);

@@ -8,7 +8,9 @@
 #include "web/WebScheme.h"
 
 #include <QContextMenuEvent>
+#include <QDragEnterEvent>
 #include <QJsonDocument>
+#include <QMimeData>
 #include <QWebEngineHistory>
 
 CLMHtmlView::CLMHtmlView(QWidget* parent)
@@ -94,6 +96,15 @@ void CLMHtmlView::PrintPreview()
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
 {
     emit contextMenuRequested(event->globalPos());
+}
+
+/// Files are for the window around the page.
+void CLMHtmlView::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (event->mimeData()->hasUrls())
+        event->ignore();
+    else
+        QWebEngineView::dragEnterEvent(event);
 }
 
 void CLMHtmlView::hoverLink(const QString& address)

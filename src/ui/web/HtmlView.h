@@ -59,6 +59,7 @@ protected:
     virtual void LoadAgain() { reload(); }
     void OnSelectionChange() override { emit selectionSettled(); }
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
     /// Pages don't open windows.
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 

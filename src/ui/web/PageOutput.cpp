@@ -4,6 +4,7 @@
 #include <QClipboard>
 #include <QDialogButtonBox>
 #include <QMimeData>
+#include <QPageSetupDialog>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -23,11 +24,17 @@ namespace
 constexpr int paperResolution = 300;
 constexpr int paperMargin = 15; ///< in millimetres
 
+/// As the user set it up; until then as the system has it.
+std::optional<QPageLayout> paper;
+
 std::shared_ptr<QPrinter> makePrinter()
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     printer->setResolution(paperResolution);
-    printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
+    if (paper)
+        printer->setPageLayout(*paper);
+    else
+        printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
     return printer;
 }
 
@@ -71,6 +78,13 @@ void copyToClipboard(const QString& html, const QString& text)
     // Some programs take HTML that doesn't say otherwise for Latin.
     data->setHtml("<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">" + html);
     QGuiApplication::clipboard()->setMimeData(data);
+}
+
+void setUpPaper(QWidget* window)
+{
+    const std::shared_ptr<QPrinter> printer = makePrinter();
+    if (QPageSetupDialog(printer.get(), window).exec() == QDialog::Accepted)
+        paper = printer->pageLayout();
 }
 
 void printView(QWebEngineView& view, const std::function<void(bool)>& done)

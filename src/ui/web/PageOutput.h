@@ -3,6 +3,7 @@
 #include <functional>
 
 class QString;
+class QWidget;
 class QWebEngineView;
 
 /// How a page leaves the program.
@@ -10,6 +11,9 @@ namespace lm
 {
 
 void copyToClipboard(const QString& html, const QString& text);
+
+/// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
+void setUpPaper(QWidget* window);
 
 /// Asks the user for a printer or a PDF file. The view must live on until `done` hears whether the page was printed.
 void printView(QWebEngineView& view, const std::function<void(bool)>& done = {});

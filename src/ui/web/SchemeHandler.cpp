@@ -1,6 +1,8 @@
 #include "web/SchemeHandler.h"
 
+#include "core/Settings.h"
 #include "locations/InternalUrl.h"
+#include "markup/DocumentStyleSheet.h"
 #include "markup/PageFrames.h"
 #include "pages/ProtocolHandler.h"
 #include "web/WebScheme.h"
@@ -46,6 +48,19 @@ QByteArray contentType(const std::string& url, const QByteArray& bytes)
     return type == "text/plain" && QUtf8StringView(bytes).isValidUtf8() ? type + "; charset=utf-8" : type;
 }
 
+constexpr QByteArrayView styleSheet = "html_lmstyle.css";
+
+/// The engine keeps a style sheet as long as it runs. With other colours it has another address.
+void addressStyleSheet(QByteArray& page)
+{
+    constexpr int longestHead = 2000;
+    const qsizetype at = QByteArrayView(page).first(std::min<qsizetype>(page.size(), longestHead)).indexOf(styleSheet);
+    if (at < 0)
+        return;
+    const size_t colours = qHash(BuildDocumentStyleSheet(CLMSettings::Instance()->m_doccolors)->bytes());
+    page.insert(at + styleSheet.size(), '?' + QByteArray::number(colours, 16));
+}
+
 /// Only pages of the program, and the program itself, may read files of the disk.
 bool mayRead(const QUrl& initiator)
 {
@@ -66,7 +81,10 @@ void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job)
         job->fail(QWebEngineUrlRequestJob::RequestDenied);
         return;
     }
-    const std::string url = fromWebAddress(job->requestUrl().adjusted(QUrl::RemoveFragment));
+    QUrl address = job->requestUrl().adjusted(QUrl::RemoveFragment);
+    if (address.path().endsWith(QLatin1StringView(styleSheet)))
+        address.setQuery(QString());
+    const std::string url = fromWebAddress(address);
     CLMMemBufPtr page = m_pages.GetPage(url);
     if (!page || page->GetSize() == 0) {
         if (kindOf(url) == u"internal") {
@@ -77,9 +95,13 @@ void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job)
     }
     // The engine reads on another thread, after this page may have gone: the buffer has its own share of the bytes.
     auto* reply = new QBuffer(job);
-    reply->setData(page->bytes());
+    const QByteArray type = contentType(url, page->bytes());
+    QByteArray bytes = page->bytes();
+    if (type.startsWith("text/html"))
+        addressStyleSheet(bytes);
+    reply->setData(bytes);
     reply->open(QIODevice::ReadOnly);
-    job->reply(contentType(url, page->bytes()), reply);
+    job->reply(type, reply);
 }
 
 } // namespace lm

@@ -18,8 +18,9 @@ const QByteArray scheme = QByteArrayLiteral("lm");
 const QString pageHost = QStringLiteral("page");
 const QString aliasHost = QStringLiteral("lanternist");
 
-/// Pages of the web map are loaded from http://lanternist, which is the program too.
-class WebAlias : public QWebEngineUrlRequestInterceptor
+/// Pages of the web map are loaded from http://lanternist, which is the program too. Its pages get nothing from
+/// outside: a text with a style sheet or picture from there would tell its owner who reads it, and wait for him.
+class ProgramOnly : public QWebEngineUrlRequestInterceptor
 {
 public:
     using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
@@ -27,8 +28,10 @@ public:
     void interceptRequest(QWebEngineUrlRequestInfo& request) override
     {
         const QUrl address = request.requestUrl();
-        if (address.scheme() != u"http" || address.host() != aliasHost)
+        if (address.scheme() != u"http" || address.host() != aliasHost) {
+            request.block(address.scheme().startsWith(u"http") && request.firstPartyUrl().scheme() == scheme);
             return;
+        }
         QUrl page = address;
         page.setScheme(scheme);
         page.setHost(pageHost);
@@ -55,7 +58,7 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
     QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
     profile->removeUrlScheme(scheme);
     profile->installUrlSchemeHandler(scheme, new SchemeHandler(handler, profile));
-    profile->setUrlRequestInterceptor(new WebAlias(profile));
+    profile->setUrlRequestInterceptor(new ProgramOnly(profile));
 
     // Books leave the face of their text to the reader's system: here it is one made for reading.
     const QString face = QStringLiteral("Gentium Book Plus");

@@ -30,7 +30,11 @@ void DocumentStyleSheetTest::followsTheSettings()
     QVERIFY(rules.contains(".normaltext { color:#0000C0; }"));
     QVERIFY(!rules.contains(".overridecolor"));
 
+    settings.m_color_background = 0x00201000;
+    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("body, .bookView { color:#E8E4DA; }"));
+
     settings.m_override_text_color = true;
+    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("body, .bookView { color:#0000C0; }"));
     QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains(".overridecolor { color:#0000C0; }"));
 }
 

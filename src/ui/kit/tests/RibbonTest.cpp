@@ -2,6 +2,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
 #include <QSignalSpy>
@@ -83,6 +84,14 @@ private slots:
         QTest::keyClick(m_window.get(), Qt::Key_H);
         QTest::keyClick(m_window.get(), Qt::Key_C);
         QCOMPARE(chosen.size(), 1);
+    }
+
+    void lettersWithAltAreNotTyped()
+    {
+        QLineEdit box(m_window.get());
+        box.show();
+        QTest::keyClick(&box, Qt::Key_Z, Qt::AltModifier);
+        QCOMPARE(box.text(), "");
     }
 
     void shortcutWithAltLeavesTheKeysToThePage()

@@ -111,6 +111,32 @@ private slots:
         QCOMPARE(program.documents().all().size(), size_t(3));
     }
 
+    void keysGoFromWindowToWindow()
+    {
+        Program program;
+        const std::vector<PassageDoc*> documents{program.open(), program.open(), program.open()};
+        program.commands().run(lm::dockRightCommand);
+        program.tabs().MoveToNewWorkspace(documents[1]->GetMainView(), 1);
+        program.documents().activate(documents[0]);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        for (const int next : {1, 2, 0, 1}) {
+            QTest::keyClick(&program, Qt::Key_F6, Qt::ControlModifier);
+            QCOMPARE(GetActiveDocument(), documents[next]);
+        }
+    }
+
+    void panesKeepTheirSizesBesideADockedWindow()
+    {
+        Program program;
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QWidget; }});
+        program.showPane(1);
+        program.resizeDocks({program.pane(1)}, {240}, Qt::Horizontal);
+        program.open();
+        program.open();
+        program.commands().run(lm::dockRightCommand);
+        QTRY_VERIFY(qAbs(program.pane(1)->width() - 240) < 5);
+    }
+
     void aWindowKeepsItsPageWhereverItGoes()
     {
         Program program;

@@ -1,5 +1,6 @@
 #include "PageTester.h"
 
+#include "core/Settings.h"
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
@@ -18,6 +19,7 @@ private slots:
     void loadsPagesUnderTheirAddress();
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
+    void newColoursShowAtOnce();
     void allKindsOfPagesShareOneProcess();
     void aPageOutlivesItsProcess();
     void servesTheWebAlias();
@@ -86,6 +88,18 @@ void HtmlViewTest::everythingHasItsTrueType()
 }
 
 /// Starting one would take longer than all the rest.
+void HtmlViewTest::newColoursShowAtOnce()
+{
+    CLMHtmlView view;
+    const QString styleSheet = "document.querySelector('link').href + ' ' + document.styleSheets.length";
+    QVERIFY(showPage(view, simplePage("text")));
+    const QString before = evaluate(view, styleSheet).toString();
+    QVERIFY(before.endsWith(" 1"));
+    CLMSettings::Instance()->m_doccolors.m_color_background = 0x00203040;
+    QVERIFY(showPage(view, simplePage("text")));
+    QVERIFY2(evaluate(view, styleSheet) != before, "the engine would take the rules that it has kept");
+}
+
 void HtmlViewTest::allKindsOfPagesShareOneProcess()
 {
     CLMHtmlView view;

@@ -8,6 +8,7 @@
 #include <QMimeData>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -42,6 +43,7 @@ class PageOutputTest : public QObject
 
 private slots:
     void copiesFormattedAndPlainText();
+    void fetchesNothingFromOutside();
     void endsEachTaskInItsTurn();
     void countsWordsAsPagesDo_data();
     void countsWordsAsPagesDo();
@@ -64,6 +66,17 @@ void PageOutputTest::copiesFormattedAndPlainText()
     const QMimeData* const copied = QApplication::clipboard()->mimeData();
     QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ");
     QVERIFY(copied->html().contains("<b>John 1:1</b><br>Ἐν ἀρχῇ"));
+}
+
+void PageOutputTest::fetchesNothingFromOutside()
+{
+    QTcpServer silent; // whoever asks it waits for ever
+    QVERIFY(silent.listen(QHostAddress::LocalHost));
+    const QByteArray address = "http://127.0.0.1:" + QByteArray::number(silent.serverPort());
+    const TaskPtr task = makeTask(CLMMSHtmlTask::taskBodyHtml, "<link rel=stylesheet href='" + address + "/a.css'>text");
+    m_queue.Enqueue(task);
+    QVERIFY(m_queue.Wait(*task));
+    QVERIFY(!silent.hasPendingConnections());
 }
 
 void PageOutputTest::endsEachTaskInItsTurn()
