@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/BCVFinder.h"
 #include "locations/BookLookup.h"
+#include "migration/Migration.h"
 #include "studytools/SettingsDialog.h"
 
 using lm::RemoteCall;
@@ -45,6 +46,27 @@ lm::RemoteObject::Property CLM12VerseFinder::part(std::uint32_t BCV::*number)
 {
     return {.get = [this, number] { return QVariant(int((*m_verse).*number)); },
             .set = [this, number](const QVariant& value) { (*m_verse).*number = std::max(value.toInt(), 1); }};
+}
+
+CLM12Importer::CLM12Importer()
+    : RemoteObject(QStringLiteral("lanternist.ILMImporter"))
+{
+    const auto isBusy = std::make_shared<bool>(false);
+    const auto add = [this, isBusy](const char* name, auto import) {
+        addLateMethod(QLatin1String(name), [import, isBusy](const RemoteCall& call) {
+            if (std::exchange(*isBusy, true))
+                throw lm::RemoteError(QDBusError::LimitsExceeded, "Another import is under way.");
+            import(call.text(0), [call, isBusy](bool isWhole) {
+                *isBusy = false;
+            if (isWhole)
+                call.answer();
+            else
+                call.refuse({QDBusError::Failed, "Not everything came over. The import summary tells why."});
+        });
+        });
+};
+add("ImportNotes", ImportNotesFile);
+add("ImportLibrary", ImportLibraryFile);
 }
 
 CLM12Settings::CLM12Settings(CLMServer& server)

@@ -18,6 +18,13 @@ private:
     const std::shared_ptr<BCV> m_verse;
 };
 
+/// Brings over what another installation of this program holds.
+class CLM12Importer : public lm::RemoteObject
+{
+public:
+    CLM12Importer();
+};
+
 /// Lets the user say how passages are inserted into other programs.
 class CLM12Settings : public lm::RemoteObject
 {

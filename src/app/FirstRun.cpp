@@ -2,16 +2,23 @@
 
 #include "core/Settings.h"
 #include "libraryui/LibraryCommands.h"
+#include "migration/Migration.h"
 #include "studytools/StudyTools.h"
 
-#include <QObject>
+#include <QDialog>
 
 CLMFirstRun::CLMFirstRun(QWidget* window)
 {
     CLMSettings& settings = *CLMSettings::Instance();
-    if (settings.m_firstrun.m_value || !settings.m_defaultbooksasked.m_value) {
+    const bool isNew = settings.m_firstrun.m_value;
+    if (isNew || !settings.m_defaultbooksasked.m_value) {
         CreateDefaultParallelBooks();
-        ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
+        const auto askForBooks = [window] { ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window); };
+        // There may be more to choose from afterwards.
+        if (const QDialog* const import = isNew ? OfferAutoImport(window) : nullptr)
+            QObject::connect(import, &QDialog::finished, window, askForBooks);
+        else
+            askForBooks();
     }
     settings.m_firstrun = false;
     settings.m_defaultbooksasked = true;

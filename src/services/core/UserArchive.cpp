@@ -121,12 +121,16 @@ namespace lm
 {
 
 UserArchive::UserArchive()
-    : m_lock(archiveLock)
+    : UserArchive(CLMAppPaths().GetUserArchiveFile())
 {
-    const CLMAppPaths paths;
-    m_path = paths.GetUserArchiveFile();
+}
+
+UserArchive::UserArchive(const QString& path)
+    : m_lock(archiveLock)
+    , m_path(path)
+{
     if (m_path.isEmpty())
-        throw FileError(QStringLiteral("user.db"), paths.GetProblem());
+        throw FileError(QStringLiteral("user.db"), CLMAppPaths().GetProblem());
     if (!QFileInfo::exists(m_path))
         return;
 

@@ -53,6 +53,8 @@ public:
     };
 
     UserArchive();
+    /// Another installation's, to read it.
+    explicit UserArchive(const QString& path);
     ~UserArchive();
     UserArchive(const UserArchive&) = delete;
     UserArchive& operator=(const UserArchive&) = delete;

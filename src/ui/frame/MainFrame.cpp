@@ -17,6 +17,7 @@
 #include "kit/WindowPos.h"
 #include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
+#include "migration/Migration.h"
 #include "searchui/Search.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
@@ -125,6 +126,7 @@ void CMainFrame::addRooms()
     addFrameCommands(*this);
     addLookups(*this);
     addStudyTools(*this);
+    addMigration(*this);
 }
 
 void CMainFrame::ShowWorkbook(const QString& path, int question)

@@ -8,6 +8,7 @@
 #include "studytools/CopyPage.h"
 #include "studytools/DisplayPages.h"
 #include "studytools/LinksPage.h"
+#include "studytools/StudyTools.h"
 #include "studytools/WebPages.h"
 
 #include <QListWidget>
@@ -22,21 +23,21 @@ namespace
 /// Numbers that change quickly, as under a held arrow key, load the open pages once.
 constexpr int patience = 200;
 
-void showChanges()
+void takeBack(const CLMSettings& before)
+{
+    *CLMSettings::Instance() = before;
+    ShowChangedSettings();
+}
+
+} // namespace
+
+void ShowChangedSettings()
 {
     applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
     RefreshAllDocumentViews();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();
 }
-
-void takeBack(const CLMSettings& before)
-{
-    *CLMSettings::Instance() = before;
-    showChanges();
-}
-
-} // namespace
 
 CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     : CLMVistaDialog(parent)
@@ -68,7 +69,7 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
 
     m_apply.setSingleShot(true);
     m_apply.setInterval(patience);
-    connect(&m_apply, &QTimer::timeout, this, showChanges);
+    connect(&m_apply, &QTimer::timeout, this, ShowChangedSettings);
     connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
     m_names->setCurrentRow(first);
     m_names->setFocus();
@@ -98,7 +99,7 @@ void CLMSettingsDialog::done(int result)
 {
     if (m_apply.isActive()) {
         m_apply.stop();
-        showChanges();
+        ShowChangedSettings();
     }
     CLMVistaDialog::done(result);
 }
@@ -113,7 +114,7 @@ CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, cons
     page->layout()->setContentsMargins({});
     body()->addWidget(page, 1);
     addOkCancel();
-    connect(page, &SettingsPage::changed, this, showChanges);
+    connect(page, &SettingsPage::changed, this, ShowChangedSettings);
 }
 
 void CLMSingleCategorySettingsDlg::reject()

@@ -12,5 +12,8 @@ void addStudyTools(MainWindow& window);
 
 } // namespace lm
 
+/// After settings were changed: everything that is open shows them.
+void ShowChangedSettings();
+
 /// The default books alone, as a new user is asked for them. The program goes on meanwhile.
 void ShowDefaultBooksSettings(const QString& title, QWidget* parent);

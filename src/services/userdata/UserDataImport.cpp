@@ -1,0 +1,156 @@
+#include "userdata/UserDataImport.h"
+
+#include "base/DatabaseCopy.h"
+#include "userdata/UserData.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+using sqlite3x::sqlite3_connection;
+using sqlite3x::sqlite3_cursor;
+using sqlite3x::sqlite3_statement;
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int patience = 5000;
+
+/// Both in one connection: the user's own is "main", the other one "old".
+class Merger
+{
+public:
+    Merger(sqlite3_connection& database, MergedUserData& merged)
+        : m_database(database)
+        , m_merged(merged)
+    {
+    }
+
+    void mergeNotes()
+    {
+        sqlite3_statement old(m_database, "select PKID, TEXT from old.NOTES order by PKID");
+        for (sqlite3_cursor row = old.execute_reader(); row.read();) {
+            const int note = row.get_int(0);
+            const std::string known = knownText(note);
+            if (known.empty()) {
+                addNote(note);
+                ++m_merged.notes;
+            } else {
+                ++(known == 't' + row.get_string(1) ? m_merged.known : m_merged.differs);
+            }
+        }
+    }
+
+    void mergeBookmarks()
+    {
+        sqlite3_statement old(m_database, "select PKID, POSITION is null from old.BOOKMARKS order by PKID");
+        for (sqlite3_cursor row = old.execute_reader(); row.read();) {
+            const int mark = row.get_int(0);
+            const bool isHighlight = row.get_int(1) != 0;
+            if (isKnown(mark, isHighlight)) {
+                ++m_merged.known;
+                continue;
+            }
+            addBookmark(mark);
+            ++(isHighlight ? m_merged.highlights : m_merged.bookmarks);
+        }
+    }
+
+private:
+    /// A note is known by its place and the second in which it was made. Empty when it isn't here, else "t" and its
+    /// text.
+    std::string knownText(int note)
+    {
+        sqlite3_statement known(m_database, "select here.TEXT from old.NOTES as note join main.NOTES as here using "
+                                            "(BOOKID, SECTIONKEY, POSITION, CREATED) where note.PKID = ? limit 1");
+        sqlite3_cursor row = known.bind_all(note).execute_reader();
+        return row.read() ? 't' + row.get_string(0) : std::string();
+    }
+
+    void addNote(int note)
+    {
+        changeRows(m_database,
+                   "insert into main.NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) "
+                   "select BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES where PKID = ?",
+                   note);
+        changeRows(m_database,
+                   "insert into main.NOTESWORDSEARCH (NOTEID, POSITION, WORD, WORDLOWER) "
+                   "select ?, POSITION, WORD, WORDLOWER from old.NOTESWORDSEARCH where NOTEID = ?",
+                   m_database.last_insert_id(), note);
+    }
+
+    bool isKnown(int mark, bool isHighlight)
+    {
+        const char* const sql = isHighlight
+                                    ? "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
+                                      "(BOOKID, SECTIONKEY) where mark.PKID = ? and here.MSTART <= mark.MEND and "
+                                      "here.MEND >= mark.MSTART"
+                                    : "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
+                                      "(BOOKID, SECTIONKEY, POSITION, CREATED) where mark.PKID = ?";
+        return sqlite3_statement(m_database, sql).bind_all(mark).execute_int() > 0;
+    }
+
+    void addBookmark(int mark)
+    {
+        changeRows(m_database,
+                   "insert into main.CATEGORIES (NAME) select NAME from old.CATEGORIES where PKID = "
+                   "(select CATEGORY from old.BOOKMARKS where PKID = ?) and NAME not in "
+                   "(select NAME from main.CATEGORIES)",
+                   mark);
+        changeRows(m_database,
+                   "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, "
+                   "CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, "
+                   "COLOR, (select min(here.PKID) from main.CATEGORIES as here join old.CATEGORIES as category using "
+                   "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
+                   "where PKID = ?",
+                   mark);
+    }
+
+    sqlite3_connection& m_database;
+    MergedUserData& m_merged;
+};
+
+/// A copy that has the tables of today.
+QString copyUpToDate(const QString& other, const QString& folder, const QString& copy)
+{
+    const QString raw = folder + QStringLiteral("/other.db3");
+    if (!copyDatabase(other, raw))
+        return UserDataStore::tr("%1 can't be read.").arg(QDir::toNativeSeparators(other));
+    return restoreUserData(raw, copy).replace(QDir::toNativeSeparators(raw), QDir::toNativeSeparators(other));
+}
+
+} // namespace
+
+QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged)
+{
+    merged = {};
+    if (QFileInfo(other) == QFileInfo(userData))
+        return UserDataStore::tr("%1 holds the notes and bookmarks that you have open.")
+            .arg(QDir::toNativeSeparators(other));
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("old.db3"));
+    const QString problem = copyUpToDate(other, folder.path(), copy);
+    if (!problem.isEmpty())
+        return problem;
+
+    MergedUserData counts;
+    try {
+        sqlite3_connection database(userData, sqlite3_connection::Access::existing);
+        database.set_busy_timeout(patience);
+        database.execute("pragma synchronous = full");
+        sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
+        sqlite3x::sqlite3_txn transaction(database);
+        Merger merger(database, counts);
+        merger.mergeNotes();
+        merger.mergeBookmarks();
+        transaction.commit();
+    } catch (const std::exception& error) {
+        return explain(error, userData);
+    }
+    merged = counts;
+    return {};
+}
+
+} // namespace lm

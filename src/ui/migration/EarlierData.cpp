@@ -1,0 +1,87 @@
+#include "migration/EarlierData.h"
+
+#include "core/AppPaths.h"
+#include "userdata/UserData.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QSet>
+
+#include <glob.h>
+
+namespace lm
+{
+
+namespace
+{
+
+QString tr(const char* text)
+{
+    return QCoreApplication::translate("Import", text);
+}
+
+/// The first of this name in one of the folders that a data folder may consist of; never the user's own.
+QString findFile(const QString& folder, const QString& own)
+{
+    for (const char* const place : {"", "shared", "data", "Lanternist/shared", "Lanternist/data",
+                                    ".local/share/Lanternist/shared", ".local/share/Lanternist/data"}) {
+        const QFileInfo file(QDir(QDir(folder).filePath(QLatin1String(place))), QFileInfo(own).fileName());
+        if (file.isFile() && file != QFileInfo(own))
+            return file.absoluteFilePath();
+    }
+    return {};
+}
+
+} // namespace
+
+EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QString& problem)
+{
+    EarlierData found{path};
+    const QFileInfo place(path);
+    problem.clear();
+    if (path.isEmpty() || !place.exists()) {
+        problem = tr("There is no such folder or file.");
+    } else if (place.isDir()) {
+        found.catalogue = findFile(path, ours.GetLibraryFile());
+        found.userData = findFile(path, ours.GetUserDataFile());
+        found.archive = findFile(path, ours.GetUserArchiveFile());
+    } else if (place.fileName() == QFileInfo(ours.GetUserArchiveFile()).fileName()) {
+        found.archive = path;
+    } else if (place.fileName() == QFileInfo(ours.GetLibraryFile()).fileName()) {
+        found.catalogue = path;
+    } else if (checkUserDataBackup(path).isEmpty()) {
+        found.userData = path;
+    }
+    if (problem.isEmpty() && found.isEmpty())
+        problem = place.isDir() ? tr("This folder holds no other data of Lanternist: \"lib.db3\", \"userdata.db3\" or "
+                                     "\"user.db\".")
+                                : tr("Lanternist doesn't know this kind of file. It reads \"lib.db3\", \"user.db\", "
+                                     "\"userdata.db3\" and backups of notes.");
+    return found;
+}
+
+} // namespace lm
+
+bool CLMLibraryVersionDetect::Detect()
+{
+    m_folders.clear();
+    const CLMAppPaths ours;
+    QSet<QString> seen;
+    for (const char* const homes : {"/home/*", "/media/*/*", "/media/*/*/home/*", "/run/media/*/*",
+                                    "/run/media/*/*/home/*", "/mnt/*", "/mnt/*/home/*"}) {
+        glob_t matches;
+        const QByteArray pattern = QByteArray(homes) + "/.local/share/Lanternist";
+        if (glob(pattern.constData(), GLOB_ONLYDIR, nullptr, &matches) == 0) {
+            for (std::size_t i = 0; i < matches.gl_pathc; ++i) {
+                const QString folder = QFile::decodeName(matches.gl_pathv[i]);
+                QString problem;
+                const QString real = QFileInfo(folder).canonicalFilePath();
+                if (!seen.contains(real) && !lm::findEarlierData(folder, ours, problem).isEmpty())
+                    m_folders.push_back(folder);
+                seen.insert(real);
+            }
+            globfree(&matches);
+        }
+    }
+    return !m_folders.empty();
+}

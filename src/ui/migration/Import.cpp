@@ -1,0 +1,102 @@
+#include "migration/Import.h"
+
+#include "core/GlobalObjects.h"
+#include "library/Library.h"
+#include "migration/LibraryImport.h"
+#include "migration/SettingsImport.h"
+#include "search/SearchStore.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+#include "studytools/StudyTools.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/UserDataImport.h"
+
+#include <QCoreApplication>
+#include <QLocale>
+
+namespace lm
+{
+
+namespace
+{
+
+LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+ImportPart importNotes(const QString& userData)
+{
+    ImportPart part{Import::tr("Notes, bookmarks and highlights")};
+    MergedUserData merged;
+    const QString problem = mergeUserData(userData, services().m_paths.GetUserDataFile(), merged);
+    if (!problem.isEmpty())
+        part.problems.push_back(problem);
+    const std::pair<int, QString> kinds[] = {{merged.notes, Import::tr("Notes: %1")},
+                                             {merged.bookmarks, Import::tr("Bookmarks: %1")},
+                                             {merged.highlights, Import::tr("Highlights: %1")}};
+    for (const auto& [count, text] : kinds)
+        if (count > 0)
+            part.came.push_back(text.arg(count));
+    part.known = merged.known;
+    if (merged.differs > 0)
+        part.problems.push_back(
+            Import::tr("Notes that you have here with another text: %1. They stay as they are here.")
+                .arg(merged.differs));
+    return part;
+}
+
+} // namespace
+
+Import::Import(EarlierData source)
+    : m_source(std::move(source))
+{
+    m_report.source = m_source.place;
+    m_report.time = QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
+    connect(this, &QThread::finished, this, &Import::finish);
+    // It uses what ends with the program.
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+        stop();
+        wait();
+    });
+}
+
+Import::~Import()
+{
+    stop();
+    wait();
+}
+
+void Import::run()
+{
+    if (!m_source.catalogue.isEmpty())
+        m_report.parts.push_back(importLibrary(m_source.catalogue, *services().m_library, *services().m_bookFactory,
+                                               services().m_paths, *this));
+    if (!m_source.userData.isEmpty() && !isInterruptionRequested())
+        m_report.parts.push_back(importNotes(m_source.userData));
+}
+
+bool Import::OnProgress(float percentage, const std::string& text)
+{
+    emit progress(int(percentage), QString::fromStdString(text));
+    return !isInterruptionRequested();
+}
+
+void Import::finish()
+{
+    if (!m_source.archive.isEmpty() && !isInterruptionRequested()) {
+        m_report.parts.push_back(importSettings(m_source.archive));
+        ShowChangedSettings();
+    }
+    if (!m_source.catalogue.isEmpty())
+        emit services().m_events->libraryChanged();
+    if (!m_source.userData.isEmpty()) {
+        services().m_annotations->Open(services().m_paths.GetUserDataFile());
+        RefreshAllDocumentViews();
+    }
+    addToImportLog(m_report);
+    emit done(m_report);
+    deleteLater();
+}
+
+} // namespace lm

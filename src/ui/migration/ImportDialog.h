@@ -1,0 +1,63 @@
+#pragma once
+
+#include "kit/VistaDialog.h"
+#include "migration/EarlierData.h"
+
+#include <QPointer>
+
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QProgressBar;
+class QPushButton;
+namespace lm
+{
+class Import;
+class ProblemLine;
+} // namespace lm
+
+/// Chooses another data folder of this program, and what to bring over from it; then shows how far that has come. The
+/// program goes on meanwhile.
+class CLMImportDialog : public CLMVistaDialog
+{
+    Q_OBJECT
+
+public:
+    enum Part { books = 1, notes = 2, settings = 4 };
+
+    /// With these parts ticked, as far as the folder has them.
+    CLMImportDialog(QWidget* parent, int parts);
+
+    /// Of earlier installations; the first one is chosen.
+    void SetFolders(const std::vector<QString>& folders);
+
+    void accept() override;
+    void reject() override;
+
+private:
+    void browse(bool forFolder);
+    void look();
+
+    struct Choice {
+        QCheckBox* box;
+        QString lm::EarlierData::*file;
+        bool isWanted;
+    };
+
+    lm::EarlierData m_source;
+    QWidget* m_form;
+    QComboBox* m_place;
+    lm::ProblemLine* m_problem;
+    std::vector<Choice> m_choices;
+    QLabel* m_step;
+    QProgressBar* m_bar;
+    QPushButton* m_start;
+    QPointer<lm::Import> m_import;
+};
+
+/// What came of all imports, the last one first.
+class CLMImportSummary : public CLMVistaDialog
+{
+public:
+    explicit CLMImportSummary(QWidget* parent);
+};

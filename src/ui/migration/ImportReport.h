@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace lm
+{
+
+/// What became of one kind of things.
+struct ImportPart {
+    QString name;
+    std::vector<QString> came = {};
+    int known = 0; ///< were here already
+    std::vector<QString> problems = {};
+};
+
+struct ImportReport {
+    QString time = {}; ///< as people read it
+    QString source = {};
+    std::vector<ImportPart> parts = {};
+
+    bool isWhole() const;
+    QString toHtml() const;
+};
+
+/// The log of all imports, the last one first. A log that can't be written is no reason to stop.
+std::vector<ImportReport> readImportLog();
+void addToImportLog(const ImportReport& report);
+
+} // namespace lm

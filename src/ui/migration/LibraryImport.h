@@ -1,0 +1,21 @@
+#pragma once
+
+#include "migration/ImportReport.h"
+
+class CLMAppPaths;
+class CLMBookFactory;
+class ILMProgressHandler;
+namespace LMLibrary
+{
+class CLibrary;
+}
+
+namespace lm
+{
+
+/// Copies the books of another catalogue into the library, with their titles and folders. What the library has already
+/// stays as it is. Any thread may call it.
+ImportPart importLibrary(const QString& catalogue, LMLibrary::CLibrary& library, const CLMBookFactory& factory,
+                         const CLMAppPaths& paths, ILMProgressHandler& progress);
+
+} // namespace lm

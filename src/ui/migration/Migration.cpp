@@ -1,0 +1,73 @@
+#include "migration/Migration.h"
+
+#include "kit/Icons.h"
+#include "migration/Import.h"
+#include "migration/ImportDialog.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+
+using Part = CLMImportDialog::Part;
+
+namespace
+{
+
+QDialog* showDialog(QWidget* parent, int parts, const std::vector<QString>& folders)
+{
+    auto* const dialog = new CLMImportDialog(parent, parts);
+    dialog->SetFolders(folders);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->open();
+    return dialog;
+}
+
+void import(const lm::EarlierData& source, const std::function<void(bool)>& done)
+{
+    auto* const import = new lm::Import(source);
+    QObject::connect(import, &lm::Import::done, import,
+                     [done](const lm::ImportReport& report) { done(report.isWhole()); });
+    import->start();
+}
+
+} // namespace
+
+void lm::addMigration(MainWindow& window)
+{
+    const auto importOf = [&window](int parts) {
+        return Command{[&window, parts] {
+            CLMLibraryVersionDetect earlier;
+            earlier.Detect();
+            showDialog(&window, parts, earlier.GetFolders());
+        }};
+    };
+    Commands& commands = window.commands();
+    commands.add(automaticImportCommand, icon("import"), MainWindow::tr("Automatic Import..."),
+                 {[&window] { RunAutoImport(&window); }});
+    commands.add(importBooksCommand, icon("import"), MainWindow::tr("Import Books"), importOf(Part::books));
+    commands.add(importNotesCommand, icon("import-notes"), MainWindow::tr("Import Annotations"), importOf(Part::notes));
+    commands.add(importSummaryCommand, icon("import-summary"), MainWindow::tr("Import Summary"),
+                 {[&window] { CLMImportSummary(&window).exec(); }});
+}
+
+void RunAutoImport(QWidget* parent)
+{
+    CLMLibraryVersionDetect earlier;
+    earlier.Detect();
+    showDialog(parent, Part::books | Part::notes, earlier.GetFolders());
+}
+
+QDialog* OfferAutoImport(QWidget* parent)
+{
+    CLMLibraryVersionDetect earlier;
+    return earlier.Detect() ? showDialog(parent, Part::books | Part::notes | Part::settings, earlier.GetFolders())
+                            : nullptr;
+}
+
+void ImportLibraryFile(const QString& path, const std::function<void(bool isWhole)>& done)
+{
+    import({.place = path, .catalogue = path}, done);
+}
+
+void ImportNotesFile(const QString& path, const std::function<void(bool isWhole)>& done)
+{
+    import({.place = path, .userData = path}, done);
+}

@@ -1,0 +1,86 @@
+#include "migration/SettingsImport.h"
+
+#include "base/SafeFile.h"
+#include "core/AppPaths.h"
+#include "core/Settings.h"
+#include "core/SettingsFile.h"
+#include "core/UserArchive.h"
+
+#include <QCoreApplication>
+
+namespace lm
+{
+
+namespace
+{
+
+QString tr(const char* text)
+{
+    return QCoreApplication::translate("Import", text);
+}
+
+/// Study views and answers are known by their names.
+void importOwnFiles(const UserArchive& old, ImportPart& part)
+{
+    UserArchive own;
+    for (const std::string& name : old.names()) {
+        const bool isStudyView = name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\');
+        if (!isStudyView && !name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
+            continue;
+        const std::optional<UserArchive::Entry> entry = old.read(name);
+        if (own.info(name)) {
+            ++part.known;
+        } else if (entry && entry->isWhole) {
+            own.write(name, entry->bytes);
+            part.came.push_back(QString::fromStdString(name.substr(name.find('\\') + 1)));
+        } else {
+            part.problems.push_back(tr("%1 is damaged.").arg(QString::fromStdString(name)));
+        }
+    }
+    own.save();
+}
+
+void importPreferences(const UserArchive& old, ImportPart& part)
+{
+    const std::string name = MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), "lanternist.settings.xml");
+    const std::optional<UserArchive::Entry> entry = old.read(name);
+    if (!entry)
+        return;
+    const CLMSettings before = *CLMSettings::Instance();
+    {
+        UserArchive own;
+        own.write(name, entry->bytes);
+        own.save();
+    }
+    if (LoadSettings().isEmpty()) {
+        part.came.push_back(tr("Preferences"));
+    } else {
+        *CLMSettings::Instance() = before;
+        part.problems.push_back(tr("The preferences are damaged. Yours have stayed as they were."));
+    }
+    // The steps of the first start are this installation's own.
+    CLMSettings::Instance()->m_firstrun = before.m_firstrun;
+    CLMSettings::Instance()->m_defaultbooksasked = before.m_defaultbooksasked;
+    SaveSettings();
+}
+
+} // namespace
+
+ImportPart importSettings(const QString& archive)
+{
+    ImportPart part{tr("Preferences, study views and answers")};
+    try {
+        if (!QFile::exists(archive))
+            throw FileError(archive, tr("there is no such file any longer"));
+        const UserArchive old(archive);
+        if (old.isDamaged())
+            throw FileError(archive, tr("it is damaged"));
+        importOwnFiles(old, part);
+        importPreferences(old, part);
+    } catch (const FileError& error) {
+        part.problems.push_back(QString::fromUtf8(error.what()));
+    }
+    return part;
+}
+
+} // namespace lm

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "migration/ImportReport.h"
+
+namespace lm
+{
+
+/// Takes over the preferences of another "user.db", and the study views and answers that the user doesn't have yet. The
+/// preferences stay as they are when the others can't be read. Window thread only.
+ImportPart importSettings(const QString& archive);
+
+} // namespace lm

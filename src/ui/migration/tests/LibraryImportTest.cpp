@@ -1,0 +1,151 @@
+#include "migration/LibraryImport.h"
+
+#include "base/Progress.h"
+#include "base/SafeFile.h"
+#include "books/BookFactory.h"
+#include "books/zid/ZidBook.h"
+#include "core/AppPaths.h"
+#include "library/Library.h"
+#include "migration/EarlierData.h"
+#include "words/SearchRuns.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace LMLibrary;
+
+namespace
+{
+
+struct NoRuns : lm::SearchRuns {
+    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
+    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
+};
+
+struct Progress : ILMProgressHandler {
+    explicit Progress(int books)
+        : left(books)
+    {
+    }
+    void OnStart() override {}
+    void OnFinish() override {}
+    bool OnProgress(float, const std::string&) override { return left-- > 0; }
+    int left;
+};
+
+} // namespace
+
+/// Another installation has a Bible in a folder of its own, a feed, a damaged book, and one whose file is gone. Its
+/// data folder has moved since.
+class LibraryImportTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("LANTERNIST_SHARED", path("new").toUtf8());
+        qputenv("LANTERNIST_DATA", path("new/data").toUtf8());
+        m_factory = std::make_unique<CLMBookFactory>();
+        m_factory->AddKind(".zid", [this] { return std::make_shared<CLMZidBook>(m_runs); });
+
+        QVERIFY(QDir().mkpath(path("home/shared/books")));
+        lm::ZidWriter writer(
+            {.id = 4711, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
+        writer.beginNode({});
+        writer.text("In the beginning");
+        writer.write(path("home/shared/books/small.zid"));
+        lm::writeFile(path("home/shared/books/torn.zid"), "half");
+
+        CLibrary old;
+        old.Open(path("home/shared/lib.db3"));
+        old.SetFilled();
+        const std::uint32_t mine = old.AddFolder("Mine", old.CategoryFolder(ebcBibles));
+        const auto add = [&](int id, const char* title, const QString& place, std::uint32_t folder) {
+            QVERIFY(old.AddBook({0, id, 1, title, place.toStdString(), "S", folder, ebcBibles}));
+        };
+        add(4711, "The one I love", path("home/shared/books/small.zid"), mine);
+        add(4712, "Feed", "https://example.org/feed", mine);
+        add(4713, "Torn", path("home/shared/books/torn.zid"), mine);
+        add(4714, "Gone", path("home/shared/books/gone.zid"), mine);
+        old.Close();
+        QVERIFY(QDir().rename(path("home"), path("disk")));
+        m_library = std::make_unique<CLibrary>();
+        m_library->Open(CLMAppPaths().GetLibraryFile());
+    }
+
+    void cleanup() { m_library.reset(); }
+
+    void booksComeOnceWithTitleAndFolder()
+    {
+        const lm::ImportPart first = import();
+        QCOMPARE(first.came, (std::vector<QString>{"The one I love", "Feed"}));
+        QCOMPARE(first.problems.size(), 2u);
+        QVERIFY(first.problems[0].startsWith("Torn: "));
+        QVERIFY(first.problems[1].startsWith("Gone: "));
+
+        const BookPtr book = m_library->FindBook(4711);
+        const QString file = CLMAppPaths().GetBooksFolder() + "/small.zid";
+        QCOMPARE(QString::fromStdString(book->LOCATION), file);
+        QVERIFY(QFile::exists(file));
+        QVERIFY(!QFile::exists(CLMAppPaths().GetBooksFolder() + "/torn.zid"));
+        const FolderPtr folder = m_library->GetFolderInfo(book->PARENTID);
+        QCOMPARE(folder->TITLE, "Mine");
+        QCOMPARE(folder->PARENTID, m_library->CategoryFolder(ebcBibles));
+
+        const lm::ImportPart second = import();
+        QVERIFY(second.came.empty());
+        QCOMPARE(second.known, 2);
+        QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
+    }
+
+    void whatWasStoppedGoesOnLater()
+    {
+        QCOMPARE(import(1).came.size(), 1u);
+        QCOMPARE(import().came.size(), 1u);
+    }
+
+    void unknownFilesAreRefused_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QByteArray>("content");
+        QTest::newRow("text") << "lib.db3" << QByteArray("my shopping list");
+        QTest::newRow("empty") << "lib.db3" << QByteArray();
+        QTest::newRow("another name") << "notes.txt" << QByteArray("my shopping list");
+    }
+
+    void unknownFilesAreRefused()
+    {
+        QFETCH(QString, name);
+        QFETCH(QByteArray, content);
+        lm::writeFile(path(name), content);
+        QString problem;
+        const lm::EarlierData found = lm::findEarlierData(path(name), CLMAppPaths(), problem);
+        QCOMPARE(problem.isEmpty(), !found.isEmpty());
+        if (!found.catalogue.isEmpty())
+            QCOMPARE(lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, m_all).problems.size(), 1u);
+        QVERIFY(m_library->GetBooks().empty());
+    }
+
+private:
+    QString path(const QString& name) const { return m_folder->filePath(name); }
+
+    lm::ImportPart import(int books = 100)
+    {
+        QString problem;
+        const lm::EarlierData found = lm::findEarlierData(path("disk"), CLMAppPaths(), problem);
+        Progress progress(books);
+        return lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, progress);
+    }
+
+    const NoRuns m_runs;
+    Progress m_all{100};
+    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<CLMBookFactory> m_factory;
+    std::unique_ptr<CLibrary> m_library;
+};
+
+QTEST_GUILESS_MAIN(LibraryImportTest)
+#include "LibraryImportTest.moc"
