@@ -47,13 +47,13 @@ constexpr bool orNone = true;
 const std::vector<MorphWordKind>& GetMorphWordKinds()
 {
     static const std::vector<MorphWordKind> kinds = {
-        {{'N', "Noun"},
+        {{'N', "Noun", "&Noun"},
          {{"Sub-Class", nounClasses, orNone},
           {"Case", cases},
           {"Gender", genders, orNone},
           {"Person", persons, orNone},
           {"Number", numbers}}},
-        {{'V', "Verb"},
+        {{'V', "Verb", "&Verb"},
          {{"Mood/Mode", moods},
           {"Tense", tenses},
           {"Voice", voices},
@@ -61,17 +61,17 @@ const std::vector<MorphWordKind>& GetMorphWordKinds()
           {"Gender", genders, orNone},
           {"Person", persons, orNone},
           {"Number", numbers, orNone}}},
-        {{'A', "Adjective"},
+        {{'A', "Adjective", "&Adjective"},
          {{"Sub-Class", adjectiveClasses, orNone},
           {"Type", adjectiveTypes, orNone},
           {"Case", cases, orNone},
           {"Gender", genders, orNone},
           {"Person", adjectivePersons, orNone},
           {"Number", numbers, orNone}}},
-        {{'D', "Determiner"}, {{"Case", cases}, {"Gender", genders}, {"Number", numbers}}},
-        {{'P', "Preposition"}, {{"Case", prepositionCases}}},
-        {{'C', "Conjunction"}, {{"Type", conjunctionTypes}}},
-        {{'Q', "Particle"}, {{"Type", particleTypes}}},
+        {{'D', "Determiner", "&Determiner"}, {{"Case", cases}, {"Gender", genders}, {"Number", numbers}}},
+        {{'P', "Preposition", "&Preposition"}, {{"Case", prepositionCases}}},
+        {{'C', "Conjunction", "&Conjunction"}, {{"Type", conjunctionTypes}}},
+        {{'Q', "Particle", "Pa&rticle"}, {{"Type", particleTypes}}},
     };
     return kinds;
 }

@@ -15,8 +15,8 @@ namespace lm
 struct MorphChoice {
     char letter;
     const char* name;
-    const char* shortName = nullptr; ///< beside the name of its feature
-    const char* GetShortName() const { return shortName ? shortName : name; }
+    const char* caption = nullptr; ///< in a dialog, where it differs
+    const char* GetCaption() const { return caption ? caption : name; }
 };
 
 struct MorphFeature {

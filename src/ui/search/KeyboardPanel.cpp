@@ -1,6 +1,5 @@
 #include "searchui/KeyboardPanel.h"
 
-#include "base/XmlData.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/ProblemLine.h"
@@ -39,8 +38,21 @@ constexpr Named states[] = {{"Standart", QT_TRANSLATE_NOOP("CLMKeyboardDialog_",
                             {"OptionMajuscule", QT_TRANSLATE_NOOP("CLMKeyboardDialog_", "Option Majuscule")},
                             {"ControlDiagnostics", QT_TRANSLATE_NOOP("CLMKeyboardDialog_", "Control (Diacritics)")}};
 
+/// What is chosen here stays chosen, in all forms.
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.keyboard"));
+}
+
+QString pathOf(const Named& layout, const Named& state)
+{
+    return QStringLiteral("/Keyboard/%1/%2").arg(QLatin1String(layout.name), QLatin1String(state.name));
+}
+
+} // namespace
+
 /// A letter, and in its corner the Latin one that stands for it.
-class KeyButton : public QToolButton
+class lm::KeyButton : public QToolButton
 {
 public:
     KeyButton()
@@ -83,19 +95,6 @@ private:
     QChar m_latin;
 };
 
-/// What is chosen here stays chosen, in all forms.
-std::string entryName()
-{
-    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.keyboard"));
-}
-
-QString pathOf(const Named& layout, const Named& state)
-{
-    return QStringLiteral("/Keyboard/%1/%2").arg(QLatin1String(layout.name), QLatin1String(state.name));
-}
-
-} // namespace
-
 CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     : CLMDialogPanel(parent)
     , m_input(input)
@@ -124,6 +123,8 @@ CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     connect(m_state, &QComboBox::currentIndexChanged, this, &CLMKeyboardDialog_::ShowKeys);
     m_latin->setObjectName(QStringLiteral("latin"));
     connect(m_latin, &QLineEdit::textEdited, this, &CLMKeyboardDialog_::Type);
+    connect(m_latin, &QLineEdit::editingFinished, this, &CLMKeyboardDialog_::BeginWord);
+    m_file.Load(CLMAppPaths().GetKeyboardFile());
     ShowStates();
 }
 
@@ -171,10 +172,8 @@ void CLMKeyboardDialog_::ShowStates()
 {
     const QSignalBlocker quiet(m_state);
     m_state->clear();
-    CLMXMLData file;
-    const bool isLoaded = file.Load(CLMAppPaths().GetKeyboardFile());
     for (const Named& state : states)
-        if (isLoaded && SelectXmlNode(file.GetRoot(), pathOf(layouts[m_layout->currentIndex()], state) + "/*"))
+        if (SelectXmlNode(m_file.GetRoot(), pathOf(layouts[m_layout->currentIndex()], state) + "/*"))
             m_state->addItem(tr(state.caption), int(&state - states));
     m_state->setEnabled(m_state->count() > 1);
     m_problem->tell(m_state->count() ? QString() : GetTaskDialogContent(QStringLiteral("KeyboardError")));
@@ -185,10 +184,9 @@ void CLMKeyboardDialog_::ShowStates()
 void CLMKeyboardDialog_::ShowKeys()
 {
     std::array<QChar, keyCount> letters{};
-    CLMXMLData file;
-    if (m_state->count() && file.Load(CLMAppPaths().GetKeyboardFile())) {
+    if (m_state->count()) {
         const QString path = pathOf(layouts[m_layout->currentIndex()], states[m_state->currentData().toInt()]);
-        for (const xmlNode* const key : CLMXMLNodeList(file.GetRoot(), path + QStringLiteral("/*"))) {
+        for (const xmlNode* const key : CLMXMLNodeList(m_file.GetRoot(), path + QStringLiteral("/*"))) {
             const std::int32_t place = GetXmlAttributeInt(key, QStringLiteral("Id"), 0) - firstKey;
             if (const QString letter = GetXmlAttribute(key, QStringLiteral("lt"));
                 place >= 0 && place < keyCount && !letter.isEmpty())
@@ -196,16 +194,22 @@ void CLMKeyboardDialog_::ShowKeys()
         }
     }
     for (int i = 0; i < keyCount; ++i)
-        static_cast<KeyButton*>(m_keys[i])->show(letters[i], GetScript());
+        m_keys[i]->show(letters[i], GetScript());
 }
 
-/// The field takes part in what is typed and deleted at the end; what is changed within stays here.
+/// The field that is typed for goes through the same changes.
 void CLMKeyboardDialog_::Type(const QString& text)
 {
-    if (text.startsWith(m_typed))
-        for (const QChar letter : Transliterate(GetScript(), text.sliced(m_typed.size())))
-            m_input.InsertChar(letter);
-    else if (text == m_typed.chopped(1))
+    const auto same = std::ranges::mismatch(m_typed, text).in1 - m_typed.cbegin();
+    for (qsizetype i = same; i < m_typed.size(); ++i)
         m_input.DeleteChar();
+    for (const QChar letter : Transliterate(GetScript(), text.sliced(same)))
+        m_input.InsertChar(letter);
     m_typed = text;
+}
+
+void CLMKeyboardDialog_::BeginWord()
+{
+    m_typed.clear();
+    m_latin->clear();
 }

@@ -1,16 +1,17 @@
 #pragma once
 
+#include "base/XmlData.h"
 #include "kit/VistaDialog.h"
 #include "searchui/Transliteration.h"
 
 class CLMKeyboardInput;
 class QComboBox;
 class QLineEdit;
-class QToolButton;
 namespace lm
 {
+class KeyButton;
 class ProblemLine;
-}
+} // namespace lm
 
 /// Greek and Hebrew letters for a field, by clicking their keys or by typing Latin letters that stand for them. The
 /// keys leave the focus where it is.
@@ -30,12 +31,14 @@ private:
     void ShowStates();
     void ShowKeys();
     void Type(const QString& text);
+    void BeginWord();
 
     CLMKeyboardInput& m_input;
+    CLMXMLData m_file;
     QComboBox* m_layout;
     QComboBox* m_state;
     lm::ProblemLine* m_problem;
-    std::vector<QToolButton*> m_keys;
+    std::vector<lm::KeyButton*> m_keys;
     QLineEdit* m_latin;
     QString m_typed; ///< what has been sent of it
 };

@@ -125,6 +125,7 @@ QWidget* CLMSearchDialog::MakeBookPages()
 {
     m_books = new CLMLibrarySelectCtrl(m_services.library);
     m_books->setMinimumSize(280, 160);
+    m_books->setObjectName(QStringLiteral("page"));
     // Whoever ticks books wants them searched.
     connect(m_books, &QTreeWidget::itemChanged, this, [this] { m_scope->setCurrentIndex(selectedBooks); });
     auto* const pages = new QTabWidget;

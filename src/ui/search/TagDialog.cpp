@@ -49,12 +49,9 @@ QWidget* CLMTagDialog::MakeClasses()
 {
     auto* const box = new QGroupBox(tr("Class"));
     auto* const row = new QHBoxLayout(box);
-    const char* const captions[] = {QT_TR_NOOP("&Noun"),       QT_TR_NOOP("&Verb"),        QT_TR_NOOP("&Adjective"),
-                                    QT_TR_NOOP("&Determiner"), QT_TR_NOOP("&Preposition"), QT_TR_NOOP("&Conjunction"),
-                                    QT_TR_NOOP("Pa&rticle")};
-    for (int kind = 0; const char* const caption : captions) {
-        auto* const button = new QRadioButton(tr(caption));
-        m_class->addButton(button, kind++);
+    for (int id = 0; const MorphWordKind& kind : GetMorphWordKinds()) {
+        auto* const button = new QRadioButton(tr(kind.kind.GetCaption()));
+        m_class->addButton(button, id++);
         row->addWidget(button);
     }
     row->addStretch(1);
@@ -92,7 +89,7 @@ QWidget* CLMTagDialog::MakeFeature(const MorphFeature& feature, std::size_t kind
     if (feature.canBeMissing)
         add(tr("None"), '-');
     for (const MorphChoice& choice : feature.choices)
-        add(tr(choice.GetShortName()), choice.letter);
+        add(tr(choice.GetCaption()), choice.letter);
     group->button('?')->setChecked(true);
     connect(group, &QButtonGroup::idToggled, this, &CLMTagDialog::ShowTag);
     m_features[kind].push_back(group);

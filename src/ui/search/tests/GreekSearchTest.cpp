@@ -119,9 +119,12 @@ private slots:
             // Latin letters become Greek ones in the field that was used last.
             auto* const query = dialog.findChild<QLineEdit*>();
             dialog.findChild<QTabWidget*>()->setCurrentIndex(1);
-            QTest::keyClicks(dialog.findChild<QLineEdit*>("latin"), "legx");
-            QTest::keyClick(dialog.findChild<QLineEdit*>("latin"), Qt::Key_Backspace);
-            QTest::keyClicks(dialog.findChild<QLineEdit*>("latin"), "w");
+            auto* const latin = dialog.findChild<QLineEdit*>("latin");
+            QTest::keyClicks(latin, "logos");
+            latin->selectAll();
+            QTest::keyClicks(latin, "legx");
+            QTest::keyClick(latin, Qt::Key_Backspace);
+            QTest::keyClicks(latin, "w");
             QCOMPARE(query->text(), "λεγω");
 
             answerDialog([](QDialog& tags) {
