@@ -128,6 +128,11 @@ CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     ShowStates();
 }
 
+void CLMKeyboardDialog_::SetScript(Script script)
+{
+    m_layout->setCurrentIndex(static_cast<int>(script));
+}
+
 Script CLMKeyboardDialog_::GetScript() const
 {
     return static_cast<Script>(m_layout->currentIndex());
@@ -176,7 +181,10 @@ void CLMKeyboardDialog_::ShowStates()
         if (SelectXmlNode(m_file.GetRoot(), pathOf(layouts[m_layout->currentIndex()], state) + "/*"))
             m_state->addItem(tr(state.caption), int(&state - states));
     m_state->setEnabled(m_state->count() > 1);
-    m_problem->tell(m_state->count() ? QString() : GetTaskDialogContent(QStringLiteral("KeyboardError")));
+    // Who has a file of his own can mend or remove it.
+    m_problem->tell(m_state->count() ? QString()
+                                     : GetTaskDialogContent(QStringLiteral("KeyboardError")) + QStringLiteral(": ") +
+                                           CLMAppPaths().GetKeyboardFile());
     m_latin->setEnabled(GetScript() != Script::latin);
     ShowKeys();
 }

@@ -22,10 +22,11 @@ class CLMKeyboardDialog_ : public CLMDialogPanel
 public:
     explicit CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent = nullptr);
 
-    /// Of the layout that is chosen.
-    lm::Script GetScript() const;
+    /// For now, whatever the reader chose last.
+    void SetScript(lm::Script script);
 
 private:
+    lm::Script GetScript() const;
     QWidget* MakeKeys();
     QWidget* MakeBottomRow();
     void ShowStates();

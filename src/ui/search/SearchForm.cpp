@@ -97,11 +97,14 @@ void SearchForm::DeleteChar()
     m_lastField->backspace();
 }
 
-void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& onlyBook)
+void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook)
 {
     m_aids = &pages;
-    pages.addTab(new CLMWordListDialog(m_services, *this, onlyBook), tr("Wor&d List"));
-    pages.addTab(new CLMKeyboardDialog_(*this), tr("&Keyboard"));
+    pages.addTab(new CLMWordListDialog(m_services, *this, greekBook), tr("Wor&d List"));
+    auto* const keyboard = new CLMKeyboardDialog_(*this);
+    pages.addTab(keyboard, tr("&Keyboard"));
+    if (greekBook)
+        keyboard->SetScript(Script::greek);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FollowFocus(now); });
 }
 

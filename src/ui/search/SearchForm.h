@@ -38,8 +38,8 @@ protected:
 
     /// The rows for the query and for what is wrong with it.
     void AddQuery(QFormLayout& form);
-    /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts.
-    void AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& onlyBook = nullptr);
+    /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts, a Greek one.
+    void AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook = nullptr);
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
