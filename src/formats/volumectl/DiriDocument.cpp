@@ -29,7 +29,8 @@ DIRISummaryInfo readSummary(const cDodiBook& book)
 } // namespace
 
 DIRIDocument::DIRIDocument(const QString& folder)
-    : m_book(folder)
+    : m_folder(folder)
+    , m_book(folder)
     , m_summary(readSummary(m_book))
 {
 }

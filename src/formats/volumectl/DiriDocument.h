@@ -20,6 +20,7 @@ public:
     /// Throws an lm::FileError that tells the user why the book can't be read.
     explicit DIRIDocument(const QString& folder);
 
+    const QString& Folder() const { return m_folder; }
     const DIRISummaryInfo& SummaryInfo() const { return m_summary; }
 
     /// The files themselves: words, verses, keys.
@@ -36,6 +37,7 @@ public:
     QByteArray SectionData(const cSectionsData& section) const { return m_book.GetViewableArea(section.block); }
 
 private:
+    QString m_folder;
     cDodiBook m_book;
     DIRISummaryInfo m_summary;
 };
