@@ -3,6 +3,11 @@
 namespace lm::rich
 {
 
+QString withoutMarks(QString text)
+{
+    return text.removeIf([](QChar c) { return c <= Mark::picture; });
+}
+
 void Document::append(const QString& part, const CharFormat& format, const ParaFormat& paragraph,
                       const SectionFormat& section)
 {

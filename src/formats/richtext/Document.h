@@ -18,6 +18,8 @@ namespace Mark
 constexpr QChar sectionEnd = u'\u0001', rowEnd = u'\u0002', cellEnd = u'\u0003', picture = u'\u0004',
                 lineBreak = u'\u2028', paragraphEnd = u'\u2029';
 }
+/// Of a text from elsewhere, where they mean nothing.
+QString withoutMarks(QString text);
 
 using Colour = std::optional<quint32>; ///< 0xRRGGBB; none is the reader's own
 

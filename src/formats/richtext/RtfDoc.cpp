@@ -2,9 +2,6 @@
 
 #include "lmglyph/Characters.h"
 #include "richtext/ReferenceFinder.h"
-#include "richtext/RtfReader.h"
-
-#include "base/CodePages.h"
 
 using lm::rich::Link;
 using lm::rich::WordReader;
@@ -55,6 +52,11 @@ CRtfDoc::CRtfDoc(lm::rich::Document document)
 void CRtfDoc::SetText(QByteArrayView text)
 {
     *this = CRtfDoc(lm::rich::readText(text));
+}
+
+QByteArray CRtfDoc::GetText(lm::rich::FORMAT format) const
+{
+    return writeText(m_document, {0, m_document.text.size()}, format);
 }
 
 std::vector<CRtfDoc::Word> CRtfDoc::GetAllWordSpellings(int level) const
@@ -164,33 +166,3 @@ void CRtfDoc::MarkRanges(int level, const std::vector<Range>& ranges, bool anyKi
             mark(link.text);
     }
 }
-
-namespace lm::rich
-{
-
-Document readPlainText(const QString& text)
-{
-    QString lines = text;
-    lines.remove(u'\r').replace(u'\n', Mark::paragraphEnd);
-    Document document;
-    document.append(lines, {});
-    return document;
-}
-
-Document readText(QByteArrayView text)
-{
-    const bool isWide = text.size() > 1 && (text[1] == '\0' || (text[0] == '\xFF' && text[1] == '\xFE'));
-    QStringDecoder decoder(isWide ? QStringDecoder::Utf16LE : QStringDecoder::Utf8);
-    if (isWide) {
-        const QString decoded = decoder(text);
-        if (!decoded.startsWith(u"{\\rtf"))
-            return readPlainText(decoded);
-        return RtfReader("{\\utfeight" + decoded.sliced(1).toUtf8()).read();
-    }
-    if (text.startsWith("{\\rtf"))
-        return RtfReader(text).read();
-    const QString decoded = decoder(text);
-    return readPlainText(decoder.hasError() ? fromWindows1252(text) : decoded);
-}
-
-} // namespace lm::rich

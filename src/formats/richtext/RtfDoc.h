@@ -1,6 +1,7 @@
 #pragma once
 
 #include "richtext/Range.h"
+#include "richtext/TextForms.h"
 #include "richtext/WordReader.h"
 
 /// A text whose words, and those that a search has found, can be asked for. It is rich or plain; a DODI book's page has
@@ -14,8 +15,8 @@ public:
     CRtfDoc() = default;
     explicit CRtfDoc(lm::rich::Document document);
 
-    /// Any text can be read: rich text tells its own encoding, and all else is plain.
     void SetText(QByteArrayView text);
+    QByteArray GetText(lm::rich::FORMAT format = {}) const;
     const lm::rich::Document& document() const { return m_document; }
 
     std::vector<Word> GetAllWordSpellings(int level) const;
@@ -43,12 +44,3 @@ private:
     lm::rich::Document m_document;
     std::vector<Part> m_hits;
 };
-
-namespace lm::rich
-{
-
-/// Plain text when it doesn't begin like rich text.
-Document readText(QByteArrayView text);
-Document readPlainText(const QString& text);
-
-} // namespace lm::rich

@@ -12,6 +12,7 @@ namespace
 
 // No real text comes near them; those that do are damaged.
 constexpr std::size_t deepestGroup = 1000;
+constexpr std::size_t mostFonts = 1000;
 constexpr std::size_t mostCells = 100;
 constexpr std::size_t mostTabs = 100;
 constexpr int largestNumber = 0xFFFF;
@@ -93,7 +94,8 @@ const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all(
 
         {"plain", resetCharacter},
         {"f", [](Reader& r, int n) { r.selectFont(n); }},
-        {"expnd", [](Reader& r, int n) { r.m_state.character.spacing = n * 5; }},
+        {"expnd",
+         [](Reader& r, int n) { r.m_state.character.spacing = std::clamp(n * 5, -largestNumber, largestNumber); }},
         {"pard", [](Reader& r, int) { r.m_state.paragraph = {}; }},
         {"tx",
          [](Reader& r, int n) {
@@ -165,7 +167,7 @@ Document RtfReader::read()
             readWord();
             break;
         default:
-            addText(m_tokens.text());
+            addText(withoutMarks(m_tokens.text()));
         }
     }
     return std::move(m_document);
@@ -243,9 +245,7 @@ bool RtfReader::applyShading(std::string_view word)
 {
     if (!word.starts_with("cl"))
         return apply(word, m_state.paragraph.shading);
-    word.remove_prefix(2);
-    const auto* renamed = std::ranges::find(cellShadings, word, &std::pair<std::string_view, std::string_view>::second);
-    return apply(renamed == std::end(cellShadings) ? word : renamed->first, m_cell.shading);
+    return apply(paragraphShading(word.substr(2)), m_cell.shading);
 }
 
 /// The borders that the next words are about lose what they were.
@@ -272,7 +272,7 @@ void RtfReader::addTab(TabStop tab)
     m_tab = {};
     auto& tabs = m_state.paragraph.tabs;
     if (tabs.size() < mostTabs)
-        tabs.insert(std::ranges::lower_bound(tabs, tab.position, {}, &TabStop::position), tab);
+        tabs.insert(std::ranges::upper_bound(tabs, tab.position, {}, &TabStop::position), tab);
 }
 
 template <class Read>
@@ -305,11 +305,12 @@ void RtfReader::readGroup(Read read)
 /// {\fonttbl{\f0\froman Times;}{\f1\fnil Arial{\*\falt Helvetica};}}, with or without the braces around each.
 void RtfReader::readFonts()
 {
-    FontEntry* entry = &m_fonts[0];
+    FontEntry surplus;
+    FontEntry* entry = &surplus;
     QString* name = nullptr;
     readGroup([&](std::string_view word) {
         if (word == "f") {
-            entry = &m_fonts[m_tokens.parameter(0)];
+            entry = m_fonts.size() < mostFonts ? &m_fonts[m_tokens.parameter(0)] : &surplus;
             entry->font = {.face = {}};
             name = &entry->font.face;
         } else if (word == "falt") {
@@ -317,7 +318,7 @@ void RtfReader::readFonts()
         } else if (!word.empty()) {
             return apply(word, entry->font);
         } else if (name) {
-            *name += m_tokens.text().section(u';', 0, 0).trimmed();
+            *name += withoutMarks(m_tokens.text()).section(u';', 0, 0).trimmed();
             name = nullptr;
         }
         return true;
@@ -368,7 +369,8 @@ void RtfReader::readPicture()
         else if (word == "bin")
             picture.data += m_tokens.binary();
         else if (std::ranges::find(kinds, word) != std::end(kinds))
-            picture.kind = m_tokens.word().toByteArray() + QByteArray::number(m_tokens.parameter(0));
+            picture.kind = m_tokens.word().toByteArray() +
+                           (m_tokens.parameter(0) > 0 ? QByteArray::number(m_tokens.parameter(0)) : QByteArray());
         else
             return apply(word, picture);
         return true;
@@ -384,7 +386,7 @@ void RtfReader::readLinkTarget(int type)
     m_linkStart.reset();
     readGroup([&](std::string_view word) {
         if (word.empty())
-            link.target += m_tokens.text();
+            link.target += withoutMarks(m_tokens.text());
         return true;
     });
     if (link.text.start < link.text.end)

@@ -200,6 +200,32 @@ std::span<const Word<Shading>> wordsOf()
     return words;
 }
 
+namespace
+{
+
+constexpr std::pair<std::string_view, std::string_view> renamedShadings[] = {{"shading", "shdng"},
+                                                                             {"bgdkhoriz", "bgdkhor"}};
+
+} // namespace
+
+std::string_view cellShading(std::string_view ofParagraph)
+{
+    for (const auto& [name, nameOfCell] : renamedShadings) {
+        if (name == ofParagraph)
+            return nameOfCell;
+    }
+    return ofParagraph;
+}
+
+std::string_view paragraphShading(std::string_view ofCell)
+{
+    for (const auto& [name, nameOfCell] : renamedShadings) {
+        if (nameOfCell == ofCell)
+            return name;
+    }
+    return ofCell;
+}
+
 std::span<const RtfTokens::NamedLetter> namedLetters()
 {
     static constexpr RtfTokens::NamedLetter letters[] = {

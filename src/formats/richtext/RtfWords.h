@@ -53,9 +53,9 @@ std::span<const Word<Picture>> wordsOf();
 template <>
 std::span<const Word<Shading>> wordsOf();
 
-/// Shading of cells has the same words behind "cl", but for these.
-constexpr std::pair<std::string_view, std::string_view> cellShadings[] = {{"shading", "shdng"},
-                                                                          {"bgdkhoriz", "bgdkhor"}};
+/// Shading of cells has the same words behind "cl", but for two of them.
+std::string_view cellShading(std::string_view ofParagraph);
+std::string_view paragraphShading(std::string_view ofCell);
 
 /// The side of a border, by the word before its own; "box" for all of a paragraph.
 inline constexpr std::array paragraphSides = {"brdrl", "brdrt", "brdrr", "brdrb"};

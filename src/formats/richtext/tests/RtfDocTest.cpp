@@ -56,6 +56,40 @@ private slots:
         QTEST(doc.document().text, "text");
     }
 
+    void writesWhatItReads_data()
+    {
+        QTest::addColumn<QByteArray>("body");
+        QTest::newRow("letters") << QByteArray("caf\\'e9 \\{\\u945 \\u-10179 \\u-8704 \\} a\\~b\\_c\\enspace\\line d");
+        QTest::newRow("looks") << QByteArray(
+            "\\b b\\i\\fs30 bi{\\cf1\\ul\\super x}{\\f1\\cb2\\scaps y}\\plain\\expnd4\\kerning8 z");
+        QTest::newRow("paragraphs") << QByteArray(
+            "\\pard\\qc\\li720\\fi-360\\tqr\\tldot\\tx4000\\tx900\\box\\brdrdb\\brdrw20\\brdrcf1 a\\tab b\\par"
+            "\\pard\\shading2500\\bgdkhoriz\\cfpat2\\brdrt\\brdrs c\\par\\pard\\sect\\sectd\\lndscpsxn\\sbknone d");
+        QTest::newRow("table") << QByteArray(
+            "\\trowd\\trgaph108\\trleft-"
+            "108\\trbrdrt\\brdrs\\clbrdrl\\brdrdot\\clshdng5000\\clbgdkhor\\clcbpat1\\cellx2000"
+            "\\cellx4000\\pard\\intbl A\\cell B\\cell\\row\\trowd\\cellx4000\\intbl C\\cell\\row\\pard after");
+        QTest::newRow("picture") << QByteArray("a{\\pict\\pngblip\\picw3\\pich4\\picwgoal60\\picscalex50 89504e47}b");
+        QTest::newRow("sections, words and links") << QByteArray(
+            "\\diristartlevel0 T\\par\\diristartlevel1 {\\dirilang535 \\u955 "
+            "}{\\*\\diriconcordancelemma\\dirilang535\\v "
+            "\\u955 }{\\*\\diriconcordancemorphology\\dirilang535\\v N-}{\\diriconcordanceoff}x{\\diriconcordanceon}"
+            "{\\dirilink see {\\b John}{\\dirilinkto3 1\\\\2\\\\a}}{\\diribiblelinksoff Gen 1:1}\\diristartlevel2");
+    }
+    void writesWhatItReads()
+    {
+        QFETCH(QByteArray, body);
+        const Document document =
+            readText("{\\rtf1\\ansi\\deff0\\deflang1032{\\fonttbl{\\f0\\froman Times;}{\\f1\\fswiss\\fcharset2"
+                     " Arial{\\*\\falt Helvetica};}}{\\colortbl;\\red255;\\green9\\blue7;}\\margl900 " +
+                     body + '}');
+        const Part all{0, document.text.size()};
+        for (const auto letters : {FORMAT::OneByte, FORMAT::Utf8, FORMAT::Utf16}) {
+            const QByteArray written = writeText(document, all, {letters});
+            QVERIFY2(readText(written) == document, written);
+        }
+    }
+
     void readsWords_data()
     {
         QTest::addColumn<QString>("text");
