@@ -18,8 +18,9 @@ namespace lm
 /// The bar above a text that the reader writes: a note, or an entry of a book of his own. Its buttons show what holds
 /// at the caret, Bible references turn into links while he types, and nothing that he writes is lost:
 ///
-///     m_editor = new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return store(html, isWriting);
-///     }); layout->addWidget(m_editor); // above the page for (const auto& [id, command] : m_editor->GetCommands())
+///     m_editor = new HtmlEditor(*m_page, [this](auto& html, bool isWriting) { return store(html, isWriting); });
+///     layout->addWidget(m_editor); // above the page
+///     for (const auto& [id, command] : m_editor->GetCommands())
 ///         AddCommand(id, command); // the same from ribbon, menus and keys
 class HtmlEditor : public QToolBar
 {

@@ -46,6 +46,9 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const other : FindOthers())
             other->ShowContentsChanges();
+        // The page may show a name that is another now.
+        if (!m_edited && GetBook()->CanDisplay(*GetLocation()))
+            m_page->Refresh();
     });
     connect(m_contents, &QTreeWidget::currentItemChanged, this, &CLMUserBookDoc::RefreshCommands);
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
