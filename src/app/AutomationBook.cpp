@@ -24,14 +24,6 @@ LM::CLMGlobalObjects& services()
     return *LM::CLMGlobalObjects::Get();
 }
 
-CLMBookPtr open(BookId id)
-{
-    const CLMBookPtr book = id ? services().m_bookCache->GetBook(id) : services().m_bookCache->GetDefaultBible();
-    if (!book)
-        throw RemoteError(QDBusError::Failed, "The library has no such book, or it can't be opened.");
-    return book;
-}
-
 std::optional<BCVRange> findPassage(const QString& text, const CLMBook& book)
 {
     if (text.size() > longestReference)
@@ -78,11 +70,11 @@ CLM12Book::CLM12Book(BookId id)
     : RemoteObject(QStringLiteral("lanternist.ILM12Book"))
 {
     addMethod(QStringLiteral("ContentByRef"), [id](const RemoteCall& call) {
-        const CLMBookPtr book = open(id);
+        const CLMBookPtr book = requireBook(id);
         return passageHtml(*book, requirePassage(call.text(0), *book));
     });
     addMethod(QStringLiteral("ContentByRefBCV"), [id](const RemoteCall& call) {
-        const CLMBookPtr book = open(id);
+        const CLMBookPtr book = requireBook(id);
         const BCV verse = requireVerse(call, 0, book->GetInformation()->GetAbbreviation());
         return passageHtml(*book, {verse, verse});
     });
@@ -91,17 +83,26 @@ CLM12Book::CLM12Book(BookId id)
 CLM12RefRecognizer::CLM12RefRecognizer()
     : RemoteObject(QStringLiteral("lanternist.ILM12RefRecognizer"))
 {
-    addMethod(QStringLiteral("Parsed"),
-              [](const RemoteCall& call) { return QVariantList{findPassage(call.text(0), *open({})).has_value()}; });
+    addMethod(QStringLiteral("Parsed"), [](const RemoteCall& call) {
+        return QVariantList{findPassage(call.text(0), *requireBook({})).has_value()};
+    });
     addMethod(QStringLiteral("GetBCV"), [](const RemoteCall& call) {
         const BCV verse = readPassage(call.text(0)).start;
         return QVariantList{int(verse.b), int(verse.c), int(verse.v)};
     });
 }
 
+CLMBookPtr lm::requireBook(BookId id)
+{
+    const CLMBookPtr book = id ? services().m_bookCache->GetBook(id) : services().m_bookCache->GetDefaultBible();
+    if (!book)
+        throw RemoteError(QDBusError::Failed, "The library has no such book, or it can't be opened.");
+    return book;
+}
+
 BCVRange lm::readPassage(const QString& text)
 {
-    return requirePassage(text, *open({}));
+    return requirePassage(text, *requireBook({}));
 }
 
 BCV lm::requireVerse(const RemoteCall& call, int first, const std::string& translation)

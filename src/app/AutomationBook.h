@@ -4,6 +4,8 @@
 #include "locations/BibleReference.h"
 #include "locations/Ids.h"
 
+class CLMBook;
+
 /// Passages of one book as HTML, as the user's preferences for other programs say.
 class CLM12Book : public lm::RemoteObject
 {
@@ -22,6 +24,8 @@ public:
 namespace lm
 {
 
+/// 0 is the default Bible. Throws RemoteError when the book can't be opened.
+std::shared_ptr<CLMBook> requireBook(BookId book);
 /// The first passage that the text names, as the default Bible counts it. Both throw RemoteError when there is none.
 BCVRange readPassage(const QString& text);
 /// Book, chapter and verse, from that argument on.

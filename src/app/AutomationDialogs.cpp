@@ -6,6 +6,7 @@
 #include "libraryui/BCVFinder.h"
 #include "locations/BookLookup.h"
 #include "migration/Migration.h"
+#include "searchui/BookSearchDialog.h"
 #include "studytools/SettingsDialog.h"
 
 using lm::RemoteCall;
@@ -46,6 +47,16 @@ lm::RemoteObject::Property CLM12VerseFinder::part(std::uint32_t BCV::*number)
 {
     return {.get = [this, number] { return QVariant(int((*m_verse).*number)); },
             .set = [this, number](const QVariant& value) { (*m_verse).*number = std::max(value.toInt(), 1); }};
+}
+
+CLM12Search::CLM12Search(CLMServer& server)
+    : RemoteObject(QStringLiteral("lanternist.ILM12Search"))
+{
+    addLateMethod(QStringLiteral("RunSearch"), [&server](const RemoteCall& call) {
+        auto search = std::make_unique<CLMSTSearchDialog>(lm::requireBook(lm::BookId(call.number(1))));
+        const CLMSTSearchDialog& dialog = *search;
+        server.show(call, std::move(search), [call, &dialog](int) { call.answer({dialog.GetResultHtml()}); });
+    });
 }
 
 CLM12Importer::CLM12Importer()

@@ -18,6 +18,13 @@ private:
     const std::shared_ptr<BCV> m_verse;
 };
 
+/// Lets the user search a book and choose what he found.
+class CLM12Search : public lm::RemoteObject
+{
+public:
+    explicit CLM12Search(CLMServer& server);
+};
+
 /// Brings over what another installation of this program holds.
 class CLM12Importer : public lm::RemoteObject
 {

@@ -85,7 +85,7 @@ CLanternist12::CLanternist12(CLMServer& server)
     addMethod(QStringLiteral("GetBibleByTrans"),
               [](const RemoteCall& call) { return bookAnswer(library().FindBookByTrans(call.text(0).toStdString())); });
 
-    for (const char* const name : {"ReferenceRecognizer", "SettingsDialog", "Importer"})
+    for (const char* const name : {"ReferenceRecognizer", "SearchDialog", "SettingsDialog", "Importer"})
         addMethod(QLatin1String(name), [name](const RemoteCall&) {
             return pathAnswer(QStringLiteral("%1/%2").arg(QLatin1String(applicationPath), QLatin1String(name)));
         });
@@ -106,6 +106,8 @@ std::unique_ptr<RemoteObject> lm::makeRemoteObject(const QString& path, CLMServe
         return std::make_unique<CLanternist12>(server);
     if (path == QLatin1String("/Lanternist12/ReferenceRecognizer"))
         return std::make_unique<CLM12RefRecognizer>();
+    if (path == QLatin1String("/Lanternist12/SearchDialog"))
+        return std::make_unique<CLM12Search>(server);
     if (path == QLatin1String("/Lanternist12/SettingsDialog"))
         return std::make_unique<CLM12Settings>(server);
     if (path == QLatin1String("/Lanternist12/Importer"))
@@ -116,7 +118,7 @@ std::unique_ptr<RemoteObject> lm::makeRemoteObject(const QString& path, CLMServe
 QStringList lm::remoteChildren(const QString& path)
 {
     if (path == QLatin1String(applicationPath))
-        return {QStringLiteral("Books"), QStringLiteral("ReferenceRecognizer"), QStringLiteral("SettingsDialog"),
-                QStringLiteral("Importer")};
+        return {QStringLiteral("SearchDialog"), QStringLiteral("Books"), QStringLiteral("ReferenceRecognizer"),
+                QStringLiteral("SettingsDialog"), QStringLiteral("Importer")};
     return path + u'/' == books ? QStringList{defaultBook} : QStringList();
 }

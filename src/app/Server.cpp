@@ -307,6 +307,9 @@ void CLMServer::show(const RemoteCall& call, std::unique_ptr<QDialog> dialog, st
     Client& client = m_clients.at(call.caller());
     if (client.dialog)
         throw RemoteError(QDBusError::LimitsExceeded, "The dialog that you asked for before is still open.");
+    // It would lie in his way and take no answer.
+    if (QApplication::activeModalWidget())
+        throw RemoteError(QDBusError::Failed, "The user is answering another question. Try again later.");
     client.dialog = dialog.release();
     client.dialog->setAttribute(Qt::WA_DeleteOnClose, false);
     connect(client.dialog, &QDialog::finished, this, [shown = client.dialog, done = std::move(done)](int result) {

@@ -154,13 +154,18 @@ bool SearchForm::RefuseRequest()
     return true;
 }
 
-void SearchForm::AcceptRequest()
+void SearchForm::EnterRequest()
 {
     m_request.id = m_request.lastTime = static_cast<std::int32_t>(QDateTime::currentSecsSinceEpoch());
     if (const auto known = std::ranges::find(m_history, m_request); known != m_history.end()) {
         m_services.store.TouchParams(known->id, m_request.lastTime);
         m_request.id = known->id;
     }
+}
+
+void SearchForm::AcceptRequest()
+{
+    EnterRequest();
     CLMVistaDialog::accept();
 }
 

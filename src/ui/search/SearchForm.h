@@ -51,6 +51,8 @@ protected:
     /// Reads the request, and says below the query or the passages what is wrong with them. False when nothing is.
     bool RefuseRequest();
     /// A request that is repeated has one entry in the history.
+    void EnterRequest();
+    /// The same, and closes the form.
     void AcceptRequest();
 
     const SearchServices& m_services;

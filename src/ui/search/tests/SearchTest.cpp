@@ -1,5 +1,6 @@
 #include "ReadingDesk.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProblemLine.h"
@@ -8,6 +9,7 @@
 #include "libraryui/LibraryUi.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
+#include "searchui/BookSearchDialog.h"
 #include "searchui/Search.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchPane.h"
@@ -293,6 +295,23 @@ private slots:
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "355");
             dialog.reject();
         });
+    }
+
+    void anotherProgramGetsWhatIsChosen()
+    {
+        CLMSTSearchDialog dialog(services().m_bookCache->GetBook(kingJames));
+        dialog.show();
+        const auto button = [&dialog](const QString& text) {
+            const QList<QPushButton*> all = dialog.findChildren<QPushButton*>();
+            return *std::ranges::find(all, text, &QPushButton::text);
+        };
+        QVERIFY(!button("&Insert")->isEnabled());
+        QTest::keyClicks(dialog.focusWidget(), "grace");
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        QTRY_VERIFY(button("&Insert")->isEnabled());
+        button("&Insert")->click();
+        QCOMPARE(dialog.result(), int(QDialog::Accepted));
+        QVERIFY2(dialog.GetResultHtml().contains("verse 16 of chapter 3"), qPrintable(dialog.GetResultHtml()));
     }
 
     void booksAreChosenByTheirFolders()
