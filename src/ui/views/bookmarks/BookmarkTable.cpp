@@ -13,6 +13,8 @@ namespace lm
 namespace
 {
 
+constexpr int emptyColumnWidth = 160;
+
 /// Leaves room for the words below the cells: in every row, since a long list is only quick when all are alike.
 class Cells : public QStyledItemDelegate
 {
@@ -84,6 +86,9 @@ void BookmarkTable::showEvent(QShowEvent* event)
 {
     emit aboutToShow();
     ReportTable::showEvent(event);
+    // An empty list can't tell how much room the first bookmarks will need.
+    for (int column = 0; !m_bookmarks.rowCount() && column < BookmarkModel::colorColumn; ++column)
+        setColumnWidth(column, qMax(columnWidth(column), emptyColumnWidth));
 }
 
 void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
