@@ -169,15 +169,13 @@ CLMBookDoc* Program::open(lm::BookId book)
 
 QVariant askPage(const CLMBookDoc& document, const QString& script)
 {
+    // A page that is being replaced never answers; whoever needs the answer asks again. Not here: the script may have
+    // done its work already.
+    constexpr int patience = 1500; // for busy machines
     const auto answer = std::make_shared<std::optional<QVariant>>();
-    // A page that is being replaced never answers, and on a busy machine others take their time.
-    for (int time = 0; time < 5; ++time) {
-        FindDocView<CLMView>(&document)->page()->runJavaScript(script,
-                                                               [answer](const QVariant& value) { *answer = value; });
-        if (QTest::qWaitFor([&answer] { return answer->has_value(); }, 300))
-            break;
-    }
-    return answer->value_or(QVariant());
+    FindDocView<CLMView>(&document)->page()->runJavaScript(script,
+                                                           [answer](const QVariant& value) { *answer = value; });
+    return QTest::qWaitFor([&answer] { return answer->has_value(); }, patience) ? **answer : QVariant();
 }
 
 QString pageText(const CLMBookDoc& document)
