@@ -19,7 +19,9 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QSignalSpy>
 #include <QTest>
+#include <QWebEnginePage>
 
 namespace
 {
@@ -169,13 +171,19 @@ CLMBookDoc* Program::open(lm::BookId book)
 
 QVariant askPage(const CLMBookDoc& document, const QString& script)
 {
-    // A page that is being replaced never answers; whoever needs the answer asks again. Not here: the script may have
-    // done its work already.
-    constexpr int patience = 1500; // for busy machines
+    constexpr int patience = 2000; // for busy machines
+    QWebEnginePage* const page = FindDocView<CLMView>(&document)->page();
+    const QSignalSpy loads(page, &QWebEnginePage::loadFinished);
     const auto answer = std::make_shared<std::optional<QVariant>>();
-    FindDocView<CLMView>(&document)->page()->runJavaScript(script,
-                                                           [answer](const QVariant& value) { *answer = value; });
-    return QTest::qWaitFor([&answer] { return answer->has_value(); }, patience) ? **answer : QVariant();
+    // A page that is being replaced never answers, but the next one does. No page is asked twice: the script may have
+    // done its work already.
+    for (qsizetype asked = 0; asked <= loads.size() && !answer->has_value();) {
+        asked = loads.size() + 1;
+        page->runJavaScript(script, [answer](const QVariant& value) { *answer = value; });
+        if (!QTest::qWaitFor([&] { return answer->has_value() || loads.size() >= asked; }, patience))
+            break;
+    }
+    return answer->value_or(QVariant());
 }
 
 QString pageText(const CLMBookDoc& document)
