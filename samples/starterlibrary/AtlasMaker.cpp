@@ -1,12 +1,12 @@
 #include "starterlibrary/AtlasMaker.h"
 
 #include "starterlibrary/BibleBooks.h"
-#include "starterlibrary/atlas/MapPainter.h"
+#include "starterlibrary/atlas/PrintedMap.h"
 
-#include <QBuffer>
 #include <QFileInfo>
 
 #include <cmath>
+#include <future>
 
 namespace lm
 {
@@ -29,15 +29,6 @@ struct Mention {
 QString pictureOf(const QString& table)
 {
     return QFileInfo(table).completeBaseName() + ".jpg";
-}
-
-QByteArray toJpeg(const QImage& picture)
-{
-    constexpr int quality = 90;
-    QBuffer file;
-    if (!file.open(QIODevice::WriteOnly) || !picture.save(&file, "JPG", quality))
-        throw std::runtime_error("the picture of a map can't be written");
-    return file.data();
 }
 
 QString toText(double angle, QChar side)
@@ -77,21 +68,24 @@ void addPlace(DodiWriter& book, const QString& name, const std::vector<Mention>&
 
 DodiWriter makeAtlas(const DodiWriter::About& about, const QStringList& tables)
 {
+    std::vector<std::future<std::shared_ptr<const PrintedMap>>> maps;
+    for (const QString& table : tables)
+        maps.push_back(std::async(std::launch::async, printMap, table));
+
     DodiWriter book(about);
     std::map<QString, std::vector<Mention>> places;
     book.newParagraph(indented);
     book.beginSection(1, "Maps");
     book.text("Maps", heading);
-    for (const QString& table : tables) {
-        const AtlasSheet sheet = readAtlasSheet(table);
-        const DrawnMap map = drawMap(sheet);
-        const QString file = pictureOf(table);
-        book.addFile(file, toJpeg(map.picture));
-        book.addFile(QFileInfo(table).completeBaseName() + ".map", writeMap(map.places));
+    for (qsizetype i = 0; i < tables.size(); ++i) {
+        const auto map = maps[i].get();
+        const QString file = pictureOf(tables[i]);
+        book.addFile(file, map->picture);
+        book.addFile(QFileInfo(file).completeBaseName() + ".map", map->places);
         book.newParagraph();
-        linkToMap(book, file, sheet.title, sheet.title);
-        for (const AtlasSheet::Place& place : sheet.places)
-            places[place.name].push_back({sheet.title, file, place});
+        linkToMap(book, file, map->sheet.title, map->sheet.title);
+        for (const AtlasSheet::Place& place : map->sheet.places)
+            places[place.name].push_back({map->sheet.title, file, place});
     }
     QChar letter;
     for (const auto& [name, mentions] : places) {

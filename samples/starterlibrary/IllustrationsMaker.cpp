@@ -1,9 +1,14 @@
 #include "starterlibrary/IllustrationsMaker.h"
 
+#include "base/SafeFile.h"
 #include "starterlibrary/BibleBooks.h"
+#include "starterlibrary/atlas/PrintedMap.h"
 
 #include <QBuffer>
+#include <QFileInfo>
 #include <QtGui/QImageReader>
+
+#include <future>
 
 namespace lm
 {
@@ -17,73 +22,109 @@ const Run heading{.halfPoints = 32, .bold = true};
 const Placement centred{.alignment = Placement::Centre, .before = 120, .after = 120};
 
 struct Drawing {
-    QString file; ///< without ending
+    QString source;
     QString title;
-    /// Each verse, and those after it in the chapter up to the next one that has a drawing.
-    QList<QByteArray> passages;
+    QList<QByteArray> passages; ///< such as "Gen.1.1"
 };
 
-const std::vector<Drawing>& drawings()
+/// "Josh.1-24" as the first verses of those chapters.
+QList<QByteArray> chapters(const QByteArray& passage)
 {
-    static const std::vector<Drawing> all = {
-        {"ark-of-noah", "The ark of Noah", {"Gen.6.14", "Gen.7.1", "Gen.8.1"}},
-        {"ark-of-the-covenant",
-         "The ark of the covenant",
-         {"Exod.25.10", "Exod.37.1", "Josh.3.1", "1Sam.4.1", "1Sam.5.1", "1Sam.6.1", "2Sam.6.1", "1Chr.13.1"}},
-        {"candlestick", "The golden candlestick", {"Exod.25.31", "Exod.37.17", "Lev.24.1", "Num.8.1", "Zech.4.1"}},
-        {"tabernacle",
-         "The tabernacle and its court",
-         {"Exod.26.1", "Exod.27.1", "Exod.30.1", "Exod.36.1", "Exod.38.1", "Exod.40.1", "Lev.16.1", "Heb.9.1"}},
-        {"breastplate", "The breastplate of judgment", {"Exod.28.15", "Exod.39.8"}},
-        {"camp", "The camp of Israel", {"Num.2.1", "Num.10.11"}},
-        {"temple",
-         "The temple of Solomon",
-         {"1Kgs.6.1", "1Kgs.7.13", "1Kgs.8.1", "1Chr.28.11", "2Chr.3.1", "2Chr.4.1", "2Chr.5.1"}},
-    };
-    return all;
+    const qsizetype dot = passage.indexOf('.');
+    const qsizetype dash = passage.indexOf('-');
+    if (dash < 0)
+        return {passage};
+    QList<QByteArray> verses;
+    const int last = passage.mid(dash + 1).toInt();
+    for (int chapter = passage.mid(dot + 1, dash - dot - 1).toInt(); chapter <= last; ++chapter)
+        verses += passage.left(dot + 1) + QByteArray::number(chapter) + ".1";
+    return verses;
 }
 
-/// As a PNG file of that width.
-QByteArray draw(const QString& path, int width)
+std::vector<Drawing> readDrawings(const QString& folder)
 {
-    QImageReader reader(path);
+    std::vector<Drawing> drawings;
+    for (const QByteArray& line : readFile(folder + "/passages.txt").split('\n')) {
+        const QList<QByteArray> fields = line.split(';');
+        if (line.startsWith('#') || fields.size() != 3)
+            continue;
+        Drawing drawing{folder + u'/' + QString::fromUtf8(fields[0]), QString::fromUtf8(fields[1].trimmed()), {}};
+        for (const QByteArray& passage : fields[2].trimmed().split(' '))
+            drawing.passages += chapters(passage);
+        drawings.push_back(std::move(drawing));
+    }
+    return drawings;
+}
+
+QByteArray toPng(const QImage& picture)
+{
+    QBuffer file;
+    if (!file.open(QIODevice::WriteOnly) || !picture.save(&file, "PNG"))
+        throw std::runtime_error("a drawing can't be written");
+    return file.data();
+}
+
+QByteArray draw(const QString& source)
+{
+    constexpr int width = 1800;
+    QImageReader reader(source);
     reader.setScaledSize(reader.size().scaled(width, width, Qt::KeepAspectRatioByExpanding));
     const QImage picture = reader.read();
-    QBuffer file;
-    if (picture.isNull() || !file.open(QIODevice::WriteOnly) || !picture.save(&file, "PNG"))
-        throw std::runtime_error(path.toStdString() + ": " + reader.errorString().toStdString());
-    return file.data();
+    if (picture.isNull())
+        throw FileError(source, reader.errorString());
+    return toPng(picture);
 }
 
 std::array<quint16, 3> verseOf(const QByteArray& passage)
 {
     const QStringList numbers = dodiVerse(passage).replace(u':', u' ').split(u' ');
+    if (numbers.size() != 3)
+        throw std::runtime_error(passage.toStdString() + " is no passage");
     return {numbers[0].toUShort(), numbers[1].toUShort(), numbers[2].toUShort()};
+}
+
+struct DrawnPicture {
+    QString name;
+    QByteArray file;
+    QByteArray small; ///< for the page
+};
+
+DrawnPicture makePicture(const QString& source)
+{
+    constexpr int widthOnPage = 520;
+    const bool isMap = source.endsWith(".txt");
+    const QByteArray picture = isMap ? printMap(source)->picture : draw(source);
+    return {QFileInfo(source).completeBaseName() + (isMap ? ".jpg" : ".png"), picture,
+            toPng(QImage::fromData(picture).scaledToWidth(widthOnPage, Qt::SmoothTransformation))};
+}
+
+void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& picture)
+{
+    book.addFile(picture.name, picture.file);
+    book.beginPage();
+    book.beginSection(1, drawing.title);
+    book.text(drawing.title, heading);
+    book.newParagraph(centred);
+    book.picture(picture.small);
+    book.newParagraph();
+    for (const QByteArray& passage : drawing.passages) {
+        book.beginSection(2, verseName(passage), verseOf(passage));
+        book.link(pictureLink, QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title), verseName(passage));
+        book.text("  ");
+    }
 }
 
 } // namespace
 
 DodiWriter makeIllustrations(const DodiWriter::About& about, const QString& folder)
 {
-    constexpr int width = 1800;
-    constexpr int widthOnPage = 520;
+    const std::vector<Drawing> drawings = readDrawings(folder);
+    std::vector<std::future<DrawnPicture>> pictures;
+    for (const Drawing& drawing : drawings)
+        pictures.push_back(std::async(std::launch::async, makePicture, drawing.source));
     DodiWriter book(about);
-    for (const Drawing& drawing : drawings()) {
-        const QString source = folder + u'/' + drawing.file + ".svg";
-        const QString file = drawing.file + ".png";
-        book.addFile(file, draw(source, width));
-        book.beginPage();
-        book.beginSection(1, drawing.title);
-        book.text(drawing.title, heading);
-        book.newParagraph(centred);
-        book.picture(draw(source, widthOnPage));
-        for (const QByteArray& passage : drawing.passages) {
-            book.newParagraph();
-            book.beginSection(2, verseName(passage), verseOf(passage));
-            book.text(verseName(passage) + ": ");
-            book.link(pictureLink, QStringLiteral("\"%1\", \"%2\"").arg(file, drawing.title), "the whole drawing");
-        }
-    }
+    for (std::size_t i = 0; i < drawings.size(); ++i)
+        addDrawing(book, drawings[i], pictures[i].get());
     return book;
 }
 

@@ -203,7 +203,9 @@ const std::vector<StarterBook>& starterBooks()
          {downloaded("abbott-smith/abbott-smith.tei_lemma.xml"), downloaded("morphgnt")},
          greekLexicon},
         {"proverbs", {installed("texts/ztext/engKJV2006eb")}, dailyProverbs},
-        {atlasFolder, {own("maps/holy-land.txt"), own("maps/bible-world.txt")}, atlas},
+        {atlasFolder,
+         {own("maps/holy-land.txt"), own("maps/bible-world.txt"), own("maps/journeys-of-paul.txt")},
+         atlas},
         {"illustrations", {own("drawings")}, illustrations},
     };
     return books;

@@ -2,6 +2,8 @@
 
 #include "base/SafeFile.h"
 
+#include <QFileInfo>
+
 #include <map>
 
 namespace lm
@@ -101,6 +103,12 @@ const std::map<QByteArray, Reader>& readers()
              const int width = int(fields.number());
              sheet.heights.push_back({width, fields.points()});
          }},
+        {"route",
+         [](AtlasSheet& sheet, Fields& fields) {
+             const QString name = fields.text();
+             const QString colour = fields.text();
+             sheet.routes.push_back({name, colour, fields.points()});
+         }},
         {"region", readLabel<&AtlasSheet::regions>},
         {"water", readLabel<&AtlasSheet::waters>},
         {"city", readPlace<Place::City>},
@@ -109,6 +117,25 @@ const std::map<QByteArray, Reader>& readers()
         {"mountain", readPlace<Place::Mountain>},
     };
     return readers;
+}
+
+/// What the map shares with another one: the land and, as far as they lie in its area, the names.
+void takeFrom(const AtlasSheet& other, AtlasSheet& sheet)
+{
+    const QRectF area(sheet.southWest, sheet.northEast);
+    const auto takeNames = [&area](const auto& from, auto& to, double margin = 0) {
+        const QRectF inner = area.adjusted(margin, margin, -margin, -margin);
+        std::ranges::copy_if(from, std::back_inserter(to),
+                             [&inner](const auto& name) { return inner.contains(name.at); });
+    };
+    constexpr double halfName = 1.2; // in degrees
+    sheet.lands = other.lands;
+    sheet.lakes = other.lakes;
+    sheet.rivers = other.rivers;
+    sheet.heights = other.heights;
+    takeNames(other.regions, sheet.regions, halfName);
+    takeNames(other.waters, sheet.waters, halfName / 2);
+    takeNames(other.places, sheet.places);
 }
 
 } // namespace
@@ -124,7 +151,10 @@ AtlasSheet readAtlasSheet(const QString& path)
         const QByteArray word = line.left(line.indexOf(' '));
         try {
             Fields fields(line.mid(word.size()));
-            readers().at(word)(sheet, fields);
+            if (word == "land-of")
+                takeFrom(readAtlasSheet(QFileInfo(path).dir().filePath(fields.text())), sheet);
+            else
+                readers().at(word)(sheet, fields);
         } catch (const std::exception& error) {
             throw FileError(path, QStringLiteral("line %1: %2").arg(number).arg(QString::fromUtf8(error.what())));
         }

@@ -28,6 +28,11 @@ struct AtlasSheet {
         int width; ///< in pixels
         Points points;
     };
+    struct Route {
+        QString name;
+        QString colour;
+        Points points;
+    };
     struct Label {
         QString text;
         QPointF at;
@@ -42,6 +47,7 @@ struct AtlasSheet {
     std::vector<Points> lands, lakes;
     std::vector<River> rivers;
     std::vector<Heights> heights;
+    std::vector<Route> routes;
     std::vector<Label> regions, waters;
     std::vector<Place> places;
 };

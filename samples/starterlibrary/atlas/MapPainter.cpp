@@ -18,6 +18,7 @@ namespace
 
 constexpr int frame = 70;             ///< around the map, for the degrees
 constexpr double weightOfLabel = 0.2; ///< of a region or water, which a place may cover
+constexpr double routeWidth = 5;
 constexpr double milesToDegree = 69.09;
 
 const QColor paper(0xFA, 0xF5, 0xE8), land(0xF7, 0xEF, 0xDA), sea(0xC9, 0xDE, 0xE8), shore(0xEA, 0xF3, 0xF4),
@@ -73,6 +74,7 @@ private:
     void drawSea();
     void drawHeights();
     void drawWaters();
+    void drawRoutes();
     void drawGrid();
     void drawLabel(const AtlasSheet::Label& label, const QColor& color, bool isItalic);
     void drawPlaces();
@@ -123,6 +125,7 @@ DrawnMap MapPainter::draw()
     drawHeights();
     drawWaters();
     drawGrid();
+    drawRoutes();
     for (const AtlasSheet::Label& label : m_sheet.regions)
         drawLabel(label, regionText, false);
     for (const AtlasSheet::Label& label : m_sheet.waters)
@@ -246,6 +249,20 @@ void MapPainter::drawWaters()
         m_painter.drawText(start, stream.name);
         m_labels.keepFree(m_painter.transform().mapRect(name.translated(start)), weightOfLabel);
         m_painter.restore();
+    }
+}
+
+/// Those that go the same way lie beside each other.
+void MapPainter::drawRoutes()
+{
+    QPointF shift;
+    for (const AtlasSheet::Route& route : m_sheet.routes) {
+        const std::vector<QPointF> points = toPixels(route.points);
+        QPainterPath path;
+        path.addPolygon(QPolygonF(QList<QPointF>(points.begin(), points.end())));
+        m_painter.strokePath(path.translated(shift),
+                             QPen(QColor(route.colour), routeWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        shift += QPointF(routeWidth, routeWidth);
     }
 }
 
@@ -373,13 +390,22 @@ void MapPainter::drawTitle()
     const QFont title = makeFont(58, true);
     const QFontMetricsF metrics(title);
     const double width = metrics.horizontalAdvance(m_sheet.title) + 80;
-    const QRectF plate(toPixel(m_sheet.titleCorner), QSizeF(width, 190));
+    constexpr double lineOfRoute = 38;
+    const double routes = lineOfRoute * double(m_sheet.routes.size());
+    const QRectF plate(toPixel(m_sheet.titleCorner), QSizeF(width, 190 + routes));
     m_painter.setPen(QPen(ink, 2));
     m_painter.setBrush(paper);
     m_painter.drawRect(plate);
     m_painter.drawRect(plate.adjusted(7, 7, -7, -7));
     m_painter.setFont(title);
-    m_painter.drawText(plate.adjusted(0, 16, 0, -80), Qt::AlignCenter, m_sheet.title);
+    m_painter.drawText(plate.adjusted(0, 16, 0, -80 - routes), Qt::AlignCenter, m_sheet.title);
+    m_painter.setFont(makeFont(28));
+    double line = plate.top() + 130;
+    for (const AtlasSheet::Route& route : m_sheet.routes) {
+        m_painter.fillRect(QRectF(plate.left() + 50, line - 11, 90, routeWidth), QColor(route.colour));
+        m_painter.drawText(QPointF(plate.left() + 160, line), route.name);
+        line += lineOfRoute;
+    }
 
     const int miles = m_isDetailed ? 20 : 200;
     const double length = miles / milesToDegree * m_sheet.scale;

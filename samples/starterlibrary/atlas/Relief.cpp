@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 namespace lm
@@ -54,11 +55,25 @@ float squareOfDistance(QPointF point, QPointF from, QPointF to)
     return float(QPointF::dotProduct(rest, rest));
 }
 
+/// Beyond it a range has no height worth painting.
+QRectF reachOf(const MountainRange& range)
+{
+    QRectF crest(range.crest.front(), range.crest.front());
+    for (const QPointF& point : range.crest)
+        crest = QRectF(QPointF(std::min(crest.left(), point.x()), std::min(crest.top(), point.y())),
+                       QPointF(std::max(crest.right(), point.x()), std::max(crest.bottom(), point.y())));
+    const double distance = 2.4 * range.width;
+    return crest.adjusted(-distance, -distance, distance, distance);
+}
+
 /// 1 on a crest, and less and less beside it.
-float heightAt(QPointF point, const std::vector<MountainRange>& ranges)
+float heightAt(QPointF point, const std::vector<MountainRange>& ranges, const std::vector<QRectF>& reaches)
 {
     float flatness = 1;
-    for (const MountainRange& range : ranges) {
+    for (std::size_t place = 0; place < ranges.size(); ++place) {
+        if (!reaches[place].contains(point))
+            continue;
+        const MountainRange& range = ranges[place];
         float nearest = std::numeric_limits<float>::max();
         for (std::size_t i = 1; i < range.crest.size(); ++i)
             nearest = std::min(nearest, squareOfDistance(point, range.crest[i - 1], range.crest[i]));
@@ -74,9 +89,11 @@ QImage shadeRelief(QSize size, const std::vector<MountainRange>& ranges)
     const int width = size.width();
     const int height = size.height();
     std::vector<float> heights(std::size_t(width) * height);
+    std::vector<QRectF> reaches;
+    std::ranges::transform(ranges, std::back_inserter(reaches), reachOf);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            if (const float range = heightAt(QPointF(x, y), ranges); range > 0.004F)
+            if (const float range = heightAt(QPointF(x, y), ranges, reaches); range > 0.004F)
                 heights[std::size_t(y) * width + x] = range * ridges(x, y);
     constexpr float steepness = 1100;
     constexpr float tint = 46;

@@ -19,6 +19,7 @@ void AtlasTest::everyPlaceStandsWhereItCanBeRead_data()
     QTest::addColumn<int>("fewestPlaces");
     QTest::newRow("holy-land") << 100;
     QTest::newRow("bible-world") << 70;
+    QTest::newRow("journeys-of-paul") << 45;
 }
 
 void AtlasTest::everyPlaceStandsWhereItCanBeRead()

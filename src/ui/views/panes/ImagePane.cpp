@@ -47,17 +47,26 @@ void CLMImagePane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)
 {
     const LMLibrary::BookPtr record = FindIllustrationBook(*services().m_library);
     if (!record)
-        return m_view->SetProblem(tr("Not Available"), tr("There is no book of illustrations in the library."));
+        return ShowProblem(tr("Not Available"), tr("There is no book of illustrations in the library."));
     const BCV& verse = passage->GetReference()->GetRange().start;
     const auto picture = FindPictureOfVerse(*services().m_bookCache, lm::BookId(record->BOOKID), verse);
     if (!picture)
-        return m_view->SetProblem(tr("Not Available"), tr("There is no illustration of this passage."));
+        return ShowProblem(tr("Not Available"), tr("There is no illustration of this passage."));
     ShowPicture(*picture, tr("%1 - %2").arg(QString::fromStdString(FormatBCV(*services().m_bookMap, verse)),
                                             QString::fromStdString(picture->GetCaption())));
 }
 
+void CLMImagePane::ShowProblem(const QString& description, const QString& problem)
+{
+    m_shown.clear();
+    m_view->SetProblem(description, problem);
+}
+
 void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& description)
 {
+    // From verse to verse it stays as the reader has zoomed it.
+    if (const std::string url = picture.GetURL(); std::exchange(m_shown, url) == url)
+        return m_view->SetDescription(description);
     const CLMBookPtr book = services().m_bookCache->GetBook(picture.GetBookId());
     const auto loader = book ? book->GetImageLoader() : nullptr;
     QImage image = loader ? loader->GetBitmap(picture) : QImage();
@@ -68,9 +77,9 @@ void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& d
     if (!image.isNull())
         m_view->SetPicture(std::move(image), description);
     else if (file.isEmpty() && (!loader || loader->GetImageData(picture).bytes().isEmpty()))
-        m_view->SetProblem(description, tr("The book lacks its picture “%1”.").arg(name));
+        ShowProblem(description, tr("The book lacks its picture “%1”.").arg(name));
     else
-        m_view->SetProblem(description, tr("The picture “%1” is damaged, or of a kind that can't be drawn.").arg(name));
+        ShowProblem(description, tr("The picture “%1” is damaged, or of a kind that can't be drawn.").arg(name));
 }
 
 void lm::addPicturePane(MainWindow& window)

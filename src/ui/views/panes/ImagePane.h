@@ -25,7 +25,10 @@ protected:
 private:
     void ShowPicture(const CLMMediaLocation& picture, const QString& description);
 
+    void ShowProblem(const QString& description, const QString& problem);
+
     CLMImageViewCtrl* m_view;
+    std::string m_shown; ///< the address of the picture; empty for none
 };
 
 namespace lm

@@ -72,6 +72,11 @@ void CLMImageViewCtrl::SetPicture(QImage picture, const QString& description)
     show(description);
 }
 
+void CLMImageViewCtrl::SetDescription(const QString& description)
+{
+    m_caption->setText(description);
+}
+
 void CLMImageViewCtrl::SetProblem(const QString& description, const QString& problem)
 {
     m_picture.SetBitmap({}, problem);
@@ -80,7 +85,7 @@ void CLMImageViewCtrl::SetProblem(const QString& description, const QString& pro
 
 void CLMImageViewCtrl::show(const QString& description)
 {
-    m_caption->setText(description);
+    SetDescription(description);
     m_area->showWhole();
     for (QAction* const action : actions())
         action->setEnabled(!m_picture.GetBitmap().isNull());

@@ -19,6 +19,7 @@ public:
     CLMImageViewCtrl();
 
     void SetPicture(QImage picture, const QString& description);
+    void SetDescription(const QString& description);
     /// In place of a picture.
     void SetProblem(const QString& description, const QString& problem);
 
