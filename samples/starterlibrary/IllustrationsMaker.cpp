@@ -17,6 +17,7 @@ namespace
 {
 
 constexpr int pictureLink = 2;
+constexpr int verseLink = 4;
 
 const Run heading{.halfPoints = 32, .bold = true};
 const Placement centred{.alignment = Placement::Centre, .before = 120, .after = 120};
@@ -106,11 +107,14 @@ void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& pi
     book.text(drawing.title, heading);
     book.newParagraph(centred);
     book.picture(picture.small);
+    book.newParagraph(centred);
+    const QString target = QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title);
+    book.link(pictureLink, target, "Open it beside the text");
     book.newParagraph();
     for (const QByteArray& passage : drawing.passages) {
         book.beginSection(2, verseName(passage), verseOf(passage));
-        book.link(pictureLink, QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title), verseName(passage));
-        book.text("  ");
+        book.link(verseLink, dodiVerse(passage), verseName(passage));
+        book.link(pictureLink, target, "\u00A0▸  ");
     }
 }
 
