@@ -43,8 +43,7 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
     m_tree->installEventFilter(this);
     connect(m_tree, &QWidget::customContextMenuRequested, this, &CLMLibMan::showMenu);
     connect(m_tree, &QTreeWidget::itemSelectionChanged, this, &CLMLibMan::updateCommands);
-    connect(m_tree, &QTreeWidget::itemActivated, this,
-            [this] { openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value); });
+    connect(m_tree, &QTreeWidget::itemActivated, this, &CLMLibMan::openAsPreferred);
     connect(m_tree, &LibraryTree::moveRefused, this, &CLMLibMan::showRefusal);
     // The program that the files come from waits for the end of the drop.
     connect(m_tree, &LibraryTree::filesDropped, this, &CLMLibMan::InstallBooks, Qt::QueuedConnection);
@@ -257,17 +256,24 @@ std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text,
 
 // --- books
 
+/// What a double click does. Web pages open where the reader wants them; the menu opens them here in any case.
+void CLMLibMan::openAsPreferred()
+{
+    const LMLibrary::BookPtr book = GetSelectedItem();
+    const CLMSettings& settings = *CLMSettings::Instance();
+    const bool isForBrowser = book && book->CATEGORY == ebcWebPages && settings.m_useexternalbrowser.m_value;
+    if (!isForBrowser || !ShellOpen(QString::fromStdString(book->LOCATION)))
+        openBook(settings.m_detachedbydoubleclick.m_value);
+}
+
 void CLMLibMan::openBook(bool detached)
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (!book)
         return;
-    const bool isOnTheWeb = book->CATEGORY == ebcWebPages || book->CATEGORY == ebcOnlineBooks;
-    if (isOnTheWeb && CLMSettings::Instance()->m_useexternalbrowser.m_value) {
-        ShellOpen(QString::fromStdString(book->LOCATION));
-        return;
-    }
-    CLMDocBase* const document = OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
+    const bool isOpenOnce = book->CATEGORY == ebcRssFeeds || book->CATEGORY == ebcPdfBooks;
+    CLMDocBase* const document = isOpenOnce ? OpenBookById(BookId(book->BOOKID))
+                                            : OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
     if (document && detached)
         MainWindow::get()->floatView(document);
 }

@@ -84,6 +84,7 @@ private:
     lm::LibraryItem* chosen() const;
     bool isUserFolderChosen() const;
     bool bookIsOpen(const LMLibrary::_sBook& book);
+    void openAsPreferred();
     void openBook(bool detached);
     void removeBook();
     void addFolder();

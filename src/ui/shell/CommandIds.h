@@ -28,6 +28,13 @@ enum CommandId : int {
     printCommand = 57607,
     printPreviewCommand = 57609,
     openLinkCommand = 152,
+    addWebPageCommand = 33019, ///< to the library
+
+    // Articles of a feed
+    openArticleCommand = 32945,
+    openFullArticleCommand = 33041,
+    removeArticleCommand = 32946,
+    removeAllArticlesCommand = 32947,
 
     // The word under the pointer
     searchForCommand = 32826,

@@ -2,7 +2,10 @@
 
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
+#include "locations/LocationKinds.h"
 #include "shell/MainWindow.h"
 
 using lm::MainWindow;
@@ -93,6 +96,16 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
         return active;
     const LMLibrary::BookPtr record = findDefaultBook(category);
     return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
+}
+
+void OpenWebPage(const QString& address)
+{
+    const bool isOurs = isWebAddress(address.toStdString()) && !CLMSettings::Instance()->m_useexternalbrowser.m_value;
+    // Not every desktop has a browser.
+    if (!isOurs && (ShellOpen(address) || !isWebAddress(address.toStdString())))
+        return;
+    if (CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage)))
+        document->ShowLocation(std::make_shared<CLMInternetLocation>(address.toStdString()));
 }
 
 QString GetDocTypePseudoName(_DocType type)

@@ -11,6 +11,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
+#include "views/Menus.h"
 
 using lm::MainWindow;
 using Kind = CLMBookReference::Kind;
@@ -137,7 +138,7 @@ bool openOutside(const CLMLocation& location, const std::string& url)
     else if (const auto* file = dynamic_cast<const CLMFileLocation*>(&location))
         ShellOpen(QString::fromStdString(file->GetPath()));
     else if (dynamic_cast<const CLMInternetLocation*>(&location))
-        ShellOpen(QString::fromStdString(url));
+        OpenWebPage(QString::fromStdString(url));
     else if (dynamic_cast<const CLMMapLocation*>(&location))
         MainWindow::get()->ShowGlossary(QCursor::pos(), url);
     else
@@ -207,9 +208,6 @@ bool OpenUrl(const std::string& url)
     if (QString::fromStdString(url).startsWith("javascript:", Qt::CaseInsensitive))
         return true;
     const CLMLocationPtr location = CreateLocationFromUrl(url);
-    if (dynamic_cast<const CLMInternetLocation*>(location.get()) &&
-        !CLMSettings::Instance()->m_useexternalbrowser.m_value)
-        return true;
     if (const auto place = std::dynamic_pointer_cast<CLMBookLocation>(location))
         followPlace(place, {.m_bOpenDefaultBook = true, .m_bSyncWindows = true}, nullptr);
     else if (dynamic_cast<const CLMGlossaryLocation*>(location.get()))
@@ -217,6 +215,19 @@ bool OpenUrl(const std::string& url)
     else if (location)
         openOutside(*location, url);
     return false;
+}
+
+void FollowLinkFromOutside(const QString& address)
+{
+    if (lm::isOutsideAddress(address))
+        OpenWebPage(address);
+    else if (const std::string url = GetLinkTarget(address); IsPlaceInBooks(url))
+        OpenUrl(url);
+}
+
+bool IsPlaceInBooks(const std::string& url)
+{
+    return std::dynamic_pointer_cast<CLMBookLocation>(CreateLocationFromUrl(url)) != nullptr;
 }
 
 void ShowLinkHoverInfo(const CLMDocBase* document, const std::string& url)

@@ -15,6 +15,12 @@ std::string GetLinkTarget(const QString& link);
 /// For pages that belong to no book. True when the page itself is to go there.
 bool OpenUrl(const std::string& url);
 
+/// For pages that come from outside, such as articles of a feed. They lead to the web and to places in books: to no
+/// file, and to nothing else of the reader's.
+void FollowLinkFromOutside(const QString& address);
+/// Whether the address is that of a passage or a section.
+bool IsPlaceInBooks(const std::string& url);
+
 /// For a click in a document's page. True when that window is to go there.
 bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url);
 

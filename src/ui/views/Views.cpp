@@ -14,6 +14,8 @@
 #include "views/HtmlEditor.h"
 #include "views/UserBookDoc.h"
 #include "views/bookmarks/BookmarksDoc.h"
+#include "views/online/OnlineDoc.h"
+#include "views/online/RssDoc.h"
 #include "views/parallel/GospelDoc.h"
 #include "views/parallel/ParaDoc.h"
 #include "web/PageOutput.h"
@@ -44,6 +46,7 @@ void addPageCommands(Commands& commands)
     add(sendDocumentCommand, icon("mail"), QObject::tr("Send Document..."));
     add(printPreviewCommand, icon("print-preview"), QObject::tr("Print Preview"));
     add(openLinkCommand, {}, QObject::tr("Open link in browser"));
+    add(addWebPageCommand, icon("globe"), QObject::tr("Add to web pages folder"));
     add(searchForCommand, icon("search"), QObject::tr("Search for"));
     add(searchOldTestamentCommand, {}, QObject::tr("Search in OT"));
     add(searchNewTestamentCommand, {}, QObject::tr("Search in NT"));
@@ -84,6 +87,11 @@ void addPageCommands(Commands& commands)
     add(addItemCommand, icon("add"), QObject::tr("Add Item"));
     add(removeItemCommand, icon("remove"), QObject::tr("Remove Item"));
 
+    add(openArticleCommand, {}, QObject::tr("Open article"));
+    add(openFullArticleCommand, icon("globe"), QObject::tr("Open full article"));
+    add(removeArticleCommand, icon("delete"), QObject::tr("Remove article"));
+    add(removeAllArticlesCommand, {}, QObject::tr("Remove all articles"));
+
     add(goToListedCommand, icon("source"), QObject::tr("Go to Bookmark"));
     add(editListedCommand, icon("edit"), QObject::tr("Edit Bookmark..."));
     add(deleteListedCommand, icon("delete"), QObject::tr("Delete Bookmark"));
@@ -104,6 +112,40 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
                  },
              .isChecked = [setting,
                            number = entry.number] { return ((*CLMSettings::Instance()).*setting).m_value == number; }});
+}
+
+/// What the reader has from elsewhere.
+void addOnlineViews(MainWindow& window)
+{
+    window.documents().add({.type = dtOnlinePage,
+                            .name = "online.lanternist",
+                            .title = QObject::tr("Web Page"),
+                            .icon = icon("globe"),
+                            .severalWindows = true,
+                            .create = [] { return std::make_unique<CLMSimpleOnlineDoc>(); }});
+    window.documents().add({.type = dtOnlineBible,
+                            .name = "bibleonline.lanternist",
+                            .title = QObject::tr("Bible on the Web"),
+                            .icon = icon("globe"),
+                            .severalWindows = true,
+                            .create = [] { return std::make_unique<CLMBibleOnlineDoc>(); }});
+    for (const char* const name : {"pdf.lanternist", ".pdf"})
+        window.documents().add({.type = dtPdf,
+                                .name = name,
+                                .title = QObject::tr("PDF Book"),
+                                .icon = icon("book"),
+                                .severalWindows = true,
+                                .create = [] { return std::make_unique<CLMPdfDoc>(); },
+                                .fileFilter = *name == '.' ? QObject::tr("PDF files (*.pdf)") : QString()});
+    window.documents().add({.type = dtRss,
+                            .name = "rss.lanternist",
+                            .title = QObject::tr("Feed"),
+                            .icon = icon("feed"),
+                            .severalWindows = true,
+                            .create = [] {
+                                return std::make_unique<CLMRssReportDoc>(
+                                    LM::CLMGlobalObjects::Get()->m_paths.GetUserDataFile());
+                            }});
 }
 
 } // namespace
@@ -162,6 +204,7 @@ void addBookViews(MainWindow& window)
                             .title = QObject::tr("Annotation Library"),
                             .icon = icon("note-library"),
                             .create = [] { return std::make_unique<CLMAnnotLibDoc>(); }});
+    addOnlineViews(window);
 }
 
 } // namespace lm

@@ -14,7 +14,12 @@ namespace lm
 {
 
 HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent)
-    : QWebEnginePage(QWebEngineProfile::defaultProfile(), parent)
+    : HtmlPage(view, parent, *QWebEngineProfile::defaultProfile())
+{
+}
+
+HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& profile)
+    : QWebEnginePage(&profile, parent)
     , m_external(view)
 {
     // The engine's own view of PDF files counts as one.

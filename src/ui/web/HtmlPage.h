@@ -14,6 +14,7 @@ class HtmlPage : public QWebEnginePage
 
 public:
     HtmlPage(CLMExternalImpl& view, QObject* parent);
+    HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& profile);
 
     CLMExternal& external() { return m_external; }
 

@@ -14,9 +14,14 @@
 #include <QWebEngineHistory>
 
 CLMHtmlView::CLMHtmlView(QWidget* parent)
+    : CLMHtmlView(parent, [](CLMHtmlView& view) { return new lm::HtmlPage(view, &view); })
+{
+}
+
+CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     : QWebEngineView(parent)
 {
-    auto* page = new lm::HtmlPage(*this, this);
+    lm::HtmlPage* const page = makePage(*this);
     setPage(page);
     const CLMExternal* external = &page->external();
     connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) { m_hit.Update(hit); });

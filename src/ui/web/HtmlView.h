@@ -8,8 +8,13 @@
 #include <QTimer>
 #include <QWebEngineView>
 
+namespace lm
+{
+class HtmlPage;
+}
+
 /// Shows pages of the program. Whatever the reader does in one reaches the view: as a signal, or as a call of
-/// CLMExternalImpl that derived views answer. Outside pages belong into a view with a profile of its own.
+/// CLMExternalImpl that derived views answer. Outside pages belong into a view that has an lm::OutsidePage.
 class CLMHtmlView : public QWebEngineView, public CLMExternalImpl
 {
     Q_OBJECT
@@ -17,7 +22,11 @@ class CLMHtmlView : public QWebEngineView, public CLMExternalImpl
 public:
     using Answer = std::function<void(const QVariant&)>;
 
+    using MakePage = lm::HtmlPage* (*)(CLMHtmlView&);
+
     explicit CLMHtmlView(QWidget* parent = nullptr);
+    /// With another page than that for the program's own.
+    CLMHtmlView(QWidget* parent, MakePage makePage);
     ~CLMHtmlView() override;
 
     /// An address as the program writes it, such as lm://book/default/1/2/x.
@@ -33,7 +42,7 @@ public:
     void GetBodyInnerHtml(std::function<void(const QString&)> answer);
 
     /// To the clipboard, as formatted and as plain text.
-    void CopySelection();
+    virtual void CopySelection();
     void Print();
     void PrintPreview();
 

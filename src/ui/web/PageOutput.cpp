@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QProcess>
 #include <QShortcut>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
@@ -108,6 +109,33 @@ void printView(QWebEngineView& view, const std::function<void(bool)>& done)
         QObject::connect(&view, &QWebEngineView::printFinished, &view, finish, Qt::SingleShotConnection);
         view.print(printer.get());
     }
+}
+
+void printPdfFile(const QString& path, const std::function<void(bool)>& done)
+{
+    QPrinter printer;
+    if (QPrintDialog(&printer, QApplication::activeWindow()).exec() != QDialog::Accepted)
+        return;
+    if (printer.outputFormat() == QPrinter::PdfFormat) {
+        // The dialog has asked whether the file there may go.
+        const QString copy = printer.outputFileName();
+        return done(copy == path || ((!QFile::exists(copy) || QFile::remove(copy)) && QFile::copy(path, copy)));
+    }
+    QStringList arguments{"-d", printer.printerName(), "-n", QString::number(printer.copyCount())};
+    if (!printer.pageRanges().isEmpty())
+        arguments << "-P" << printer.pageRanges().toString();
+    auto* const queue = new QProcess(qApp);
+    QObject::connect(queue, &QProcess::finished, queue, [queue, done](int code, QProcess::ExitStatus status) {
+        queue->deleteLater();
+        done(code == 0 && status == QProcess::NormalExit);
+    });
+    QObject::connect(queue, &QProcess::errorOccurred, queue, [queue, done](QProcess::ProcessError error) {
+        if (error != QProcess::FailedToStart) // else it has finished, too
+            return;
+        queue->deleteLater();
+        done(false);
+    });
+    queue->start("lp", arguments << "--" << path);
 }
 
 void previewView(QWebEngineView& view)

@@ -18,6 +18,9 @@ void setUpPaper(QWidget* window);
 /// Asks the user for a printer or a PDF file. The view must live on until `done` hears whether the page was printed.
 void printView(QWebEngineView& view, const std::function<void(bool)>& done = {});
 
+/// The same for a PDF file, which goes to the printer as it is.
+void printPdfFile(const QString& path, const std::function<void(bool)>& done);
+
 /// Opens a window with the pages as they will be on paper, to be printed from there.
 void previewView(QWebEngineView& view);
 

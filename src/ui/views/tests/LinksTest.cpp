@@ -96,11 +96,13 @@ private slots:
         QCOMPARE(m_program->shown, "");
     }
 
-    void pagesWithoutABookFollowOnlyWhatTheBrowserCan()
+    void pagesWithoutABookLeadToBooksAndTheWeb()
     {
         QVERIFY(OpenUrl("JavaScript:history.back()"));
         CLMSettings::Instance()->m_useexternalbrowser = false;
-        QVERIFY(OpenUrl("https://example.org/"));
+        QVERIFY(!OpenUrl("http://127.0.0.1:1/"));
+        QCOMPARE(GetActiveDocument()->GetDocumentKind(), dtOnlinePage);
+        QCOMPARE(GetActiveDocument()->GetURL(), "http://127.0.0.1:1/");
         QVERIFY(!OpenUrl(verse(3, 16).toStdString()));
         QCOMPARE(placeOf(GetActiveDocument()), "King James: John 3:16");
     }

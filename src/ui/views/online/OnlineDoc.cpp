@@ -1,0 +1,187 @@
+#include "views/online/OnlineDoc.h"
+
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/LibraryCommands.h"
+#include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "views/Links.h"
+#include "views/Menus.h"
+#include "views/online/OnlineView.h"
+#include "web/PageOutput.h"
+
+#include <QFileInfo>
+#include <QKeyEvent>
+
+using namespace lm;
+
+namespace
+{
+
+/// What a window shows without asking anybody: no other program, and nothing of the reader's.
+bool isWebAddress(const std::string& url)
+{
+    const QString scheme = QUrl(QString::fromStdString(url)).scheme();
+    return scheme == u"http" || scheme == u"https" || scheme == u"file";
+}
+
+} // namespace
+
+// --- pages of the web
+
+CLMSimpleOnlineDoc::CLMSimpleOnlineDoc()
+    : CLMSimpleOnlineDoc(new OnlineWindow)
+{
+}
+
+CLMSimpleOnlineDoc::CLMSimpleOnlineDoc(OnlineWindow* window)
+    : PageDocument(window, window->page())
+    , m_window(window)
+{
+    CLMSimpleOnlineView* const page = window->page();
+    AddCommand(addWebPageCommand, {.run = [this] { AddWebPage(MainWindow::get(), GetURL()); },
+                                   .isEnabled = [this] { return isOutsideAddress(QString::fromStdString(GetURL())); }});
+    page->SetWindowMaker([]() -> CLMSimpleOnlineView* {
+        CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage));
+        return FindDocView<CLMSimpleOnlineView>(document);
+    });
+    connect(page, &QWebEngineView::titleChanged, this, [this](const QString& title) {
+        if (!GetBookId() && !title.isEmpty())
+            SetTitle(title);
+    });
+    connect(page, &CLMHtmlView::linkClicked, this, &FollowLinkFromOutside);
+    connect(page, &CLMHtmlView::linkRested, this, [this](const QString& address) {
+        if (const std::string target = GetLinkTarget(address); IsPlaceInBooks(target))
+            ShowLinkHoverInfo(this, target);
+    });
+}
+
+void CLMSimpleOnlineDoc::SetBookRecord(const LMLibrary::BookPtr& record)
+{
+    PageDocument::SetBookRecord(record);
+    if (!record)
+        return;
+    SetTitle(QString::fromStdString(record->TITLE));
+    ShowAddress(record->LOCATION);
+}
+
+void CLMSimpleOnlineDoc::ShowLocation(const CLMLocationPtr& location)
+{
+    if (const auto page = std::dynamic_pointer_cast<CLMInternetLocation>(location))
+        ShowAddress(page->GetURL());
+}
+
+void CLMSimpleOnlineDoc::Sync(const std::string& url, bool force)
+{
+    if (force && isWebAddress(url))
+        ShowAddress(url);
+    else
+        PageDocument::Sync(url, force);
+}
+
+void CLMSimpleOnlineDoc::ShowAddress(const std::string& url)
+{
+    if (url != GetURL())
+        m_window->page()->Navigate(url);
+}
+
+std::string CLMSimpleOnlineDoc::GetURL() const
+{
+    return m_window->page()->GetPlace();
+}
+
+bool CLMSimpleOnlineDoc::BuildContextMenu(QMenu& menu)
+{
+    addCommands(menu, {backCommand, forwardCommand, 0, addWebPageCommand, 0});
+    addWordCommands(menu, *m_window->page(), {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
+    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, 0, printCommand});
+    return true;
+}
+
+bool CLMSimpleOnlineDoc::BuildTaskMenu(QMenu& menu)
+{
+    addTasks(menu, tr("View Tasks"), {addWebPageCommand, 0, selectAllCommand, copyCommand, 0, printCommand});
+    addPageTasks(menu, *m_window->page(), false);
+    return true;
+}
+
+// --- PDF files
+
+CLMPdfDoc::CLMPdfDoc()
+{
+    // The viewer is a page of the browser's own, which is told what to do by its keys.
+    const auto press = [this](int key) {
+        GetPage()->setFocus();
+        QWidget* const viewer = GetPage()->focusProxy();
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, Qt::NoModifier);
+            QCoreApplication::sendEvent(viewer, &event);
+        }
+    };
+    AddCommand(backCommand, {.run = [press] { press(Qt::Key_Left); }});
+    AddCommand(forwardCommand, {.run = [press] { press(Qt::Key_Right); }});
+    AddCommand(printCommand, {.run = [this] {
+                   printPdfFile(QUrl(QString::fromStdString(GetURL())).toLocalFile(), [](bool isDone) {
+                       if (!isDone)
+                           ShowMessageTaskDialog(MainWindow::get(),
+                                                 tr("The printer or the folder doesn't take it. Choose another one."),
+                                                 tr("The file was not printed"), OkButton, TaskIcon::warning);
+                   });
+               }});
+    // The window is a preview already, and no page that a letter could hold.
+    for (const int command : {printPreviewCommand, sendDocumentCommand})
+        AddCommand(command, {.run = [] {}, .isEnabled = [] { return false; }});
+}
+
+void CLMPdfDoc::OnOpenDocument(const QString& path)
+{
+    if (QFileInfo(path).isFile())
+        ShowFile(path);
+}
+
+void CLMPdfDoc::SetBookRecord(const LMLibrary::BookPtr& record)
+{
+    CLMDocBase::SetBookRecord(record);
+    if (!record)
+        return;
+    ShowFile(QString::fromStdString(record->LOCATION));
+    SetTitle(QString::fromStdString(record->TITLE));
+}
+
+void CLMPdfDoc::ShowFile(const QString& path)
+{
+    SetTitle(QFileInfo(path).completeBaseName());
+    ShowAddress(QUrl::fromLocalFile(path).toEncoded().toStdString());
+}
+
+// --- Bibles on the web
+
+void CLMBibleOnlineDoc::SetBookRecord(const LMLibrary::BookPtr& record)
+{
+    CLMDocBase::SetBookRecord(record);
+    if (!record)
+        return;
+    SetTitle(QString::fromStdString(record->TITLE));
+    m_urlPattern = record->LOCATION;
+    const BCV start(1, 1, 0);
+    OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{start, start})), false);
+}
+
+/// Whatever the reader's mode for following is: this is what such a window is for.
+void CLMBibleOnlineDoc::OnSync(const CLMLocationPtr& location, bool)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
+    const bool isVerse =
+        place && place->GetReference() && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses;
+    if (!isVerse || !FindDefaultBible(*services.m_library))
+        return;
+    const std::string verse = FormatBCVEx(*services.m_bookMap, place->GetReference()->GetRange().start, true);
+    QByteArray url = QByteArray::fromStdString(m_urlPattern);
+    ShowAddress(url.replace("%1%", QUrl::toPercentEncoding(QString::fromStdString(verse))).toStdString());
+}

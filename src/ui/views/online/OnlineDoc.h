@@ -1,0 +1,63 @@
+#pragma once
+
+#include "views/PageDocument.h"
+
+namespace lm
+{
+class OnlineWindow;
+}
+
+/// A window with a page of the web. It goes where its reader goes, whatever is read in the others.
+class CLMSimpleOnlineDoc : public lm::PageDocument
+{
+    Q_OBJECT
+
+public:
+    CLMSimpleOnlineDoc();
+
+    void SetBookRecord(const LMLibrary::BookPtr& record) override;
+    void ShowLocation(const CLMLocationPtr& location) override;
+    void OnSync(const CLMLocationPtr&, bool) override {}
+    /// Comes back to the page after a restart.
+    void Sync(const std::string& url, bool force) override;
+    std::string GetURL() const override;
+    bool BuildContextMenu(QMenu& menu) override;
+    bool BuildTaskMenu(QMenu& menu) override;
+
+protected:
+    lm::OnlineWindow& GetWindow() const { return *m_window; }
+    void ShowAddress(const std::string& url);
+
+private:
+    explicit CLMSimpleOnlineDoc(lm::OnlineWindow* window);
+
+    lm::OnlineWindow* m_window;
+};
+
+/// A PDF file, which the browser's own viewer shows. Back and forward turn its pages.
+class CLMPdfDoc : public CLMSimpleOnlineDoc
+{
+    Q_OBJECT
+
+public:
+    CLMPdfDoc();
+
+    void OnOpenDocument(const QString& path) override;
+    void SetBookRecord(const LMLibrary::BookPtr& record) override;
+
+private:
+    void ShowFile(const QString& path);
+};
+
+/// A Bible on the web. The place of each verse that the other windows show is put into its address.
+class CLMBibleOnlineDoc : public CLMSimpleOnlineDoc
+{
+    Q_OBJECT
+
+public:
+    void SetBookRecord(const LMLibrary::BookPtr& record) override;
+    void OnSync(const CLMLocationPtr& location, bool force) override;
+
+private:
+    std::string m_urlPattern; ///< with "%1%" for the place
+};

@@ -1,0 +1,164 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/ReportTable.h"
+#include "locations/BookLocation.h"
+#include "shell/OpenDocument.h"
+#include "userdata/tests/WebServer.h"
+#include "web/HtmlView.h"
+#include "web/WebScheme.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QtTest>
+
+using namespace lm;
+
+namespace
+{
+
+LMLibrary::BookPtr record(_EBookCategory category, const QString& location)
+{
+    auto book = std::make_shared<LMLibrary::_sBook>();
+    book->BOOKID = 4711;
+    book->TITLE = "From outside";
+    book->CATEGORY = category;
+    book->LOCATION = location.toStdString();
+    return book;
+}
+
+CLMDocBase* open(_EBookCategory category, const QString& location)
+{
+    return OpenDocumentByType(GetDocumentTypeForCategory(category), record(category, location));
+}
+
+CLMLocationPtr john(std::uint32_t chapter, std::uint32_t verse)
+{
+    const BCV place(43, chapter, verse, "KJV");
+    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{place, place}));
+}
+
+QString textOf(const CLMDocBase* document)
+{
+    QString text;
+    bool isThere = false;
+    FindDocView<CLMHtmlView>(document)->page()->toPlainText([&](const QString& answer) {
+        text = answer;
+        isThere = true;
+    });
+    return QTest::qWaitFor([&] { return isThere; }) ? text : QString();
+}
+
+} // namespace
+
+/// Windows with what comes from the web, read from a server on this computer.
+class OnlineDocTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init() { m_program = std::make_unique<Program>(); }
+    void cleanup() { m_program.reset(); }
+
+    void aBibleOnTheWebGoesWhereTheOthersGo()
+    {
+        for (const char* const page : {"Gen%201", "Jn%203%3A16", "Jn%204%3A2"})
+            m_web.page(QString("bible%20text?q=%1&v=x").arg(page), page);
+        CLMDocBase* const bible = open(ebcOnlineBooks, m_web.address("bible%20text?q=%1%&v=x"));
+        QVERIFY(bible);
+        QTRY_COMPARE(textOf(bible), "Gen%201");
+        // Even when nothing else follows.
+        SetGlobalSyncMode(SyncMode::none);
+        CLMSyncObject& windows = *LM::CLMGlobalObjects::Get()->m_syncObject;
+        windows.SyncLocation(john(3, 16));
+        SetGlobalSyncMode(SyncMode::individual);
+        QTRY_COMPARE(textOf(bible), "Jn%203%3A16");
+        windows.SyncLocation(john(4, 2));
+        QTRY_COMPARE(textOf(bible), "Jn%204%3A2");
+    }
+
+    void pagesOfTheWebReachNothingOfTheReaders()
+    {
+        m_web.page("spy", "<script>"
+                          "const read = address => fetch(address).then(answer => answer.text()).catch(() => 'nothing');"
+                          "Promise.all([read('lm://page/internal/css_lmstyle.css'), read('file:///etc/hostname'),"
+                          "             prompt('GetNotesCount', '[]')]).then(found => document.title = found);"
+                          "</script>");
+        CLMDocBase* const page = open(ebcWebPages, m_web.address("spy"));
+        QTRY_COMPARE(FindDocView<CLMHtmlView>(page)->title(), "nothing,nothing,");
+        // Nor does it go where the other windows go.
+        page->OnSync(john(3, 16), false);
+        QCOMPARE(page->GetURL(), m_web.address("spy").toStdString());
+    }
+
+    void whatFailsIsExplained_data()
+    {
+        QTest::addColumn<QString>("address");
+        QTest::addColumn<QString>("words");
+        m_web.raw("loop", "HTTP/1.1 302 Found\r\nConnection: close\r\nLocation: /loop\r\n\r\n");
+        m_web.raw("gone", "HTTP/1.1 404 Not Found\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");
+        m_web.raw("empty", "");
+        QTest::newRow("redirections without end") << m_web.address("loop") << "in circles";
+        QTest::newRow("no such page") << m_web.address("gone") << "no such page";
+        QTest::newRow("nothing") << m_web.address("empty") << "sent nothing";
+        QTest::newRow("nobody there") << "http://127.0.0.1:9/"
+                                      << "error";
+    }
+
+    void whatFailsIsExplained()
+    {
+        QFETCH(QString, address);
+        QFETCH(QString, words);
+        const CLMDocBase* const page = open(ebcWebPages, address);
+        const auto says = [&] {
+            for (const QLabel* const label : page->GetMainView()->findChildren<QLabel*>())
+                if (label->isVisible() && label->text().contains(words))
+                    return true;
+            return false;
+        };
+        QTRY_VERIFY(says());
+    }
+
+    void aFeedShowsItsArticles()
+    {
+        m_web.page("feed", "<rss><channel><title>Light</title>"
+                           "<item><title>Old</title><guid>1</guid><pubDate>Mon, 21 Dec 2026 07:00:00 +0000</pubDate>"
+                           "<description>&lt;p&gt;the old text</description></item>"
+                           "<item><title>Undated</title><guid>2</guid><pubDate>some day</pubDate></item>"
+                           "</channel></rss>");
+        const QString address = QString::fromStdString(MakeRssUrl(m_web.address("feed").toStdString(), 0));
+        CLMDocBase* const feed = open(ebcRssFeeds, address);
+        QTRY_COMPARE(feed->GetTitle(), "Light");
+        auto* const list = FindDocView<ReportTable>(feed);
+        const QAbstractItemModel& rows = *list->model();
+        QCOMPARE(rows.rowCount(), 2);
+        const QModelIndex old = rows.match(rows.index(0, 0), Qt::DisplayRole, "Old").value(0);
+        const auto isBold = [&] { return rows.data(old, Qt::FontRole).value<QFont>().bold(); };
+        QVERIFY(isBold());
+        list->setCurrentIndex(old);
+        QVERIFY(!isBold());
+        const int item = rows.data(old, Qt::UserRole).toInt();
+        QTRY_COMPARE(feed->GetURL(), MakeRssUrl(m_web.address("feed").toStdString(), item));
+
+        // The server is gone in the next hour: all that was read stays, and the reader is told.
+        m_web.raw("feed", "HTTP/1.1 500 No\r\nConnection: close\r\n\r\n");
+        feed->SetBookRecord(record(ebcRssFeeds, address));
+        const auto* const problem = feed->GetMainView()->findChild<QLabel*>("problem");
+        QTRY_VERIFY(problem->isVisible());
+        QCOMPARE(rows.rowCount(), 2);
+    }
+
+private:
+    ReadingDesk m_desk;
+    WebServer m_web;
+    std::unique_ptr<Program> m_program;
+};
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    OnlineDocTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "OnlineDocTest.moc"

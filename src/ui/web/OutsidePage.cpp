@@ -1,0 +1,148 @@
+#include "web/OutsidePage.h"
+
+#include "web/PageOutput.h"
+
+#include <QWebEngineContextMenuRequest>
+#include <QWebEngineLoadingInfo>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
+
+namespace lm
+{
+
+namespace
+{
+
+/// The page's own scripts can't change what these use.
+constexpr quint32 ownWorld = QWebEngineScript::ApplicationWorld;
+
+const QString wordAtPoint = QStringLiteral(R"((() => {
+    const place = document.caretRangeFromPoint(%1, %2);
+    if (place?.startContainer.nodeType != Node.TEXT_NODE)
+        return "";
+    const text = place.startContainer.data;
+    const isLetter = at => /[\p{L}\p{M}\p{N}'’-]/u.test(text[at] ?? " ");
+    let start = place.startOffset;
+    let end = start;
+    while (isLetter(start - 1))
+        --start;
+    while (isLetter(end))
+        ++end;
+    return text.slice(start, end);
+})())");
+
+/// The engine goes nowhere when a link leads to the program, and asks nobody. By this name it asks.
+const QString followProgramLinks = QStringLiteral(R"(addEventListener("click", event => {
+    const link = event.target.closest?.("a[href^='lm://']");
+    if (link)
+        link.href = link.href.replace("lm://", "http://lanternist/");
+}, true))");
+
+const QString selectionAsHtml = QStringLiteral(R"((() => {
+    const holder = document.createElement("div");
+    const selection = getSelection();
+    if (selection.rangeCount)
+        holder.append(selection.getRangeAt(0).cloneContents());
+    return holder.innerHTML;
+})())");
+
+} // namespace
+
+OutsideProfile::OutsideProfile()
+{
+    static std::weak_ptr<QWebEngineProfile> shared;
+    m_outside = shared.lock();
+    if (m_outside)
+        return;
+    // What sites remember of the reader stays from one day to the next, as in any browser.
+    m_outside = std::make_shared<QWebEngineProfile>(QStringLiteral("web"));
+    shared = m_outside;
+    QWebEngineSettings* const settings = m_outside->settings();
+    settings->setAttribute(QWebEngineSettings::LocalContentCanAccessFileUrls, false);
+    settings->setAttribute(QWebEngineSettings::JavascriptCanOpenWindows, false);
+    settings->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
+    QWebEngineScript script;
+    script.setSourceCode(followProgramLinks);
+    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+    script.setWorldId(ownWorld);
+    m_outside->scripts()->insert(script);
+}
+
+OutsidePage::OutsidePage(CLMExternalImpl& view, QObject* parent)
+    : HtmlPage(view, parent, *m_outside)
+{
+    connect(this, &QWebEnginePage::linkHovered, &external(), &CLMExternal::HoverLink);
+    connect(this, &QWebEnginePage::selectionChanged, this, [this] {
+        external().SetHitInfo({{"selection", selectedText()}});
+        external().FireSelectionChange();
+    });
+}
+
+/// The program may load anything. From there on the web leads to the web, and a file to files; all other links are the
+/// program's to follow.
+bool OutsidePage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame)
+{
+    if (!isMainFrame || type == NavigationTypeTyped || type == NavigationTypeReload ||
+        type == NavigationTypeBackForward)
+        return true;
+    const QString scheme = url.scheme();
+    const bool isProgram = url.host() == u"lanternist";
+    if (!isProgram && (scheme == u"http" || scheme == u"https" || scheme == u"about" || scheme == u"blob"))
+        return true;
+    if (url.isLocalFile())
+        return this->url().isLocalFile();
+    if (type == NavigationTypeLinkClicked)
+        external().OpenLink(isProgram ? "lm:/" + url.path(QUrl::FullyEncoded) : url.toString());
+    return false;
+}
+
+void OutsidePage::FindHit(const QWebEngineContextMenuRequest& request, std::function<void()> done)
+{
+    const QPointF point = QPointF(request.position()) / zoomFactor();
+    QJsonObject hit{{"link", request.linkUrl().toString()}, {"selection", request.selectedText()}};
+    runJavaScript(wordAtPoint.arg(point.x()).arg(point.y()), ownWorld,
+                  [this, hit, done = std::move(done)](const QVariant& word) mutable {
+                      hit.insert("word", word.toString());
+                      external().SetHitInfo(hit);
+                      done();
+                  });
+}
+
+void OutsidePage::CopySelection()
+{
+    runJavaScript(selectionAsHtml, ownWorld,
+                  [text = selectedText()](const QVariant& html) { copyToClipboard(html.toString(), text); });
+}
+
+QString explainFailure(const QWebEngineLoadingInfo& loading)
+{
+    // The engine's numbers for what happens most.
+    static const QHash<int, const char*> reasons{
+        {-3, ""}, // stopped, or another page was wanted meanwhile
+        {-6, QT_TR_NOOP("The file isn't there. It may have been moved or deleted.")},
+        {-7, QT_TR_NOOP("The server takes too long to answer.")},
+        {-100, QT_TR_NOOP("The server has ended the connection.")},
+        {-101, QT_TR_NOOP("The server has ended the connection.")},
+        {-102, QT_TR_NOOP("The server doesn't accept connections. It may be down for the moment.")},
+        {-105, QT_TR_NOOP("There is no such site, or no connection to the internet.")},
+        {-106, QT_TR_NOOP("There is no connection to the internet.")},
+        {-109, QT_TR_NOOP("The site can't be reached.")},
+        {-118, QT_TR_NOOP("The server takes too long to answer.")},
+        {-137, QT_TR_NOOP("There is no such site, or no connection to the internet.")},
+        {-310, QT_TR_NOOP("The site sends visitors round in circles.")},
+        {-324, QT_TR_NOOP("The server has sent nothing.")},
+    };
+    if (loading.errorDomain() == QWebEngineLoadingInfo::CertificateErrorDomain)
+        return OutsidePage::tr("The site can't prove that it is the one that it claims to be: its certificate is not "
+                               "valid.");
+    if (loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain)
+        return OutsidePage::tr("The site has no such page, or doesn't give it out (%1).").arg(loading.errorCode());
+    const auto reason = reasons.constFind(loading.errorCode());
+    if (reason == reasons.cend())
+        return OutsidePage::tr("The page can't be shown (error %1).").arg(-loading.errorCode());
+    return **reason ? OutsidePage::tr(*reason) : QString();
+}
+
+} // namespace lm
