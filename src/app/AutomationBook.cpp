@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "pages/PassagePages.h"
@@ -105,8 +106,10 @@ BCVRange lm::readPassage(const QString& text)
     return requirePassage(text, *requireBook({}));
 }
 
-BCV lm::requireVerse(const RemoteCall& call, int first, const std::string& translation)
+BCV lm::requireVerse(const RemoteCall& call, int first, std::string translation)
 {
+    if (translation.empty())
+        translation = BookLookup::current().defaultTranslation();
     const BCV verse(call.number(first), call.number(first + 1), call.number(first + 2), translation);
     if (call.number(first + 2) < 0 || services().m_bookMap->GetVerses(translation, {verse, verse}).empty())
         throw RemoteError(QDBusError::InvalidArgs, "The Bible has no such verse.");

@@ -28,7 +28,7 @@ namespace lm
 std::shared_ptr<CLMBook> requireBook(BookId book);
 /// The first passage that the text names, as the default Bible counts it. Both throw RemoteError when there is none.
 BCVRange readPassage(const QString& text);
-/// Book, chapter and verse, from that argument on.
-BCV requireVerse(const RemoteCall& call, int first, const std::string& translation = {});
+/// Book, chapter and verse, from that argument on, as the translation counts them; without one, the default Bible.
+BCV requireVerse(const RemoteCall& call, int first, std::string translation = {});
 
 } // namespace lm

@@ -10,8 +10,6 @@ using lm::RemoteError;
 namespace
 {
 
-constexpr lm::BookId mapsBook(0x02280188);
-
 // Percentages of the caller's window.
 constexpr int pictureWidth = 100;
 constexpr int pictureHeight = 50;
@@ -47,7 +45,7 @@ const CLM9PictureExtractor& CLM12PictureBook::find(Source source, const RemoteCa
 {
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     const LMLibrary::BookPtr record =
-        source == Source::maps ? services.m_library->FindBook(mapsBook) : FindIllustrationBook(*services.m_library);
+        source == Source::maps ? FindMapBook(*services.m_library) : FindIllustrationBook(*services.m_library);
     if (!record)
         throw RemoteError(QDBusError::Failed, "The library has no book with such pictures.");
     const lm::BookId book(record->BOOKID);

@@ -218,6 +218,7 @@ void ProgramTest::itAnswersOtherPrograms()
             .path()
             .mid(13);
     };
+    const QString popup = path("PopupWindow");
     const QString invalid = "org.freedesktop.DBus.Error.InvalidArgs";
     const QString failed = "org.freedesktop.DBus.Error.Failed";
     const struct {
@@ -241,14 +242,19 @@ void ProgramTest::itAnswersOtherPrograms()
         {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {"John 3:16"}, "true"},
         {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {""}, "false"},
         {path("PictureBook"), "ILM12PictureBook.PicturePath", {1, 1, 1}, failed},
-        {path("PopupWindow"), "ILM12PopupWindow.ShowBCV", {1, 1, 1}, failed}, // no window yet
+        {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 1}, failed}, // no window yet
+        {popup, "ILM12PopupWindow.LM9CreateWindow", {0U}, {}},
+        {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 1}, {}},
+        {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 200}, invalid},
     };
     for (const auto& call : calls) {
         const QDBusMessage reply = ask(call.object, call.method, call.arguments);
         QStringList values{reply.errorName()};
         for (const QVariant& value : reply.arguments())
             values += value.toString();
-        QVERIFY2(values.join(' ').contains(call.answer), qPrintable(call.method + ": " + values.join(' ')));
+        const QString answer = values.join(' ');
+        QVERIFY2(call.answer.isEmpty() ? answer.isEmpty() : answer.contains(call.answer),
+                 qPrintable(call.method + ": " + answer));
     }
     QDBusConnection::disconnectFromBus("client");
     QVERIFY(hasEnded(*program));

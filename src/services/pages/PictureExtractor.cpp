@@ -27,7 +27,7 @@ QString findPictureFile(QString name, const QString& bookFile)
         name = file.fileName();
     }
     const QString stem = name.left(name.lastIndexOf(u'.'));
-    for (const char* ending : {".bmp", ".jpg", ".jpeg", ".gif"}) {
+    for (const char* ending : {".bmp", ".jpg", ".jpeg", ".gif", ".png"}) {
         const QString file = lm::findBookFile(folder.path(), stem + QLatin1String(ending));
         if (QFileInfo(file).isFile())
             return file;

@@ -119,9 +119,11 @@ void CLMImportDialog::accept()
         m_step->setText(text);
     });
     connect(m_import, &lm::Import::done, this, [this] {
-        CLMVistaDialog::accept();
+        hide();
         auto* const summary = new CLMImportSummary(parentWidget());
         summary->setAttribute(Qt::WA_DeleteOnClose);
+        // Whoever waits for the end of the import has something else to ask then.
+        connect(summary, &QDialog::finished, this, [this] { CLMVistaDialog::accept(); });
         summary->open();
     });
     m_import->start();

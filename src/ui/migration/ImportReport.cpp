@@ -74,12 +74,12 @@ QString ImportReport::toHtml() const
     QString html = QStringLiteral("<p><b>%1</b><br>%2</p>").arg(source.toHtmlEscaped(), time.toHtmlEscaped());
     for (const ImportPart& part : parts) {
         html += QStringLiteral("<h4>%1</h4>").arg(part.name.toHtmlEscaped());
+        if (!part.problems.empty())
+            html += QStringLiteral("<p>%1</p>").arg(tr("Didn't come:")) + listOf(part.problems);
         if (!part.came.empty())
             html += QStringLiteral("<p>%1</p>").arg(tr("Came:")) + listOf(part.came);
         if (part.known > 0)
             html += QStringLiteral("<p>%1</p>").arg(tr("Were here already: %1").arg(part.known));
-        if (!part.problems.empty())
-            html += QStringLiteral("<p>%1</p>").arg(tr("Didn't come:")) + listOf(part.problems);
         if (part.came.empty() && part.known == 0 && part.problems.empty())
             html += QStringLiteral("<p>%1</p>").arg(tr("There was nothing."));
     }

@@ -5,6 +5,7 @@
 #include "base/Progress.h"
 #include "base/SafeFile.h"
 #include "books/BookFactory.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
 #include "volinstall/BookWorkshop.h"
@@ -95,7 +96,9 @@ public:
         const BookPtr present = m_library.FindBook(book.BOOKID);
         if (present)
             return isAddress(present->LOCATION) || QFile::exists(QString::fromStdString(present->LOCATION));
-        return isAddress(book.LOCATION) && m_library.FindBookByLocation(book.LOCATION);
+        if (isAddress(book.LOCATION))
+            return m_library.FindBookByLocation(book.LOCATION) != nullptr;
+        return book.CATEGORY == ebcParallelBooks && isParallelBookKnown(book);
     }
 
     /// Throws a std::exception whose text tells the user why the book stays behind.
@@ -113,6 +116,19 @@ public:
     }
 
 private:
+    /// Every installation makes the same ones for a new user, with numbers of their own.
+    bool isParallelBookKnown(const _sBook& book) const
+    {
+        CLMParallelBookFile old(findBook(m_dataFolder, QString::fromStdString(book.LOCATION)));
+        const std::vector<BookPtr> present = m_library.FindBooksByCategory(ebcParallelBooks);
+        return old.Load() && std::ranges::any_of(present, [&](const BookPtr& other) {
+                   CLMParallelBookFile file(QString::fromStdString(other->LOCATION));
+                   return other->TITLE == book.TITLE && file.Load() &&
+                          file.GetDescriptor().m_eType == old.GetDescriptor().m_eType &&
+                          file.GetSettings().m_TranslationList == old.GetSettings().m_TranslationList;
+               });
+    }
+
     /// Where the book's own main file lies now.
     QString bring(const _sBook& book) const
     {

@@ -3,6 +3,7 @@
 #include "base/Progress.h"
 #include "base/SafeFile.h"
 #include "books/BookFactory.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "books/zid/ZidBook.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
@@ -99,6 +100,29 @@ private slots:
         QVERIFY(second.came.empty());
         QCOMPARE(second.known, 2);
         QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
+    }
+
+    /// As every installation makes them for a new user.
+    void equalParallelBooksAreOne()
+    {
+        const auto add = [](const QString& folder, CLibrary& library, int id, const std::vector<std::int32_t>& bibles) {
+            CLMParallelBookFile file(folder + QString::number(id) + ".lmp");
+            file.SetDescriptor({"Two Bibles", ParallelBibles, id});
+            CLMParallelSettings settings;
+            settings.m_TranslationList = bibles;
+            file.SetSettings(settings);
+            QVERIFY(file.Save());
+            QVERIFY(library.AddBook({0, id, 0, "Two Bibles", file.GetFileName().toStdString(), "",
+                                     library.CategoryFolder(ebcParallelBooks), ebcParallelBooks}));
+        };
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        add(path("disk/shared/"), old, 901, {1, 2});
+        add(path("disk/shared/"), old, 902, {1, 3});
+        old.Close();
+        add(path("new/"), *m_library, 903, {1, 2});
+        QCOMPARE(import().known, 1);
+        QCOMPARE(m_library->FindBooksByCategory(ebcParallelBooks).size(), 2u);
     }
 
     void whatWasStoppedGoesOnLater()
