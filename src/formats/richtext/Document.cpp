@@ -33,6 +33,12 @@ const Link* Document::linkAt(qsizetype letter) const
     return link == links.end() || link->text.start > letter ? nullptr : &*link;
 }
 
+const Link* Document::nextLink(qsizetype letter) const
+{
+    const auto link = std::ranges::upper_bound(links, letter, {}, [](const Link& l) { return l.text.start; });
+    return link == links.end() ? nullptr : &*link;
+}
+
 quint16 Document::languageAt(qsizetype letter) const
 {
     const int own = characters.at(letter).format.language;

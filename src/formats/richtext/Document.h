@@ -204,6 +204,7 @@ struct Document {
 
     /// Null outside of links.
     const Link* linkAt(qsizetype letter) const;
+    const Link* nextLink(qsizetype letter) const;
     quint16 languageAt(qsizetype letter) const;
     /// What people see of it, in one line.
     cLanguageString visibleText(Part part) const;

@@ -326,7 +326,7 @@ void RtfReader::readFonts()
     for (auto& [number, font] : m_fonts) {
         font.isLegacy = isLegacyFace(font.font.face);
         if (font.isLegacy)
-            font.font.face = ancientFace;
+            font.font = {.face = ancientFace, .alternative = Font().face};
     }
     selectFont(m_defaultFont);
 }
