@@ -114,7 +114,9 @@ void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& pi
     for (const QByteArray& passage : drawing.passages) {
         book.beginSection(2, verseName(passage), verseOf(passage));
         book.link(verseLink, dodiVerse(passage), verseName(passage));
-        book.link(pictureLink, target, "\u00A0▸  ");
+        book.text("\u00A0");
+        book.link(pictureLink, target, "▸");
+        book.text("   ");
     }
 }
 

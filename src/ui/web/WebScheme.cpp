@@ -1,5 +1,6 @@
 #include "web/WebScheme.h"
 
+#include "core/Settings.h"
 #include "web/SchemeHandler.h"
 
 #include <QFontDatabase>
@@ -7,6 +8,8 @@
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWebEngineUrlScheme>
+
+#include <array>
 
 namespace lm
 {
@@ -18,8 +21,19 @@ const QByteArray scheme = QByteArrayLiteral("lm");
 const QString pageHost = QStringLiteral("page");
 const QString aliasHost = QStringLiteral("lanternist");
 
-/// Pages of the web map are loaded from http://lanternist, which is the program too. Its pages get nothing from
-/// outside: a text with a style sheet or picture from there would tell its owner who reads it, and wait for him.
+/// Whether it belongs to a service that the reader has chosen for maps of the web.
+bool isMapService(const QUrl& address)
+{
+    const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
+    return std::ranges::any_of(std::array{&settings->m_mapservice, &settings->m_mapsearch}, [&](const auto* service) {
+        const QUrl chosen(QString::fromStdString(service->m_value));
+        return chosen.scheme() == address.scheme() && chosen.authority() == address.authority();
+    });
+}
+
+/// Pages of the web map are loaded from http://lanternist, which is the program too. But for the pictures of that map,
+/// its pages get nothing from outside: a text with a style sheet or picture from there would tell its owner who reads
+/// it, and wait for him.
 class ProgramOnly : public QWebEngineUrlRequestInterceptor
 {
 public:
@@ -29,7 +43,8 @@ public:
     {
         const QUrl address = request.requestUrl();
         if (address.scheme() != u"http" || address.host() != aliasHost) {
-            request.block(address.scheme().startsWith(u"http") && request.firstPartyUrl().scheme() == scheme);
+            request.block(address.scheme().startsWith(u"http") && request.firstPartyUrl().scheme() == scheme &&
+                          !isMapService(address));
             return;
         }
         QUrl page = address;

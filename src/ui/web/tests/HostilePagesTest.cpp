@@ -1,6 +1,8 @@
 #include "PageTester.h"
 
+#include "core/Settings.h"
 #include "markup/PageFrames.h"
+#include "pages/MapPages.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -59,6 +61,7 @@ private slots:
     void textDoesNothing_data();
     void textDoesNothing();
     void outsidePagesReachNothingOfTheReaders();
+    void mapsOfTheWebGetTheirPictures();
 
 private:
     const QByteArray m_script = "document.title = 'script'; prompt('RemoveNote', '[0]')";
@@ -129,6 +132,19 @@ void HostilePagesTest::outsidePagesReachNothingOfTheReaders()
     view.load(QUrl::fromEncoded(m_web.address()));
     QTRY_VERIFY(view.title().startsWith("read"));
     QCOMPARE(view.title(), "read nothing,nothing,nothing");
+}
+
+void HostilePagesTest::mapsOfTheWebGetTheirPictures()
+{
+    CLMSettings::Instance()->m_mapservice = m_web.address().toStdString() + "/{z}/{x}/{y}.png";
+    const CLMMemBufPtr map = BuildMapPage(31.86, 35.46, 7, "Jericho");
+    ReaderView view;
+    view.resize(600, 400);
+    view.show();
+    m_web.requests.clear();
+    QVERIFY(showPage(view, map->bytes()));
+    QTRY_VERIFY(m_web.requests.join().contains("/7/76/51.png"));
+    CLMSettings::Instance()->m_mapservice = std::string();
 }
 
 WEB_TEST_MAIN(HostilePagesTest)
