@@ -1,17 +1,17 @@
-// How long a passage that the user types takes to move three open books, and how long the bare engine takes to load the
-// same three pages.
+// How long a passage that the user types takes to move the open books, and how long the bare engine takes to load the
+// same pages: once with a window for each book, once with all books side by side in one, whole chapters.
 //
-//   passages BOOK BOOK BOOK     the paths of Bibles or commentaries
+//   passages BOOK BOOK…     the paths of Bibles or commentaries
 
 #include "app/Bookshelf.h"
 #include "app/Notices.h"
 #include "app/Stores.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
-#include "views/BookDoc.h"
 #include "views/QuickFind.h"
 #include "views/Views.h"
 #include "web/WebScheme.h"
@@ -21,6 +21,7 @@
 #include <QEventLoop>
 #include <QSplitter>
 #include <QTemporaryDir>
+#include <QWebEngineView>
 
 #include <algorithm>
 #include <cstdio>
@@ -58,6 +59,50 @@ QUrl writePage(CLMProtocolHandler& handler, const std::string& url, const QStrin
     return QUrl::fromLocalFile(path);
 }
 
+/// Shows the passages in both, one after the other. Of these, one can be all that counts.
+void compare(const char* title, CLMProtocolHandler& handler, const std::vector<CLMDocBase*>& documents,
+             const std::vector<std::string>& passages, const std::string& counted = {})
+{
+    const QTemporaryDir folder;
+    QSplitter bare;
+    Views ours, engines;
+    for (CLMDocBase* const document : documents) {
+        ours.push_back(FindDocView<QWebEngineView>(document));
+        engines.push_back(new QWebEngineView);
+        bare.addWidget(engines.back());
+    }
+    bare.resize(ours.front()->window()->size());
+    bare.show();
+
+    std::vector<double> ratios;
+    for (const std::string& passage : passages) {
+        const double typed = milliseconds(ours, [&] { QuickFind(QString::fromStdString(passage)); });
+        std::vector<QUrl> files;
+        for (std::size_t view = 0; view < ours.size(); ++view)
+            files.push_back(
+                writePage(handler, documents[view]->GetURL(), folder.filePath(QStringLiteral("%1.html").arg(view))));
+        const double plain = milliseconds(engines, [&] {
+            for (std::size_t view = 0; view < ours.size(); ++view)
+                engines[view]->load(files[view]);
+        });
+        if (counted.empty() || passage == counted)
+            ratios.push_back(typed / plain);
+        std::printf("%-8s %6.1f ms, bare engine %6.1f ms\n", passage.c_str(), typed, plain);
+    }
+    std::ranges::sort(ratios);
+    std::printf("%s: median ratio %.2f\n\n", title, ratios[ratios.size() / 2]);
+}
+
+std::int32_t addToLibrary(const std::string& path)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    LMLibrary::_sBook record;
+    record.BOOKID = services.m_bookCache->OpenBook(CLMLibraryLocation(path))->GetInformation()->GetBookId();
+    record.LOCATION = path;
+    services.m_library->AddBook(record);
+    return record.BOOKID;
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -69,8 +114,8 @@ int main(int argc, char** argv)
     qputenv("LANTERNIST_SHARED", home.filePath("shared").toUtf8());
     lm::registerWebScheme();
     const QApplication application(argc, argv);
-    if (argc != 4) {
-        std::fputs("passages BOOK BOOK BOOK\n", stderr);
+    if (argc < 2) {
+        std::fputs("passages BOOK BOOK…\n", stderr);
         return 2;
     }
 
@@ -82,48 +127,40 @@ int main(int argc, char** argv)
     lm::BookLookup::setCurrent(&shelf);
     CLMProtocolHandler handler(*services.m_bookCache, *services.m_pageStore);
     lm::serveWebPages(handler, *services.m_pageStore);
+    const std::vector<std::string> paths(argv + 1, argv + argc);
+    CLMParallelSettings settings;
+    settings.m_verseCount = 0;
+    for (const std::string& path : paths)
+        settings.m_TranslationList.push_back(addToLibrary(path));
     {
         lm::MainWindow window(*services.m_syncObject);
         lm::addBookViews(window);
         window.resize(1500, 800);
         window.show();
-        Views ours;
-        for (int book = 0; book < 3; ++book) {
-            const std::string path = argv[book + 1];
-            LMLibrary::_sBook record;
-            record.BOOKID = services.m_bookCache->OpenBook(CLMLibraryLocation(path))->GetInformation()->GetBookId();
-            record.LOCATION = path;
-            services.m_library->AddBook(record);
+        std::vector<CLMDocBase*> documents;
+        for (const std::string& path : paths) {
             CLMDocBase* const document = OpenDocumentFile(QString::fromStdString(path));
-            window.tabs().MoveToNewWorkspace(document->GetMainView(), book);
-            ours.push_back(FindDocView<CLMView>(document));
+            window.tabs().MoveToNewWorkspace(document->GetMainView(), int(documents.size()));
+            documents.push_back(document);
         }
-        QSplitter bare;
-        Views engines;
-        for (int view = 0; view < 3; ++view) {
-            engines.push_back(new QWebEngineView);
-            bare.addWidget(engines.back());
-        }
-        bare.resize(1500, 800);
-        bare.show();
-
-        std::vector<double> ratios;
-        for (const char* passage :
-             {"Gen 1", "John 3", "Ps 119", "Rom 8", "Gen 2", "John 4", "Ps 23", "Rom 9", "Is 53"}) {
-            const double typed = milliseconds(ours, [&] { QuickFind(passage); });
-            std::vector<QUrl> files;
-            for (std::size_t view = 0; view < 3; ++view)
-                files.push_back(writePage(handler, static_cast<CLMView*>(ours[view])->GetAddress(),
-                                          home.filePath(QStringLiteral("%1%2.html").arg(passage).arg(view))));
-            const double plain = milliseconds(engines, [&] {
-                for (std::size_t view = 0; view < 3; ++view)
-                    engines[view]->load(files[view]);
-            });
-            ratios.push_back(typed / plain);
-            std::printf("%-8s %6.1f ms, bare engine %6.1f ms\n", passage, typed, plain);
-        }
-        std::ranges::sort(ratios);
-        std::printf("median ratio %.2f\n", ratios[ratios.size() / 2]);
+        compare("a window for each", handler, documents,
+                {"Gen 1", "John 3", "Ps 119", "Rom 8", "Gen 2", "John 4", "Ps 23", "Rom 9", "Is 53"});
+    }
+    {
+        const std::unique_ptr<CLMParallelBookFile> file = CreateParallelBookFile(*services.m_library);
+        file->SetSettings(settings);
+        file->Save();
+        lm::MainWindow window(*services.m_syncObject);
+        lm::addBookViews(window);
+        window.resize(1500, 800);
+        window.show();
+        const std::vector documents{OpenDocumentFile(file->GetFileName())};
+        compare("side by side, a step", handler, documents,
+                {"Gen 1", "Gen 2", "Gen 3", "John 3", "John 4", "John 5", "Rom 8", "Rom 9", "Rom 10"});
+        std::vector<std::string> psalm;
+        for (int chapter = 1; chapter <= 9; ++chapter)
+            psalm.insert(psalm.end(), {"Gen " + std::to_string(chapter), "Ps 119"});
+        compare("side by side, Psalm 119", handler, documents, psalm, "Ps 119");
     }
     lm::stopServingWebPages();
     lm::BookLookup::setCurrent(nullptr);
