@@ -232,10 +232,13 @@ QString SaveSettings()
     try {
         lm::UserArchive archive;
         const std::optional<lm::UserArchive::Entry> stored = archive.read(storedEntry);
+        const QByteArray record = lm::writeRecord(recordName, *CLMSettings::Instance()) + '\0';
+        if (stored && stored->isWhole && stored->bytes == record)
+            return {};
         CLMSettings ignored;
         if (stored && !readInto(ignored, *stored))
             archive.write(damagedEntry, stored->bytes);
-        archive.write(storedEntry, lm::writeRecord(recordName, *CLMSettings::Instance()) + '\0');
+        archive.write(storedEntry, record);
         archive.save();
         return {};
     } catch (const lm::FileError& error) {

@@ -4,6 +4,7 @@
 #include "base/Version.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "core/SettingsFile.h"
 #include "core/UserArchive.h"
 #include "frame/FrameCommands.h"
 #include "frame/HistoryPane.h"
@@ -42,7 +43,7 @@ namespace
 
 constexpr char placeName[] = "MainWindow";
 constexpr QSize firstSize{1280, 800};
-/// A crash takes no more than the moves of this time, in milliseconds.
+/// A crash takes no more than the moves and choices of this time, in milliseconds.
 constexpr int saveInterval = 2'000;
 
 /// What the user made of the ribbon.
@@ -176,6 +177,7 @@ void CMainFrame::saveWorkspace()
     m_workspace.Capture(*this);
     m_workspace.Save();
     CLMWindowPos(this).Save(placeName);
+    SaveSettings(); // what can't be stored is told at the end
 }
 
 bool CMainFrame::event(QEvent* event)
