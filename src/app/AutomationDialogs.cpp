@@ -9,6 +9,8 @@
 #include "searchui/BookSearchDialog.h"
 #include "studytools/SettingsDialog.h"
 
+#include <QFileInfo>
+
 using lm::RemoteCall;
 
 namespace
@@ -65,6 +67,8 @@ CLM12Importer::CLM12Importer()
     const auto isBusy = std::make_shared<bool>(false);
     const auto add = [this, isBusy](const char* name, auto import) {
         addLateMethod(QLatin1String(name), [import, isBusy](const RemoteCall& call) {
+            if (!QFileInfo(call.text(0)).isFile())
+                throw lm::RemoteError(QDBusError::InvalidArgs, "There is no such file.");
             if (std::exchange(*isBusy, true))
                 throw lm::RemoteError(QDBusError::LimitsExceeded, "Another import is under way.");
             import(call.text(0), [call, isBusy](bool isWhole) {

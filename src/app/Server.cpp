@@ -2,8 +2,6 @@
 
 #include "app/Lanternist12.h"
 #include "app/RemoteInterfaces.h"
-#include "base/Resources.h"
-#include "base/SafeFile.h"
 #include "base/Version.h"
 #include "frame/AboutDlg.h"
 
@@ -188,6 +186,8 @@ void CLMServer::End()
         delete client.dialog;
     m_clients.clear();
     m_objects.clear();
+    // Closed windows hold pages until then.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 // --- calls
@@ -344,62 +344,4 @@ void CLMServer::release(const QString& caller)
     endDialog(client.mapped().dialog);
     if (m_clients.empty())
         emit released();
-}
-
-// --- registration
-
-namespace
-{
-
-/// Empty for a user without a home.
-QString sessionFile(const char* folder, const char* ending)
-{
-    const QString chosen = qEnvironmentVariable("XDG_DATA_HOME");
-    const QString home = qEnvironmentVariable("HOME");
-    const QString data = !chosen.isEmpty() ? chosen : home.isEmpty() ? home : home + QStringLiteral("/.local/share");
-    return data.isEmpty()
-               ? data
-               : QStringLiteral("%1/dbus-1/%2/%3.%4")
-                     .arg(data, QLatin1String(folder), QLatin1String(CLMServer::serviceName), QLatin1String(ending));
-}
-
-QString registrationFile()
-{
-    return sessionFile("services", "service");
-}
-
-QString interfaceFile()
-{
-    return sessionFile("interfaces", "xml");
-}
-
-/// As a shell takes it.
-QString quoted(QString text)
-{
-    return u'\'' + text.replace(u'\'', QStringLiteral("'\\''")) + u'\'';
-}
-
-void provideFile(const QString& file, const QByteArray& text)
-{
-    QFile stored(file);
-    if (!file.isEmpty() && !(stored.open(QIODevice::ReadOnly) && stored.readAll() == text))
-        writeFile(file, text);
-}
-
-} // namespace
-
-void lm::registerServer()
-{
-    provideFile(registrationFile(),
-                QStringLiteral("[D-BUS Service]\nName=%1\nExec=%2 --automation\n")
-                    .arg(QLatin1String(CLMServer::serviceName), quoted(QCoreApplication::applicationFilePath()))
-                    .toUtf8());
-    provideFile(interfaceFile(), LoadResourceByName(QStringLiteral("lanternist.lmserver.xml"))->bytes());
-}
-
-void lm::unregisterServer()
-{
-    for (const QString& file : {registrationFile(), interfaceFile()})
-        if (QFile::exists(file) && !QFile::remove(file))
-            throw FileError(file, QStringLiteral("it can't be removed"));
 }

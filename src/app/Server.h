@@ -34,8 +34,8 @@ public:
 
     /// An object for this caller alone; the answer is its path. It ends with its caller, or when he has taken many.
     QVariant give(const lm::RemoteCall& call, std::unique_ptr<lm::RemoteObject> object);
-    /// The dialog belongs to the caller's window with that X11 number, keeps nobody from reading on, and closes with
-    /// its caller. `done` answers the call.
+    /// The call's first argument is the X11 number of the window that the dialog belongs to. It keeps nobody from
+    /// reading on, and closes with its caller. `done` answers the call.
     void show(const lm::RemoteCall& call, std::unique_ptr<QDialog> dialog, std::function<void(int result)> done);
 
     /// Any thread may call it. False when the caller has too many calls waiting.
@@ -71,13 +71,3 @@ private:
     std::unique_ptr<QObject> m_door; ///< lives in the thread
     QThread m_thread;
 };
-
-namespace lm
-{
-
-/// Has the session bus start this program when another one calls the server and it isn't running, and puts the
-/// description of the interfaces where tools look for it; or no longer. Throws lm::FileError.
-void registerServer();
-void unregisterServer();
-
-} // namespace lm

@@ -1,4 +1,5 @@
 #include "app/Application.h"
+#include "app/Registration.h"
 #include "app/SingleInstance.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"

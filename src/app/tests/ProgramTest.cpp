@@ -242,6 +242,7 @@ void ProgramTest::itAnswersOtherPrograms()
         {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {"John 3:16"}, "true"},
         {"/ReferenceRecognizer", "ILM12RefRecognizer.Parsed", {""}, "false"},
         {path("PictureBook"), "ILM12PictureBook.PicturePath", {1, 1, 1}, failed},
+        {"/Importer", "ILMImporter.ImportNotes", {""}, invalid},
         {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 1}, failed}, // no window yet
         {popup, "ILM12PopupWindow.LM9CreateWindow", {0U}, {}},
         {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 1}, {}},

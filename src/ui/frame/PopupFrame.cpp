@@ -6,6 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
+#include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
 #include <QGuiApplication>
@@ -56,5 +57,6 @@ void CLMSTFrame::ShowReference(lm::BookId id, const CLMBookReference& reference)
 
 void CLMSTFrame::ShowHtml(const QString& page)
 {
-    m_page->ShowLocation(std::make_shared<CLMMemBuf>(page.toUtf8()));
+    // In a page of ours no script of others runs.
+    m_page->ShowLocation(lm::makePage(page.toStdString()));
 }
