@@ -11,6 +11,7 @@
 #include <QFile>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QShortcut>
 #include <QTextBrowser>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -95,6 +96,7 @@ public:
         connect(m_pages, &QTextBrowser::backwardAvailable, back, &QAction::setEnabled);
         add("toc", tr("Contents"), [this] { open(contentsPage); });
         add("index", tr("Index"), [this] { open(indexPage); });
+        new QShortcut(Qt::Key_Escape, this, [this] { close(); });
 
         m_pages->setFrameShape(QFrame::NoFrame);
         m_pages->document()->setDocumentMargin(look::margin);
