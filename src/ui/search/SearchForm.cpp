@@ -70,6 +70,7 @@ void SearchForm::AddQuery(QFormLayout& form)
             menu->addSeparator();
     }
     operatorButton->setMenu(menu);
+    operatorButton->setProperty("opensMenu", true); // room for the arrow
 
     auto* const row = new QHBoxLayout;
     row->addWidget(m_query, 1);

@@ -83,6 +83,7 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
 {
     auto* const list = new QComboBox;
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    list->setMinimumContentsLength(30); // titles of books
     for (const Choice& choice : choices)
         list->addItem(choice.text, choice.value);
     list->setCurrentIndex(list->findData(value));

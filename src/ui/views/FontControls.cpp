@@ -33,7 +33,7 @@ public:
     {
         setEditable(true);
         setInsertPolicy(NoInsert);
-        setMinimumContentsLength(11);
+        setMinimumContentsLength(13);
         setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     }
 

@@ -12,7 +12,13 @@ using namespace lm;
 void CLMBookDoc::AddNoteCommands()
 {
     AddCommand(addNoteCommand, {[this] { WriteNote(m_view->GetSection()); }});
-    AddCommand(noteBarCommand, {.run = [this] { ShowNotes(!m_window->IsNotesVisible()); },
+    AddCommand(noteBarCommand, {.run =
+                                    [this] {
+                                        if (m_window->IsNotesVisible())
+                                            ShowNotes(false);
+                                        else
+                                            WriteNote(m_view->GetSection());
+                                    },
                                 .isChecked = [this] { return m_window->IsNotesVisible(); }});
     connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
