@@ -69,8 +69,11 @@ CLMMapView::CLMMapView(lm::MainWindow& window)
     layout->addLayout(status);
     FillToolBar(window);
 
-    connect(m_places, &QListWidget::currentItemChanged, this,
-            [this](const QListWidgetItem* item) { LocatePlace(item ? item->data(Qt::UserRole).toInt() : -1); });
+    const auto locate = [this](const QListWidgetItem* item) {
+        LocatePlace(item ? item->data(Qt::UserRole).toInt() : -1);
+    };
+    connect(m_places, &QListWidget::currentItemChanged, this, locate);
+    connect(m_places, &QListWidget::itemClicked, this, locate); // once more, after the map was moved
     connect(m_view, &CLM9BitmapView::measured, this, [this](const CLMCoordinates& from, const CLMCoordinates& to) {
         m_distance->setText(tr("%1 – %2   %3 mi")
                                 .arg(FormatCoordinates(from), FormatCoordinates(to))
@@ -113,9 +116,9 @@ void CLMMapView::FillToolBar(lm::MainWindow& window)
     m_toolBar->addActions({m_view->copySelection, m_view->copyMap, m_view->print});
     m_toolBar->addSeparator();
     m_toolBar->addActions({m_view->zoomIn, m_view->zoomOut, m_view->normalZoom});
-    QAction* const web = m_toolBar->addAction(lm::icon("globe"), tr("Show Web Map"));
-    web->setCheckable(true);
-    connect(web, &QAction::toggled, this, &CLMMapView::ShowWebMap);
+    m_webMapShown = m_toolBar->addAction(lm::icon("globe"), tr("Show Web Map"));
+    m_webMapShown->setCheckable(true);
+    connect(m_webMapShown, &QAction::toggled, this, &CLMMapView::ShowWebMap);
 }
 
 void CLMMapView::resizeEvent(QResizeEvent* event)
@@ -136,6 +139,7 @@ void CLMMapView::OnSync(const CLMLocationPtr& location, bool)
     const auto* const media = dynamic_cast<const CLMMediaLocation*>(location.get());
     if (!media || media->GetMediaType() != emtMap)
         return;
+    m_webMapShown->setChecked(false);
     OpenMap(media->GetBookId(), media->GetPath());
     SelectPlace(QString::fromStdString(media->GetCaption()));
 }
@@ -147,8 +151,9 @@ void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
     std::string problem;
     const bool isWhole = m_map.Open(book, path, &problem);
     if (!isWhole)
-        m_opened = {};                                                    // it may be there the next time
-    const QString folder = lm::BookLookup::current().folder(book) + u'/'; // says nothing to the reader
+        m_opened = {}; // it may be mended the next time
+    // The folder says nothing to the reader.
+    const QString folder = lm::BookLookup::current().folder(book) + u'/';
     m_status->setWordWrap(!isWhole);
     m_status->setText(QString::fromStdString(isWhole ? path : problem).remove(folder));
     m_status->setToolTip(m_status->text());
@@ -172,8 +177,10 @@ void CLMMapView::Fill()
 void CLMMapView::SelectPlace(const QString& name)
 {
     const QList<QListWidgetItem*> found = m_places->findItems(name, Qt::MatchFixedString);
-    if (!found.isEmpty())
-        m_places->setCurrentItem(found.first());
+    if (found.isEmpty())
+        return;
+    m_places->setCurrentItem(found.first());
+    LocatePlace(found.first()->data(Qt::UserRole).toInt());
 }
 
 void CLMMapView::LocatePlace(int place)

@@ -7,6 +7,7 @@
 
 class CLM9BitmapView;
 class CLMHtmlCtrl;
+class QAction;
 class QLabel;
 class QListWidget;
 class QSplitter;
@@ -48,6 +49,7 @@ private:
     CLM9BitmapView* m_view;
     CLMHtmlCtrl* m_webMap = nullptr; ///< once it was asked for
     QToolBar* m_toolBar;
+    QAction* m_webMapShown = nullptr;
     QListWidget* m_places; ///< each with its number in the map
     QStackedWidget* m_maps;
     QSplitter* m_splitter;

@@ -42,7 +42,9 @@ double PictureArea::wholeZoom() const
     if (m_picture.GetBitmap().isNull())
         return 1;
     const QSizeF window = maximumViewportSize();
-    return std::min(window.width() / m_picture.GetWidth(), window.height() / m_picture.GetHeight());
+    constexpr double leastZoom = 0.001; // of a window without a size
+    return std::max(std::min(window.width() / m_picture.GetWidth(), window.height() / m_picture.GetHeight()),
+                    leastZoom);
 }
 
 double PictureArea::smallestZoom() const
