@@ -1,6 +1,6 @@
 #include "userdata/RssFeedStore.h"
 
-#include "userdata/FeedDownload.h"
+#include "userdata/Download.h"
 #include "userdata/FeedReader.h"
 
 #include <QUrl>
@@ -59,14 +59,14 @@ void CLMRssFeedStore::Refresh(const std::string& url)
     if (m_timer.interval() > 0)
         m_timer.start();
     if (!m_download) {
-        m_download = std::make_unique<lm::FeedDownload>();
-        connect(m_download.get(), &lm::FeedDownload::finished, this, [this](const QByteArray& text, QString problem) {
+        m_download = std::make_unique<CLMDownload>();
+        connect(m_download.get(), &CLMDownload::finished, this, [this](const QByteArray& text, QString problem) {
             if (problem.isEmpty())
                 problem = store(text);
             emit refreshed(problem);
         });
     }
-    m_download->start(QUrl(QString::fromStdString(url)));
+    m_download->Start(QUrl(QString::fromStdString(url)));
 }
 
 void CLMRssFeedStore::load(const std::string& url)

@@ -9,10 +9,7 @@
 #include <memory>
 #include <vector>
 
-namespace lm
-{
-class FeedDownload;
-}
+class CLMDownload;
 
 /// Texts are UTF-8, as the feed has them; descriptions are HTML that nobody has checked.
 struct CLMRssChannel {
@@ -76,6 +73,6 @@ private:
     CLMRssChannel m_channel;
     std::vector<CLMRssItem> m_items;
     std::chrono::hours m_keep{24};
-    std::unique_ptr<lm::FeedDownload> m_download;
+    std::unique_ptr<CLMDownload> m_download;
     QTimer m_timer;
 };

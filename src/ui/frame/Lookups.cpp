@@ -2,17 +2,15 @@
 
 #include "books/sounds/Pronunciation.h"
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
-#include "kit/ShellOpen.h"
+#include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "web/HtmlView.h"
 
 #include <QFileInfo>
-#include <QUrl>
 
 namespace lm
 {
@@ -33,22 +31,12 @@ CLMMemBufPtr recording(const MainWindow& window)
     return words && !word.isEmpty() ? words->GetWave(word.toStdString()) : nullptr;
 }
 
-void addWebServices(MainWindow& window, int firstCommand,
-                    const std::vector<CLMInternetSettings::CLMDictionary>& services)
-{
-    int command = firstCommand;
-    for (const CLMInternetSettings::CLMDictionary& service : services) {
-        const auto lookUp = [&window, pattern = service.urlpattern] {
-            const QByteArray term = QUrl::toPercentEncoding(selection(window));
-            ShellOpen(QString::fromUtf8(QByteArray::fromStdString(pattern).replace("%term%", term)));
-        };
-        window.commands()
-            .add(command++, service.title, {lookUp, [&window] { return !selection(window).isEmpty(); }})
-            ->setIcon(icon(QStringLiteral("globe")));
-    }
-}
-
 } // namespace
+
+bool enterWebLookups(MainWindow& window)
+{
+    return EnterWebProviders(window, [&window] { return selection(window); });
+}
 
 void addLookups(MainWindow& window)
 {
@@ -61,9 +49,7 @@ void addLookups(MainWindow& window)
         defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
         {[&window] { window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(selection(window).toStdString())); },
          [&window] { return !selection(window).isEmpty(); }});
-    const CLMInternetSettings& chosen = CLMSettings::Instance()->m_webdefine;
-    addWebServices(window, firstWebDefineCommand, chosen.m_dictionaries);
-    addWebServices(window, firstWebSearchCommand, chosen.m_searchengines);
+    enterWebLookups(window);
 }
 
 } // namespace lm

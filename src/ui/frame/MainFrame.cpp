@@ -137,8 +137,8 @@ void CMainFrame::ShowWorkbook(const QString& path, int question)
 
 void CMainFrame::RefreshWebServices()
 {
-    addLookups(*this);
-    addRibbon();
+    if (enterWebLookups(*this))
+        addRibbon();
 }
 
 void CMainFrame::restoreWorkspace()

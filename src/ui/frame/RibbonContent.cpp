@@ -8,6 +8,7 @@
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
 #include "kit/Theme.h"
+#include "libraryui/WebProviders.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"

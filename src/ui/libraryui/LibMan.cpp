@@ -11,6 +11,7 @@
 #include "libraryui/ItemDialogs.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/PlanBranch.h"
+#include "libraryui/SiteIcons.h"
 #include "pages/BookPages.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -262,8 +263,18 @@ void CLMLibMan::openAsPreferred()
     const LMLibrary::BookPtr book = GetSelectedItem();
     const CLMSettings& settings = *CLMSettings::Instance();
     const bool isForBrowser = book && book->CATEGORY == ebcWebPages && settings.m_useexternalbrowser.m_value;
-    if (!isForBrowser || !ShellOpen(QString::fromStdString(book->LOCATION)))
+    if (isForBrowser && ShellOpen(QString::fromStdString(book->LOCATION)))
+        fetchSiteIcon(*book);
+    else
         openBook(settings.m_detachedbydoubleclick.m_value);
+}
+
+void CLMLibMan::fetchSiteIcon(const LMLibrary::_sBook& book)
+{
+    FetchFavicon(book.LOCATION, this, [this, id = BookId(book.BOOKID)] {
+        if (LibraryItem* const item = m_tree->findBook(id))
+            item->setBook(item->book());
+    });
 }
 
 void CLMLibMan::openBook(bool detached)
@@ -274,6 +285,8 @@ void CLMLibMan::openBook(bool detached)
     const bool isOpenOnce = book->CATEGORY == ebcRssFeeds || book->CATEGORY == ebcPdfBooks;
     CLMDocBase* const document = isOpenOnce ? OpenBookById(BookId(book->BOOKID))
                                             : OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
+    if (book->CATEGORY == ebcWebPages || book->CATEGORY == ebcOnlineBooks)
+        fetchSiteIcon(*book);
     if (document && detached)
         MainWindow::get()->floatView(document);
 }

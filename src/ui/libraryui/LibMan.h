@@ -86,6 +86,7 @@ private:
     bool bookIsOpen(const LMLibrary::_sBook& book);
     void openAsPreferred();
     void openBook(bool detached);
+    void fetchSiteIcon(const LMLibrary::_sBook& book);
     void removeBook();
     void addFolder();
     void renameFolder();

@@ -2,6 +2,7 @@
 
 #include "kit/TextOrder.h"
 #include "kit/Theme.h"
+#include "libraryui/SiteIcons.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -29,16 +30,16 @@ QString textOf(const LMLibrary::_sBook& book)
         .arg(QString::fromStdString(book.TRANSLATION), title, QString::number(book.EDITIONID));
 }
 
-TreeIcon iconOf(std::int32_t category)
+QIcon iconOf(const LMLibrary::_sBook& book)
 {
-    switch (category) {
+    switch (book.CATEGORY) {
     case ebcRssFeeds:
-        return TreeIcon::feed;
+        return treeIcon(TreeIcon::feed);
     case ebcWebPages:
     case ebcOnlineBooks:
-        return TreeIcon::webLink;
+        return LoadFaviconIcon(GetUrlHostName(book.LOCATION));
     default:
-        return TreeIcon::book;
+        return treeIcon(TreeIcon::book);
     }
 }
 
@@ -66,7 +67,7 @@ LibraryItem::LibraryItem(LMLibrary::BookPtr book)
     : QTreeWidgetItem({textOf(*book)}, typeNumber)
     , m_order(textOrder().sortKey(text(0)))
 {
-    setIcon(0, treeIcon(iconOf(book->CATEGORY)));
+    setIcon(0, iconOf(*book));
     m_book = std::move(book);
 }
 
@@ -81,7 +82,7 @@ LibraryItem::LibraryItem(const LMLibrary::_sFolder& folder)
 void LibraryItem::setBook(LMLibrary::BookPtr book)
 {
     setTitle(QString::fromStdString(book->TITLE));
-    setIcon(0, treeIcon(iconOf(book->CATEGORY)));
+    setIcon(0, iconOf(*book));
     m_book = std::move(book);
 }
 

@@ -4,6 +4,7 @@
 #include "kit/Icons.h"
 #include "libraryui/BCVFinder.h"
 #include "libraryui/BCVTree.h"
+#include "libraryui/BookManagerDialog.h"
 #include "libraryui/LibMan.h"
 #include "libraryui/LibraryCommands.h"
 #include "libraryui/TopicTree.h"
@@ -44,6 +45,8 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                     .commands = {topicsCommand, topicsBox}});
     window.commands().add(newUserBookCommand, icon("new-book"), MainWindow::tr("New User Book..."),
                           {[&window] { NewUserBook(&window); }});
+    window.commands().add(downloadBooksCommand, icon("download"), MainWindow::tr("Download Books"),
+                          {[&window, &services] { CLMBookManagerDialog(&window, services).exec(); }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
                           {.run =
                                [&window, &services] {

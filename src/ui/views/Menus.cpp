@@ -1,14 +1,14 @@
 #include "views/Menus.h"
 
 #include "books/ContentFormat.h"
-#include "core/Settings.h"
-#include "kit/ShellOpen.h"
+#include "libraryui/WebProviders.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "userdata/HighlightColors.h"
 #include "web/HtmlView.h"
 
 #include <QMenu>
+#include <QPointer>
 #include <QToolBar>
 #include <QUrl>
 
@@ -21,25 +21,6 @@ namespace
 Commands& allCommands()
 {
     return MainWindow::get()->commands();
-}
-
-using Providers = std::vector<CLMInternetSettings::CLMDictionary>;
-
-/// One entry for each service on the web. It takes the word that the page has by the time it is chosen, and waits for
-/// one.
-void addProviders(QMenu& menu, const Providers& providers, const CLMHtmlView& page,
-                  QString (*getTerm)(const CLMHtmlHitInfo&))
-{
-    for (const CLMInternetSettings::CLMDictionary& provider : providers) {
-        QAction* const look = menu.addAction(provider.title, &page, [&page, getTerm, pattern = provider.urlpattern] {
-            const QByteArray term = QUrl::toPercentEncoding(getTerm(page.GetHitInfo()));
-            ShellOpen(QString::fromUtf8(QByteArray::fromStdString(pattern).replace("%term%", term)));
-        });
-        const auto update = [look, &page, getTerm] { look->setEnabled(!getTerm(page.GetHitInfo()).isEmpty()); };
-        QObject::connect(&allCommands(), &Commands::updated, look, update);
-        update();
-    }
-    menu.setEnabled(!providers.empty());
 }
 
 QString word(const CLMHtmlHitInfo& hit)
@@ -55,6 +36,12 @@ QString selection(const CLMHtmlHitInfo& hit)
 QString selectionOrWord(const CLMHtmlHitInfo& hit)
 {
     return hit.m_selectedText.isEmpty() ? hit.m_word : hit.m_selectedText;
+}
+
+/// What the page has of it by the time something is chosen.
+LookupTerm termOf(const CLMHtmlView& page, QString (*getTerm)(const CLMHtmlHitInfo&))
+{
+    return [page = QPointer(&page), getTerm] { return page ? getTerm(page->GetHitInfo()) : QString(); };
 }
 
 /// The command's name, with the word that it is for.
@@ -94,7 +81,7 @@ void addWordCommands(QMenu& menu, const CLMHtmlView& page, CommandList commands)
         const QString text = wordCaption(page, command);
         if (command == webDefineCommand) {
             QMenu* const providers = menu.addMenu(action->icon(), text);
-            addProviders(*providers, CLMSettings::Instance()->m_webdefine.m_dictionaries, page, word);
+            BuildQuickDefineMenu(*providers, termOf(page, word));
             providers->setEnabled(providers->isEnabled() && !page.GetHitInfo().m_word.isEmpty());
             continue;
         }
@@ -136,8 +123,7 @@ void addColourMenu(QMenu& menu)
 
 void addWebSearchMenu(QMenu& menu, const CLMHtmlView& page)
 {
-    addProviders(*menu.addMenu(QObject::tr("Search In Internet")), CLMSettings::Instance()->m_webdefine.m_searchengines,
-                 page, selectionOrWord);
+    BuildWebSearchMenu(*menu.addMenu(QObject::tr("Search In Internet")), termOf(page, selectionOrWord));
 }
 
 void addTasks(QMenu& menu, const QString& title, CommandList commands)
@@ -149,10 +135,9 @@ void addPageTasks(QMenu& menu, const CLMHtmlView& page, bool isBible)
 {
     addTasks(menu, QObject::tr("Search Tasks"), {112, 32849, 0, 726});
     QMenu* const online = menu.addMenu(QObject::tr("Online Tasks"));
-    const CLMInternetSettings& web = CLMSettings::Instance()->m_webdefine;
     // On its way to the tasks the pointer has left the word.
-    addProviders(*online->addMenu(QObject::tr("Web Define")), web.m_dictionaries, page, selection);
-    addProviders(*online->addMenu(QObject::tr("Web Search")), web.m_searchengines, page, selection);
+    BuildQuickDefineMenu(*online->addMenu(QObject::tr("Web Define")), termOf(page, selection));
+    BuildWebSearchMenu(*online->addMenu(QObject::tr("Web Search")), termOf(page, selection));
     if (isBible)
         addTasks(menu, QObject::tr("Media Tasks"), {725, 0, 32813, 0, sendDocumentCommand, sendPassageCommand});
     else

@@ -1,5 +1,5 @@
 #include "userdata/RssFeedStore.h"
-#include "userdata/FeedDownload.h"
+#include "userdata/Download.h"
 
 #include "WebServer.h"
 
@@ -106,9 +106,9 @@ private slots:
     {
         QFETCH(QString, address);
         QFETCH(bool, arrives);
-        lm::FeedDownload download({1000, 1s, 5s});
-        QSignalSpy finished(&download, &lm::FeedDownload::finished);
-        download.start(QUrl(address));
+        CLMDownload download({1000, 1s, 5s});
+        QSignalSpy finished(&download, &CLMDownload::finished);
+        download.Start(QUrl(address));
         QVERIFY(finished.size() == 1 || finished.wait());
         QCOMPARE(finished.at(0).at(0).toByteArray().size(), arrives ? 1000 : 0);
         QCOMPARE(finished.at(0).at(1).toString().isEmpty(), arrives);

@@ -3,8 +3,8 @@
 #include "books/sounds/Pronunciation.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
@@ -16,7 +16,6 @@
 #include <QHBoxLayout>
 #include <QSignalBlocker>
 #include <QTabBar>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -136,11 +135,7 @@ void TabbedPage::runWordCommand(int command, const QString& word)
             });
         return;
     }
-    const auto& dictionaries = CLMSettings::Instance()->m_webdefine.m_dictionaries;
-    const int number = command - CLMHtmlCtrl::firstWebDefineCommand;
-    if (number >= 0 && number < int(dictionaries.size()))
-        ShellOpen(QString::fromStdString(dictionaries[number].urlpattern)
-                      .replace(QStringLiteral("%term%"), QString::fromUtf8(QUrl::toPercentEncoding(word))));
+    QuickDefineTerm(word, command);
 }
 
 } // namespace lm

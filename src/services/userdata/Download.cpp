@@ -1,0 +1,111 @@
+#include "userdata/Download.h"
+
+namespace
+{
+
+QString explain(const QNetworkReply& reply)
+{
+    switch (reply.error()) {
+    case QNetworkReply::OperationCanceledError:
+    case QNetworkReply::TimeoutError:
+        return CLMDownload::tr("The server takes too long to answer.");
+    case QNetworkReply::HostNotFoundError:
+        return CLMDownload::tr("There is no such site, or no connection to the internet.");
+    case QNetworkReply::ConnectionRefusedError:
+        return CLMDownload::tr("The server doesn't accept connections. It may be down for the moment.");
+    case QNetworkReply::RemoteHostClosedError:
+        return CLMDownload::tr("The connection broke off. Please try again.");
+    case QNetworkReply::SslHandshakeFailedError:
+        return CLMDownload::tr("The site can't prove that it is the one that it claims to be: its certificate is not "
+                               "valid.");
+    case QNetworkReply::TooManyRedirectsError:
+        return CLMDownload::tr("The site sends visitors round in circles.");
+    case QNetworkReply::ContentNotFoundError:
+        return CLMDownload::tr("The server has no such file.");
+    default:
+        return reply.errorString();
+    }
+}
+
+} // namespace
+
+CLMDownload::CLMDownload(DownloadLimits limits)
+    : m_limits(limits)
+{
+    m_network.setTransferTimeout(int(limits.silence.count()));
+    m_clock.setSingleShot(true);
+    connect(&m_clock, &QTimer::timeout, this, [this] { end(tr("The server takes too long to answer.")); });
+}
+
+void CLMDownload::Stop::operator()(QNetworkReply* reply) const
+{
+    reply->disconnect();
+    reply->abort();
+    reply->deleteLater();
+}
+
+void CLMDownload::Start(const QUrl& url, const QString& file)
+{
+    Abort();
+    if (!url.isValid() || (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https")))
+        return end(tr("%1 is no address of the web.").arg(url.toDisplayString()));
+    if (!file.isEmpty()) {
+        m_file = std::make_unique<QSaveFile>(file);
+        if (!m_file->open(QIODevice::WriteOnly))
+            return end(m_file->errorString());
+    }
+    m_clock.start(m_limits.whole);
+    QNetworkRequest request(url);
+    if (m_file) // else the length that the server tells may be that of something smaller
+        request.setRawHeader("Accept-Encoding", "identity");
+    m_reply.reset(m_network.get(request));
+    connect(m_reply.get(), &QNetworkReply::readyRead, this, &CLMDownload::receive);
+    connect(m_reply.get(), &QNetworkReply::finished, this, &CLMDownload::finish);
+    connect(m_reply.get(), &QNetworkReply::downloadProgress, this, [this](qint64 received, qint64 total) {
+        emit progress(total > 0 ? 100.F * float(received) / float(total) : 0.F);
+    });
+}
+
+void CLMDownload::Abort()
+{
+    m_clock.stop();
+    m_reply.reset();
+    m_file.reset();
+    m_bytes.clear();
+    m_received = 0;
+}
+
+void CLMDownload::finish()
+{
+    receive();
+    if (!m_reply) // it was too long, or the disk is full
+        return;
+    const qint64 length = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (m_reply->error() != QNetworkReply::NoError)
+        end(explain(*m_reply));
+    else if (m_file && m_received < length)
+        end(tr("The connection broke off. Please try again."));
+    else
+        end({});
+}
+
+void CLMDownload::receive()
+{
+    const QByteArray bytes = m_reply->readAll();
+    m_received += bytes.size();
+    if (m_received > m_limits.bytes)
+        end(tr("The server sends more than there should be."));
+    else if (!m_file)
+        m_bytes += bytes;
+    else if (m_file->write(bytes) != bytes.size() || !m_file->flush())
+        end(tr("It can't be stored: %1").arg(m_file->errorString()));
+}
+
+void CLMDownload::end(const QString& problem)
+{
+    const QByteArray bytes = problem.isEmpty() ? std::exchange(m_bytes, {}) : QByteArray();
+    const bool isStored = !m_file || !problem.isEmpty() || m_file->commit();
+    const QString reason = isStored ? problem : tr("It can't be stored: %1").arg(m_file->errorString());
+    Abort();
+    emit finished(bytes, reason);
+}
