@@ -66,6 +66,15 @@ CLMLocationPtr firstVerse()
     return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{genesis, genesis}));
 }
 
+/// On a small screen, a window of the first size would hide its end: its frame needs room, too.
+void takeFirstPlace(QWidget& window)
+{
+    const QSize room = window.screen()->availableSize();
+    window.resize(firstSize.boundedTo(room * 0.9));
+    if (window.size() != firstSize)
+        window.setWindowState(Qt::WindowMaximized);
+}
+
 LM::CLMGlobalObjects& services()
 {
     return *LM::CLMGlobalObjects::Get();
@@ -79,7 +88,7 @@ CMainFrame::CMainFrame()
     showTitle();
     setWindowIcon(icon(QStringLiteral("lanternist")));
     if (!CLMWindowPos(this).Restore(placeName))
-        resize(firstSize.boundedTo(screen()->availableSize()));
+        takeFirstPlace(*this);
 
     addRooms();
     // A page takes longest, so the first one is on its way before the window is built around it.

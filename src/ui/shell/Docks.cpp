@@ -6,6 +6,20 @@
 
 using namespace lm;
 
+namespace
+{
+
+constexpr int leastHeight = 80;
+
+/// Panes shrink further than they like to, so that the window stays on the screen however many are open.
+void setContents(QDockWidget& dock, QWidget* contents)
+{
+    contents->setMinimumHeight(leastHeight);
+    dock.setWidget(contents);
+}
+
+} // namespace
+
 PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent)
     : QDockWidget(title, parent)
     , m_create(std::move(create))
@@ -16,7 +30,7 @@ PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> creat
 void PaneDock::makeWidget()
 {
     if (const auto create = std::exchange(m_create, nullptr))
-        setWidget(create());
+        setContents(*this, create());
 }
 
 void PaneDock::showEvent(QShowEvent* event)
@@ -30,7 +44,7 @@ ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)
     , m_id(id)
 {
     setObjectName(QString("view.%1").arg(id));
-    setWidget(document->GetMainView());
+    setContents(*this, document->GetMainView());
     connect(document, &CLMDocBase::titleChanged, this, [this, document] { setWindowTitle(document->GetTitle()); });
 }
 
