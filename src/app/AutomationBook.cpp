@@ -6,9 +6,11 @@
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
+#include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "pages/PassagePages.h"
+#include "userdata/AnnotationStore.h"
 
 using namespace lm;
 
@@ -52,13 +54,26 @@ QString plainPage(const CLMBook& book, const BCVRange& passage)
            (content ? QString::fromUtf8(content->bytes()) : QString()) + QStringLiteral("</body></html>");
 }
 
+/// As people read it, with what the user wants along.
+QString withPassageExtras(const QString& html, const CLMBook& book, BCVRange passage)
+{
+    if (passage.end.IsEmpty())
+        passage.end = passage.start;
+    services().m_bookMap->ResolveRange(passage);
+    const auto structure = book.GetStructure();
+    const auto first = structure->FindKey(CLMBookReference(passage.start), true);
+    const auto last = structure->FindKey(CLMBookReference(passage.end), true);
+    return addExtras(html, book, QString::fromStdString(FormatBCVRange(*services().m_bookMap, passage)),
+                     first.value_or(-1), last.value_or(-1));
+}
+
 QVariantList passageHtml(const CLMBook& book, const BCVRange& passage)
 {
     const std::string& translation = book.GetInformation()->GetAbbreviation();
     if (services().m_bookMap->GetVerses(translation, passage).size() > mostVerses)
         throw RemoteError(QDBusError::LimitsExceeded, "The passage is too long. Ask for a book of the Bible at most.");
     if (CLMSettings::Instance()->m_stinserttype.m_value == 0)
-        return {plainPage(book, passage)};
+        return {withPassageExtras(plainPage(book, passage), book, passage)};
     const CLMPassagePages pages(*services().m_library, *services().m_bookCache, *services().m_bookMap,
                                 *services().m_annotations);
     const CLMMemBufPtr page = pages.BuildPassageHtml(passage, book.GetInformation()->GetBookId());
@@ -114,4 +129,19 @@ BCV lm::requireVerse(const RemoteCall& call, int first, std::string translation)
     if (call.number(first + 2) < 0 || services().m_bookMap->GetVerses(translation, {verse, verse}).empty())
         throw RemoteError(QDBusError::InvalidArgs, "The Bible has no such verse.");
     return verse;
+}
+
+QString lm::addExtras(QString html, const CLMBook& book, const QString& place, std::int32_t first, std::int32_t last)
+{
+    const auto information = book.GetInformation();
+    QString extras;
+    if (CLMSettings::Instance()->m_stusecitation.m_value) {
+        const std::string& abbreviation = information->GetAbbreviation();
+        const QString title = QString::fromStdString(abbreviation.empty() ? information->GetTitle() : abbreviation);
+        extras += QStringLiteral("<p>%1 (%2)</p>").arg(place.toHtmlEscaped(), title.toHtmlEscaped());
+    }
+    if (CLMSettings::Instance()->m_stinsertnotes.m_value && first >= 0)
+        for (const CLMNote& note : services().m_annotations->GetNotesInRange(information->GetBookId(), first, last))
+            extras += QStringLiteral("<div>") + QString::fromStdString(note.GetText()) + QStringLiteral("</div>");
+    return html.insert(html.lastIndexOf(QStringLiteral("</body>")), extras);
 }

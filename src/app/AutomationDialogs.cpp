@@ -2,6 +2,7 @@
 
 #include "app/AutomationBook.h"
 #include "app/Server.h"
+#include "books/Book.h"
 #include "core/GlobalObjects.h"
 #include "libraryui/BCVFinder.h"
 #include "locations/BookLookup.h"
@@ -57,7 +58,14 @@ CLM12Search::CLM12Search(CLMServer& server)
     addLateMethod(QStringLiteral("RunSearch"), [&server](const RemoteCall& call) {
         auto search = std::make_unique<CLMSTSearchDialog>(lm::requireBook(lm::BookId(call.number(1))));
         const CLMSTSearchDialog& dialog = *search;
-        server.show(call, std::move(search), [call, &dialog](int) { call.answer({dialog.GetResultHtml()}); });
+        server.show(call, std::move(search), [call, &dialog](int result) {
+            if (result != QDialog::Accepted)
+                return call.answer({QString()});
+            const CLMBook& book = dialog.GetBook();
+            const std::int32_t section = dialog.GetSection();
+            call.answer({lm::addExtras(dialog.GetResultHtml(), book, book.GetStructure()->GetTitle(section), section,
+                                       section)});
+        });
     });
 }
 

@@ -8,12 +8,14 @@
 #include "searchui/SearchServices.h"
 #include "searchui/SearchTextView.h"
 #include "views/BookSearch.h"
+#include "web/OfflineDocument.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QPushButton>
 #include <QSplitter>
+#include <QTimer>
 
 using namespace lm;
 
@@ -23,6 +25,7 @@ namespace
 constexpr int helpTopic = 451;
 constexpr QSize firstSize{860, 620};
 constexpr int listWidth = 280;
+constexpr int nextLook = 20; // in milliseconds
 
 bool isFromThisDialog(const CLMSearchParams& request)
 {
@@ -192,12 +195,29 @@ void CLMSTSearchDialog::ShowHit(std::int32_t section)
 void CLMSTSearchDialog::accept()
 {
     const std::optional<ResultHit> hit = m_list->GetCurrentHit();
-    if (!hit)
+    if (!hit || m_task)
         return;
+    m_section = hit->section;
     CLMBookLocation place(hit->book, hit->section);
     place.SetContent(std::make_shared<CLMSimpleContent>());
-    const CLMMemBufPtr text = m_book->GetContent(place, {});
-    m_html =
-        QStringLiteral("<body>") + (text ? QString::fromUtf8(text->bytes()) : QString()) + QStringLiteral("</body>");
+    const CLMMemBufPtr text = m_book->GetContent(place, {.withHead = true, .withTail = true});
+    if (!text)
+        return;
+    // As the browser has it, since the reader's colours may go along.
+    m_task = std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::taskBodyHtml, text);
+    m_services.pages.Enqueue(m_task);
+    Finish();
+}
+
+void CLMSTSearchDialog::Finish()
+{
+    if (m_task->m_state == CLMMSHtmlTask::waiting) {
+        QTimer::singleShot(nextLook, this, &CLMSTSearchDialog::Finish);
+        return;
+    }
+    const std::shared_ptr<CLMMSHtmlTask> task = std::exchange(m_task, nullptr);
+    if (task->m_state == CLMMSHtmlTask::failed)
+        return m_page->ShowMessage(tr("The text could not be inserted"), tr("Choose the place again."));
+    m_html = QStringLiteral("<body>") + QString::fromStdString(task->m_text) + QStringLiteral("</body>");
     SearchForm::accept();
 }

@@ -6,6 +6,7 @@ class CLMBook;
 class CLMSearchResultView;
 class CLMSearchTextView;
 class QCheckBox;
+struct CLMMSHtmlTask;
 class QPushButton;
 namespace lm
 {
@@ -22,7 +23,9 @@ public:
     explicit CLMSTSearchDialog(std::shared_ptr<CLMBook> book);
     ~CLMSTSearchDialog() override;
 
-    /// Empty unless the dialog was accepted.
+    const CLMBook& GetBook() const { return *m_book; }
+    // Of an accepted dialog.
+    std::int32_t GetSection() const { return m_section; }
     const QString& GetResultHtml() const { return m_html; }
 
     void accept() override;
@@ -38,10 +41,13 @@ private:
     void Search();
     void ShowResults(lm::RunKey run);
     void ShowHit(std::int32_t section);
+    void Finish();
 
     const std::shared_ptr<CLMBook> m_book;
     const std::unique_ptr<Searches> m_searches;
     lm::RunKey m_run;
+    std::int32_t m_section = -1;
+    std::shared_ptr<CLMMSHtmlTask> m_task; ///< makes the HTML
     QString m_html;
 
     QComboBox* m_type;

@@ -121,7 +121,7 @@ CLMSettingsDialogSmarttags::CLMSettingsDialogSmarttags()
               [](const QVariant& type) { settings().m_stinserttype = type.toInt(); });
     addCheck(tr("Keep &colors and fonts"), settings().m_stretainformat.m_value,
              [](bool on) { settings().m_stretainformat = on; });
-    addCheck(tr("Say where it &comes from"), settings().m_stusecitation.m_value,
+    addCheck(tr("&Say where it comes from"), settings().m_stusecitation.m_value,
              [](bool on) { settings().m_stusecitation = on; });
     addCheck(tr("Add my &notes"), settings().m_stinsertnotes.m_value, [](bool on) { settings().m_stinsertnotes = on; });
 }

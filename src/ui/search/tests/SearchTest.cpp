@@ -310,7 +310,7 @@ private slots:
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         QTRY_VERIFY(button("&Insert")->isEnabled());
         button("&Insert")->click();
-        QCOMPARE(dialog.result(), int(QDialog::Accepted));
+        QTRY_COMPARE(dialog.result(), int(QDialog::Accepted));
         QVERIFY2(dialog.GetResultHtml().contains("verse 16 of chapter 3"), qPrintable(dialog.GetResultHtml()));
     }
 
