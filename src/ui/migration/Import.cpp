@@ -72,8 +72,10 @@ void Import::run()
     if (!m_source.catalogue.isEmpty())
         m_report.parts.push_back(importLibrary(m_source.catalogue, *services().m_library, *services().m_bookFactory,
                                                services().m_paths, *this));
-    if (!m_source.userData.isEmpty() && !isInterruptionRequested())
+    if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
+        emit progress(100, tr("Notes, bookmarks and highlights"));
         m_report.parts.push_back(importNotes(m_source.userData));
+    }
 }
 
 bool Import::OnProgress(float percentage, const std::string& text)
