@@ -1,5 +1,7 @@
 #include "app/FirstRun.h"
 
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "libraryui/LibraryCommands.h"
 #include "migration/Migration.h"
@@ -7,19 +9,21 @@
 
 #include <QDialog>
 
+/// Whoever has the books that a new user's preferences name needn't choose any.
+static void askForBooks(QWidget* window)
+{
+    if (!FindLibraryBook(*LM::CLMGlobalObjects::Get()->m_library, CLMSettings::Instance()->m_masterBible.m_value))
+        ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
+}
+
 CLMFirstRun::CLMFirstRun(QWidget* window)
 {
-    CLMSettings& settings = *CLMSettings::Instance();
-    const bool isNew = settings.m_firstrun.m_value;
-    if (isNew || !settings.m_defaultbooksasked.m_value) {
-        CreateDefaultParallelBooks();
-        const auto askForBooks = [window] { ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window); };
-        // There may be more to choose from afterwards.
-        if (const QDialog* const import = isNew ? OfferAutoImport(window) : nullptr)
-            QObject::connect(import, &QDialog::finished, window, askForBooks);
-        else
-            askForBooks();
-    }
-    settings.m_firstrun = false;
-    settings.m_defaultbooksasked = true;
+    if (!std::exchange(CLMSettings::Instance()->m_firstrun.m_value, false))
+        return;
+    CreateDefaultParallelBooks();
+    // There may be more to choose from afterwards.
+    if (const QDialog* const import = OfferAutoImport(window))
+        QObject::connect(import, &QDialog::finished, window, [window] { askForBooks(window); });
+    else
+        askForBooks(window);
 }

@@ -33,7 +33,7 @@ private:
         QDate firstDay;
         int bible = 0; ///< 0 is the default one
         bool isMorningEvening = false;
-        std::vector<std::int32_t> translations;
+        std::vector<std::int32_t> translations = {};
 
         friend bool operator==(const Choices&, const Choices&) = default;
     };
