@@ -119,12 +119,15 @@ QToolBar* CLMLibMan::makeToolBar()
 {
     auto* const bar = new QToolBar;
     bar->setIconSize({look::smallIcon, look::smallIcon});
-    for (const auto& [id, tip] : {std::pair<int, QString>(addFolderCommand, tr("Add Library Folder")),
-                                  {removeFolderCommand, tr("Remove Folder")},
-                                  {newUserBookCommand, tr("New User Book")}}) {
+    const auto add = [&](int id, const QString& tip) {
         bar->addAction(m_actions.at(id));
         m_actions.at(id)->setToolTip(tip);
-    }
+    };
+    add(addFolderCommand, tr("Add Library Folder"));
+    add(removeFolderCommand, tr("Remove Folder"));
+    if (MainWindow* const window = MainWindow::get())
+        bar->addAction(window->commands().action(findBookCommand));
+    add(newUserBookCommand, tr("New User Book"));
     return bar;
 }
 
@@ -179,7 +182,7 @@ void CLMLibMan::FillMenu(QMenu& menu)
     add({removeBookCommand});
     add({addFolderCommand, renameFolderCommand, removeFolderCommand});
     if (MainWindow* const window = MainWindow::get()) {
-        QAction* const search = window->commands().action(searchLibraryCommand);
+        QAction* const search = window->commands().action(findBookCommand);
         if (!search->text().isEmpty())
             menu.addAction(search);
         menu.addSeparator();

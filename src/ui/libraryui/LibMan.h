@@ -33,7 +33,6 @@ public:
     enum CommandId : int {
         addFolderCommand = 32843,
         propertiesCommand = 32848,
-        searchLibraryCommand = 32849, ///< the main window's; the menus have it when somebody answers it
         renameFolderCommand = 32850,
         removeFolderCommand = 32851,
         removeBookCommand = 32852,

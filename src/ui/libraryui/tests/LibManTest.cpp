@@ -8,6 +8,7 @@
 #include "kit/Theme.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/LibraryUi.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "words/SearchRuns.h"
@@ -312,7 +313,7 @@ private slots:
         m_tree->choose(item("Commentaries"));
         QVERIFY(!texts().contains("Search Library..."));
         QVERIFY(texts().contains("Re-scan library folder"));
-        m_window->commands().add(CLMLibMan::searchLibraryCommand, "Search Library...", {[] {}});
+        m_window->commands().add(findBookCommand, "Search Library...", {[] {}});
         m_tree->choose(item("User Books"));
         QVERIFY(texts().contains("Search Library..."));
         QVERIFY(!texts().contains("Re-scan library folder"));
