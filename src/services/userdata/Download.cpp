@@ -27,6 +27,12 @@ QString explain(const QNetworkReply& reply)
     }
 }
 
+/// The system's own words for it are none.
+QString tooLittleRoom()
+{
+    return CLMDownload::tr("It can't be stored. The disk may be full.");
+}
+
 } // namespace
 
 CLMDownload::CLMDownload(DownloadLimits limits)
@@ -98,14 +104,14 @@ void CLMDownload::receive()
     else if (!m_file)
         m_bytes += bytes;
     else if (m_file->write(bytes) != bytes.size() || !m_file->flush())
-        end(tr("It can't be stored: %1").arg(m_file->errorString()));
+        end(tooLittleRoom());
 }
 
 void CLMDownload::end(const QString& problem)
 {
     const QByteArray bytes = problem.isEmpty() ? std::exchange(m_bytes, {}) : QByteArray();
     const bool isStored = !m_file || !problem.isEmpty() || m_file->commit();
-    const QString reason = isStored ? problem : tr("It can't be stored: %1").arg(m_file->errorString());
+    const QString reason = isStored ? problem : tooLittleRoom();
     Abort();
     emit finished(bytes, reason);
 }

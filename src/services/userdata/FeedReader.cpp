@@ -144,7 +144,8 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
 {
     const QByteArray xml = text.trimmed();
     XmlDocument document = parseXml(xml);
-    if (!document)
+    const bool isDamaged = !document;
+    if (isDamaged)
         document = parseXml(withXmlEntities(xml), XmlFaults::repair);
     const xmlNode* root = document ? xmlDocGetRootElement(document.get()) : nullptr;
     const QString kind = GetXmlNodeName(root);
@@ -161,7 +162,8 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
         items = children(root, {"item"});
     for (const xmlNode* item : items)
         feed.items.push_back(readItem(item, address));
-    return feed;
+    // Much can be mended, but not nothing.
+    return isDamaged && feed.items.empty() ? std::nullopt : std::optional(feed);
 }
 
 QDateTime readFeedTime(const QString& text)

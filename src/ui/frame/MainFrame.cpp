@@ -146,8 +146,11 @@ void CMainFrame::ShowWorkbook(const QString& path, int question)
 
 void CMainFrame::RefreshWebServices()
 {
-    if (enterWebLookups(*this))
-        addRibbon();
+    if (!enterWebLookups(*this))
+        return;
+    const int tab = m_ribbon->currentTab();
+    addRibbon();
+    m_ribbon->setCurrentTab(tab);
 }
 
 void CMainFrame::restoreWorkspace()

@@ -409,6 +409,16 @@ void Ribbon::addCorner(QAction* action, QMenu* menu)
     addCorner(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
 }
 
+int Ribbon::currentTab() const
+{
+    return m_tabs->currentIndex();
+}
+
+void Ribbon::setCurrentTab(int tab)
+{
+    m_tabs->setCurrentIndex(tab);
+}
+
 RibbonPage* Ribbon::addTab(const QString& title)
 {
     auto* const page = new RibbonPage(m_pages);

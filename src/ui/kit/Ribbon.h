@@ -110,6 +110,10 @@ public:
 
     /// The menu at the left end, with what concerns the whole program.
     void setMenu(const QString& title, QMenu* menu);
+    /// By their order.
+    int currentTab() const;
+    void setCurrentTab(int tab);
+
     /// At the right end.
     void addCorner(QWidget* widget);
     void addCorner(QAction* action, QMenu* menu = nullptr);

@@ -3,6 +3,8 @@
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QProcess>
+#include <QStandardPaths>
 #include <QUrl>
 
 #include <algorithm>
@@ -60,4 +62,19 @@ bool ShellOpen(const QString& pathOrUrl)
     if (!file.exists() || (!file.isDir() && !(file.isFile() && isSafeDocument(file))))
         return false;
     return QDesktopServices::openUrl(QUrl::fromLocalFile(file.filePath()));
+}
+
+bool HasWebBrowser()
+{
+    // Asked once: those who install one start the program again.
+    static const bool hasBrowser = [] {
+        if (qEnvironmentVariableIsSet("BROWSER") ||
+            !QStandardPaths::findExecutable(QStringLiteral("x-www-browser")).isEmpty())
+            return true;
+        QProcess settings;
+        settings.start(QStringLiteral("xdg-settings"), {"get", "default-web-browser"});
+        // A desktop that doesn't answer has its own ways.
+        return !settings.waitForFinished(1000) || !settings.readAllStandardOutput().trimmed().isEmpty();
+    }();
+    return hasBrowser;
 }

@@ -6,3 +6,6 @@
 /// the one that the desktop has for it. Nothing that could run is ever opened: no programs, scripts or starters.
 /// False when it was not opened.
 bool ShellOpen(const QString& pathOrUrl);
+
+/// Whether the desktop has a program for web pages. ShellOpen() can't tell, since it doesn't wait for one.
+bool HasWebBrowser();

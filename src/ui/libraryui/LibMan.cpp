@@ -264,12 +264,13 @@ std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text,
 void CLMLibMan::openAsPreferred()
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
-    const CLMSettings& settings = *CLMSettings::Instance();
-    const bool isForBrowser = book && book->CATEGORY == ebcWebPages && settings.m_useexternalbrowser.m_value;
-    if (isForBrowser && ShellOpen(QString::fromStdString(book->LOCATION)))
+    const QString address = book ? QString::fromStdString(book->LOCATION) : QString();
+    if (book && book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
+        ShellOpen(address);
         fetchSiteIcon(*book);
-    else
-        openBook(settings.m_detachedbydoubleclick.m_value);
+    } else {
+        openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value);
+    }
 }
 
 void CLMLibMan::fetchSiteIcon(const LMLibrary::_sBook& book)

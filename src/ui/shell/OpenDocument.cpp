@@ -98,13 +98,17 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
     return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
 }
 
+bool IsOpenedOutside(const QString& address)
+{
+    return !isWebAddress(address.toStdString()) ||
+           (CLMSettings::Instance()->m_useexternalbrowser.m_value && HasWebBrowser());
+}
+
 void OpenWebPage(const QString& address)
 {
-    const bool isOurs = isWebAddress(address.toStdString()) && !CLMSettings::Instance()->m_useexternalbrowser.m_value;
-    // Not every desktop has a browser.
-    if (!isOurs && (ShellOpen(address) || !isWebAddress(address.toStdString())))
-        return;
-    if (CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage)))
+    if (IsOpenedOutside(address))
+        ShellOpen(address);
+    else if (CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage)))
         document->ShowLocation(std::make_shared<CLMInternetLocation>(address.toStdString()));
 }
 

@@ -22,8 +22,10 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
 /// The same for the default Bible or dictionary, unless the active document is a book of that category.
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate = true);
 
-/// A page of the web, in a window of the program or in the desktop's browser, as the reader has set it. Other
-/// addresses, such as that of a letter, open in the desktop's program.
+/// Whether that is for another program. Pages of the web are when the reader has set it so, and has a browser; other
+/// addresses, such as that of a letter, always.
+bool IsOpenedOutside(const QString& address);
+/// There, or in a window of its own.
 void OpenWebPage(const QString& address);
 
 /// The name that opens a kind of window without a file; empty for kinds that show files.

@@ -44,6 +44,7 @@ private slots:
         QTest::newRow("nothing") << QByteArray();
         QTest::newRow("a web page") << QByteArray("<html><title>Log in</title><body><br></body></html>");
         QTest::newRow("text") << QByteArray("404");
+        QTest::newRow("torn off before the first article") << QByteArray("<rss><channel><title>Light");
         QTest::newRow("zero bytes") << QByteArray(100, '\0');
         // The time grows with the length of the text, no faster: these would take a quarter of an hour.
         QTest::newRow("comments without end") << QByteArray("<!--").repeated(500'000);

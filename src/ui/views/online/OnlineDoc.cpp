@@ -86,8 +86,11 @@ void CLMSimpleOnlineDoc::Sync(const std::string& url, bool force)
 
 void CLMSimpleOnlineDoc::ShowAddress(const std::string& url)
 {
-    if (url != GetURL())
-        m_window->page()->Navigate(url);
+    if (url == GetURL())
+        return;
+    if (!GetBookId()) // until the page tells its own
+        SetTitle(QString::fromStdString(url.substr(url.find("://") + 3)));
+    m_window->page()->Navigate(url);
 }
 
 std::string CLMSimpleOnlineDoc::GetURL() const
@@ -155,8 +158,8 @@ void CLMPdfDoc::SetBookRecord(const LMLibrary::BookPtr& record)
 
 void CLMPdfDoc::ShowFile(const QString& path)
 {
-    SetTitle(QFileInfo(path).completeBaseName());
     ShowAddress(QUrl::fromLocalFile(path).toEncoded().toStdString());
+    SetTitle(QFileInfo(path).completeBaseName());
 }
 
 // --- Bibles on the web

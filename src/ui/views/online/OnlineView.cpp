@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QShortcut>
 #include <QWebEngineLoadingInfo>
 
 using namespace lm;
@@ -51,6 +52,7 @@ OnlineWindow::OnlineWindow()
     , m_notice(makeNotice())
     , m_progress(new QProgressBar)
 {
+    m_progress->setObjectName(QStringLiteral("pageProgress"));
     m_progress->setTextVisible(false);
     m_progress->setFixedHeight(look::tight / 2);
     // Else the page would jump whenever one loads.
@@ -66,13 +68,33 @@ OnlineWindow::OnlineWindow()
     layout->addWidget(m_page, 1);
     setFocusProxy(m_page);
 
-    connect(m_page, &QWebEngineView::loadProgress, m_progress, &QProgressBar::setValue);
-    connect(m_page->page(), &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
-        const auto status = loading.status();
-        m_progress->setVisible(status == QWebEngineLoadingInfo::LoadStartedStatus);
-        m_wanted = loading.url();
-        tell(status == QWebEngineLoadingInfo::LoadFailedStatus ? explainFailure(loading) : QString());
+    // The page keeps its keys to itself, all but those of shortcuts.
+    auto* const escape = new QShortcut(Qt::Key_Escape, this, m_page, [this] { m_page->stop(); });
+    escape->setContext(Qt::WidgetWithChildrenShortcut);
+    escape->setEnabled(false);
+
+    // A server that doesn't answer yet is shown, too.
+    static constexpr int beginning = 10;
+    connect(m_page, &QWebEngineView::loadProgress, m_progress,
+            [this](int percent) { m_progress->setValue(std::max(percent, beginning)); });
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(std::chrono::seconds(10));
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        if (m_progress->value() == beginning)
+            tell(tr("The server has not answered yet. The page comes as soon as it does. Escape stops the waiting."));
     });
+    connect(m_page->page(), &QWebEnginePage::loadingChanged, this,
+            [this, escape](const QWebEngineLoadingInfo& loading) {
+                const auto status = loading.status();
+                const bool isLoading = status == QWebEngineLoadingInfo::LoadStartedStatus;
+                m_progress->setVisible(isLoading);
+                escape->setEnabled(isLoading);
+                m_wanted = loading.url();
+                if (isLoading)
+                    m_progress->setValue(beginning);
+                isLoading ? m_patience.start() : m_patience.stop();
+                tell(status == QWebEngineLoadingInfo::LoadFailedStatus ? explainFailure(loading) : QString());
+            });
 }
 
 QWidget* OnlineWindow::makeNotice()
@@ -104,15 +126,6 @@ void OnlineWindow::tell(const QString& problem)
     m_problem->setText(problem);
     m_outside->setVisible(isOutsideAddress(m_wanted.toString()));
     m_notice->setVisible(!problem.isEmpty());
-}
-
-/// As in any browser.
-void OnlineWindow::keyPressEvent(QKeyEvent* event)
-{
-    if (event->key() == Qt::Key_Escape && m_progress->isVisible())
-        m_page->stop();
-    else
-        QWidget::keyPressEvent(event);
 }
 
 } // namespace lm

@@ -2,6 +2,8 @@
 
 #include "views/parallel/ParallelPage.h"
 
+#include <QTimer>
+
 class QLabel;
 class QProgressBar;
 class QPushButton;
@@ -48,9 +50,6 @@ public:
 
     CLMSimpleOnlineView* page() const { return m_page; }
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override;
-
 private:
     QWidget* makeNotice();
     void tell(const QString& problem);
@@ -61,6 +60,7 @@ private:
     QPushButton* m_outside;
     QWidget* m_notice;
     QProgressBar* m_progress;
+    QTimer m_patience;
 };
 
 } // namespace lm

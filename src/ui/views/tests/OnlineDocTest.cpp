@@ -1,7 +1,9 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "kit/ReportTable.h"
+#include "libraryui/WebProviders.h"
 #include "locations/BookLocation.h"
 #include "shell/OpenDocument.h"
 #include "userdata/tests/WebServer.h"
@@ -89,6 +91,25 @@ private slots:
         // Nor does it go where the other windows go.
         page->OnSync(john(3, 16), false);
         QCOMPARE(page->GetURL(), m_web.address("spy").toStdString());
+    }
+
+    void lookUpsOpenWhereTheReaderWantsThem()
+    {
+        m_web.page("define?q=love%20%26%20hate&x=1", "what it means");
+        CLMSettings& settings = *CLMSettings::Instance();
+        settings.m_useexternalbrowser = false;
+        settings.m_webdefine.m_dictionaries = {{m_web.address("define?q=%term%&x=1").toStdString(), "Ours"},
+                                               {"http://127.0.0.1:9/", "Other"}};
+        QString selection = "love & hate";
+        const auto term = [&selection] { return selection; };
+        QVERIFY(EnterWebProviders(*m_program, term));
+        QVERIFY(!EnterWebProviders(*m_program, term));
+        m_program->commands().run(firstWebDefineCommand);
+        QTRY_COMPARE(textOf(GetActiveDocument()), "what it means");
+
+        settings.m_webdefine.m_dictionaries.pop_back();
+        QVERIFY(EnterWebProviders(*m_program, term));
+        QCOMPARE(m_program->commands().action(firstWebDefineCommand + 1)->text(), "");
     }
 
     void whatFailsIsExplained_data()
