@@ -5,6 +5,8 @@
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
+#include <QLayout>
+
 using namespace lm;
 
 namespace
@@ -43,7 +45,11 @@ QByteArray MainWindow::SaveDockingLayout() const
 bool MainWindow::LoadDockingLayout(const QByteArray& text)
 {
     Layout layout;
-    if (readRecord(text, "LayoutRoot", layout) != RecordState::complete || !restoreState(unpackState(layout.panes)))
+    if (readRecord(text, "LayoutRoot", layout) != RecordState::complete)
+        return false;
+    // Before it is first shown, a window has laid nothing out, and would fit the panes into Qt's first size.
+    QMainWindow::layout()->setGeometry(rect());
+    if (!restoreState(unpackState(layout.panes)))
         return false;
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))

@@ -121,17 +121,20 @@ void CLMMapView::FillToolBar(lm::MainWindow& window)
     connect(m_webMapShown, &QAction::toggled, this, &CLMMapView::ShowWebMap);
 }
 
+/// The places stand beside the map, or below it where it is narrow, and leave it the larger part.
 void CLMMapView::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
-    const Qt::Orientation orientation = width() < narrow ? Qt::Vertical : Qt::Horizontal;
-    if (m_splitter->orientation() == orientation)
+    const bool isBelow = width() < narrow;
+    const Qt::Orientation orientation = isBelow ? Qt::Vertical : Qt::Horizontal;
+    const int length = isBelow ? m_splitter->height() : m_splitter->width();
+    const int places = std::min(placesWidth, length / 3);
+    const bool isTurned = m_splitter->orientation() != orientation;
+    if (!isTurned && m_splitter->sizes().at(isBelow ? 1 : 0) <= length / 3)
         return;
     m_splitter->setOrientation(orientation);
-    m_splitter->insertWidget(orientation == Qt::Vertical ? 1 : 0, m_places);
-    const int length = orientation == Qt::Vertical ? height() : width();
-    m_splitter->setSizes(orientation == Qt::Vertical ? QList<int>{length - placesWidth, placesWidth}
-                                                     : QList<int>{placesWidth, length - placesWidth});
+    m_splitter->insertWidget(isBelow ? 1 : 0, m_places);
+    m_splitter->setSizes(isBelow ? QList<int>{length - places, places} : QList<int>{places, length - places});
 }
 
 void CLMMapView::OnSync(const CLMLocationPtr& location, bool)
