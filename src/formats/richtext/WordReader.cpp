@@ -10,40 +10,72 @@ namespace
 
 constexpr QChar maqaf = u'\u05BE'; ///< between Hebrew words, and a word itself
 
-bool isDash(QChar c)
+bool isLetter(QChar c)
 {
-    return c == u'-' || c == u'\u2013';
+    return c.isLetter() || c.isMark();
 }
 
-/// Signs that belong to a word when it goes on behind them.
-bool isInnerSign(QChar c)
+/// Is the sign part of a word, or of a number such as 3:16? Of those in "don't", "well-known" and "and/or", letters
+/// stand on both sides; a hyphen may also join a number and a letter.
+bool isInner(QStringView text, qsizetype at)
 {
-    return isPunctuationOrSymbol(c) && !isDash(c) && c != u',' && c != u'.' && c != u'\u2014' && c != maqaf;
+    if (at == 0 || at + 1 == text.size())
+        return false;
+    const QChar before = text[at - 1];
+    const QChar after = text[at + 1];
+    switch (text[at].unicode()) {
+    case u',':
+    case u'.':
+    case u':':
+        return before.isDigit() && after.isDigit();
+    case u'/':
+        return (before.isDigit() && after.isDigit()) || isLetter(before);
+    case u'-':
+    case u'\u2011':
+    case u'\u2013':
+        return isLetter(before) || (before.isDigit() && isLetter(after));
+    case u'\'':
+    case u'\u00B4':
+    case u'\u2018':
+    case u'\u2019':
+        return isLetter(before);
+    default:
+        return false;
+    }
 }
 
-/// Numbers such as 3.14 and words such as "well-known" are one.
 bool endsWord(QStringView text, qsizetype at)
 {
     const QChar c = text[at];
-    const auto stands = [&](bool (QChar::*between)() const) {
-        return at > 0 && at + 1 < text.size() && (text[at - 1].*between)() && (text[at + 1].*between)();
-    };
-    if (c == u',' || c == u'.')
-        return !stands(&QChar::isDigit);
-    if (isDash(c))
-        return !stands(&QChar::isLetter);
+    if (isPunctuationOrSymbol(c))
+        return !isInner(text, at);
     if (isBlank(c))
         return c == QChar::Nbsp || c >= Mark::lineBreak || at + 1 == text.size() || !isMark(text[at + 1]);
     const QChar::Category category = c.category();
-    return category == QChar::Other_Control || category == QChar::Number_Other || category == QChar::Number_Letter ||
-           c == u'\u2014' || c == maqaf;
+    return category == QChar::Other_Control || category == QChar::Number_Other || category == QChar::Number_Letter;
+}
+
+/// Numbers of verses and notes, and what stands below the line, are no words.
+bool isUncounted(QChar c, const CharFormat& format)
+{
+    return format.position == CharFormat::Subscript || (format.position == CharFormat::Superscript && c.isDigit());
+}
+
+bool startsWord(QStringView text, qsizetype at, const CharFormat& format)
+{
+    const QChar c = text[at];
+    if (isUncounted(c, format) || (format.isHidden && format.concordance == CharFormat::Word))
+        return false;
+    if (c == maqaf || (format.concordance == CharFormat::Morphology && c.isSymbol()))
+        return true;
+    // A modifier is an apostrophe or an accent by itself.
+    return (isLetter(c) || c.isDigit()) && c.category() != QChar::Letter_Modifier;
 }
 
 /// Where these differ, another word begins.
 bool isSameKind(const CharFormat& a, const CharFormat& b)
 {
-    return a.language == b.language && a.concordance == b.concordance && a.isHidden == b.isHidden &&
-           a.hasReferences == b.hasReferences;
+    return a.concordance == b.concordance && a.isHidden == b.isHidden && a.hasReferences == b.hasReferences;
 }
 
 } // namespace
@@ -66,13 +98,8 @@ void WordReader::moveTo(qsizetype at)
 
 void WordReader::skipToWord()
 {
-    for (; !atEnd(); moveTo(m_at + 1)) {
-        const QChar c = m_document.text[m_at];
-        const bool isTag = format().concordance == CharFormat::Morphology && c.isSymbol();
-        const bool isBetween = c != maqaf && !isTag && (isPunctuationOrSymbol(c) || endsWord(m_document.text, m_at));
-        if (!isBetween && (format().concordance != CharFormat::Word || !format().isHidden))
-            return;
-    }
+    while (!atEnd() && !startsWord(m_document.text, m_at, format()))
+        moveTo(m_at + 1);
 }
 
 std::optional<TextWord> WordReader::next()
@@ -95,8 +122,7 @@ std::optional<TextWord> WordReader::next()
             word.spelling = text;
         else if (!text.IsEmpty())
             (kind == CharFormat::Lemma ? word.lemmas : word.morphologies).push_back(text);
-        if (!atEnd() && format().concordance > CharFormat::Word)
-            skipToWord();
+        skipToWord();
     } while (!atEnd() && format().concordance > CharFormat::Word);
     return word;
 }
@@ -123,12 +149,17 @@ cLanguageString WordReader::readWord()
     const qsizetype linkEnd = link ? link->text.end : m_end;
     const bool isTag = run->format.concordance == CharFormat::Morphology;
 
-    qsizetype end = start;
+    std::optional<int> language; // signs may have any
+    qsizetype end = start + 1;
     for (; !atEnd() && m_at < linkEnd && isSameKind(format(), run->format); moveTo(m_at + 1)) {
         const QChar c = m_document.text[m_at];
-        if (m_at > start && (isTag ? c == u';' || c == u' ' : endsWord(m_document.text, m_at)))
+        const bool isOther =
+            isUncounted(c, format()) || (c.isLetter() && language.value_or(format().language) != format().language);
+        if (m_at > start && (isOther || (isTag ? c == u';' || c == u' ' : endsWord(m_document.text, m_at))))
             break;
-        if (isTag || !isInnerSign(c))
+        if (c.isLetter())
+            language = format().language;
+        if (isTag || !isPunctuationOrSymbol(c))
             end = m_at + 1;
         if (c == maqaf)
             break;
@@ -141,12 +172,12 @@ cLanguageString WordReader::readWord()
     for (const char16_t hyphen : {u'\u00AD', u'\u2011', u'\u2013'})
         word.replace(hyphen, u'-');
     word.replace(u'\u2019', u'\'');
-    const quint16 language = m_document.languageAt(start);
+    const quint16 own = m_document.languageAt(start);
     if (isTag)
-        return {word, static_cast<quint16>((language & 0x3FF) | 0x8800)};
-    const auto ofLemma = static_cast<quint16>((language & 0x3FF) | 0x8400);
+        return {word, static_cast<quint16>((own & 0x3FF) | 0x8800)};
+    const auto ofLemma = static_cast<quint16>((own & 0x3FF) | 0x8400);
     const cLanguageString clean =
-        cLanguageString(word, run->format.concordance == CharFormat::Lemma ? ofLemma : language).CleanupToken(false);
+        cLanguageString(word, run->format.concordance == CharFormat::Lemma ? ofLemma : own).CleanupToken(false);
     return {Decompose(clean.text()), clean.GetLanguage()};
 }
 

@@ -98,12 +98,19 @@ private slots:
         QTest::newRow("other dashes") << "well\u2013known—and ‘so’ on…" << QStringList{"well-known", "and", "so", "on"};
         QTest::newRow("maqaf") << "כל־ים" << QStringList{"כל", "", "ים"};
         QTest::newRow("paragraphs") << "a\nb" << QStringList{"a", "b"};
+        QTest::newRow("places") << "Ps 40 (41):12; 14:5f 1/2 and/or"
+                                << QStringList{"Ps", "40", "41", "12", "14:5f", "1/2", "and/or"};
+        QTest::newRow("raised numbers") << "{\\rtf1{\\super 1}In the{\\super 7} 5{\\super th}}"
+                                        << QStringList{"In", "the", "5th"};
+        QTest::newRow("signs of another language")
+            << "{\\rtf1\\utfeight{\\dirilang535 κατ}\u2019 {\\dirilang535 α}-{\\dirilang535 γω}}"
+            << QStringList{"κατ", "α-γω"};
         QTest::newRow("none") << " … !" << QStringList();
     }
     void readsWords()
     {
         QFETCH(QString, text);
-        const CRtfDoc doc(readPlainText(text));
+        const CRtfDoc doc(readText(text.toUtf8()));
         QTEST(spellings(doc), "words");
     }
 
