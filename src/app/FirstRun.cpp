@@ -9,10 +9,11 @@
 
 #include <QDialog>
 
-/// Whoever has the books that a new user's preferences name needn't choose any.
+/// Whoever has the Bible that a new user's preferences name, or none at all, needn't choose.
 static void askForBooks(QWidget* window)
 {
-    if (!FindLibraryBook(*LM::CLMGlobalObjects::Get()->m_library, CLMSettings::Instance()->m_masterBible.m_value))
+    const LMLibrary::BookPtr bible = FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library);
+    if (bible && bible->BOOKID != CLMSettings::Instance()->m_masterBible.m_value)
         ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
 }
 
