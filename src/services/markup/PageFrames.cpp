@@ -5,7 +5,7 @@
 namespace
 {
 
-enum Resource { bookHead = 158, bookTail = 199, genericHead = 457, question = 502, bibleHead = 516, userData = 632 };
+enum Resource { bookHead = 158, bookTail = 199, genericHead = 457, question = 502, bibleHead = 516 };
 
 } // namespace
 
@@ -74,10 +74,4 @@ CLMMemBufPtr lm::makeMessagePage(const QString& title, const QString& text)
 std::string LoadQuestionTemplate()
 {
     return LoadBinaryResource(question);
-}
-
-bool ExtractUserDataTemplate(const QString& path)
-{
-    const CLMMemBufPtr database = LoadResourceById(userData);
-    return database && database->WriteToFile(path);
 }

@@ -37,6 +37,3 @@ CLMMemBufPtr makeMessagePage(const QString& title, const QString& text);
 
 /// The template of a question in a workbook.
 std::string LoadQuestionTemplate();
-
-/// Writes the empty database that the user's notes and bookmarks start from.
-bool ExtractUserDataTemplate(const QString& path);

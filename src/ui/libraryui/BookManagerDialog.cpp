@@ -135,6 +135,7 @@ void CLMBookManagerDialog::FillBookList()
     const QTreeWidgetItem* const chosen = m_types->currentItem();
     const QVariant type = chosen ? Tree::dataOf(chosen) : QVariant();
     const CLMDownloadLibrary::Books& books = m_library.GetBooks();
+    m_description->setPlaceholderText(books.empty() ? tr("\"Update List\" fetches the list of books.") : QString());
     for (int i = 0; i < int(books.size()); ++i) {
         if (type.isValid() && books[i].type != type.toString())
             continue;

@@ -1,9 +1,9 @@
 #include "studytools/WorkbookDialogs.h"
 
-#include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "markup/PageFrames.h"
 #include "markup/Template.h"
 #include "shell/OpenDocument.h"
 #include "views/QuickFind.h"
@@ -19,7 +19,6 @@ using namespace lm;
 namespace
 {
 
-constexpr int questionTemplate = 502;
 /// A crash takes no more than what was typed in this time, in milliseconds.
 constexpr int keepInterval = 2000;
 
@@ -152,7 +151,7 @@ void CLMWorkbookDialog::Print()
     QPrinter printer;
     if (QPrintDialog(&printer, this).exec() != Accepted)
         return;
-    const std::string form = LoadBinaryResource(questionTemplate);
+    const std::string form = LoadQuestionTemplate();
     std::string text = "<h2>" + html(m_workbook.title) + "</h2>";
     for (std::size_t i = 0; i < m_answers.size(); ++i) {
         const Workbook::Question& question = m_workbook.questions[i];
