@@ -162,7 +162,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             isActive() ? hide() : showTabs();
             return true;
         }
-        if (key->modifiers() == Qt::AltModifier && !isActive() && !key->text().isEmpty()) {
+        const bool isSign = !key->text().isEmpty() && key->text().front().isPrint(); // Enter is none
+        if (key->modifiers() == Qt::AltModifier && !isActive() && isSign) {
             // Pressed together. No letter of it is meant for the text.
             showTabs();
             press(key->key(), key->text());

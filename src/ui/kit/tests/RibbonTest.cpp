@@ -94,6 +94,15 @@ private slots:
         QCOMPARE(box.text(), "");
     }
 
+    void enterWithAltGoesWhereTheReaderIs()
+    {
+        QLineEdit box(m_window.get());
+        box.show();
+        const QSignalSpy entered(&box, &QLineEdit::returnPressed);
+        QTest::keyClick(&box, Qt::Key_Return, Qt::AltModifier);
+        QCOMPARE(entered.size(), 1);
+    }
+
     void shortcutWithAltLeavesTheKeysToThePage()
     {
         QAction back;
