@@ -16,6 +16,12 @@ constexpr int splitVerse = 21219;
 constexpr QStringView unindexedHebrew = u"\u05D0\u05B2\u05D1\u05B4\u05D9\u05BC\u05B8\u05D4\u05D5\u05BC \u05E8 "
                                         u"\u05B9\u05D0\u05B2\u05D1\u05B4\u05D9\u05BC\u05B8\u05D4";
 
+/// Digits of other scripts are no part of words.
+bool isDigit(QChar c)
+{
+    return c >= u'0' && c <= u'9';
+}
+
 bool isGreek(QChar c)
 {
     return (c >= u'\u0370' && c <= u'\u03FF') || (c >= u'\u1F00' && c <= u'\u1FFF');
@@ -45,7 +51,7 @@ public:
                 ++m_at;
             else if (m_html.sliced(m_at).startsWith(unindexedHebrew))
                 m_at += 10;
-            else if (IsWordLetter(c.unicode()) || c.isDigit())
+            else if (IsWordLetter(c.unicode()) || isDigit(c))
                 readWord();
             else
                 readOther(c);
@@ -102,7 +108,7 @@ private:
     void readWord()
     {
         const QStringView rest = m_html.sliced(m_at);
-        QStringView word = rest[0].isDigit() ? ExtractNumberWord(rest) : ExtractLetterWord(rest);
+        QStringView word = isDigit(rest[0]) ? ExtractNumberWord(rest) : ExtractLetterWord(rest);
         if (m_book == bookWithSplitVerse && m_section == splitVerse && word == u"6")
             word = rest.first(std::min<qsizetype>(3, rest.size()));
         if (isCounted(word))
@@ -114,8 +120,8 @@ private:
     {
         if (m_book == bookWithNotesInItalics && m_isItalic && m_parentheses > 0 && !std::exchange(m_isFirstNote, false))
             return false;
-        const bool isStrongsNumber = word.size() > 1 && (word[0] == u'H' || word[0] == u'G') && word[1].isDigit();
-        return m_isVisible && !m_isLowered && !(m_isRaised && (isStrongsNumber || word[0].isDigit()));
+        const bool isStrongsNumber = word.size() > 1 && (word[0] == u'H' || word[0] == u'G') && isDigit(word[1]);
+        return m_isVisible && !m_isLowered && !(m_isRaised && (isStrongsNumber || isDigit(word[0])));
     }
 
     void addWord(QStringView word)
