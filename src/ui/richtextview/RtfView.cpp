@@ -58,7 +58,8 @@ CRtfView::~CRtfView()
 
 void CRtfView::SetDocument(Document text)
 {
-    // The page refers to the text that it shows.
+    // The page refers to the text that it shows, and hits refer to the page.
+    setExtraSelections({});
     QTextEdit::setDocument(nullptr);
     m_page.reset();
     m_text = std::move(text);

@@ -19,7 +19,7 @@ namespace
 
 constexpr int margin = 180;
 constexpr int pixelInTwips = 15;
-constexpr int smallestFont = 20;
+constexpr int smallestFont = 80;
 constexpr int largestFont = 4000;
 constexpr int narrowestColumn = 100;
 constexpr int unknownColumn = 1440;
@@ -177,8 +177,9 @@ void TextPage::addRun(QTextCursor& cursor, Part part, const QTextCharFormat& for
     for (auto picture = m_text.pictures.lower_bound(part.start);
          picture != m_text.pictures.end() && picture->first < part.end; ++picture) {
         write(part.start, picture->first);
-        m_stretches.push_back({cursor.position(), picture->first, 1});
+        const int place = cursor.position();
         addPicture(cursor, picture->second);
+        m_stretches.push_back({place, picture->first, cursor.position() - place});
         part.start = picture->first + 1;
     }
     write(part.start, part.end);
@@ -401,7 +402,8 @@ int TextPage::toPage(qsizetype letter) const
     if (next == m_stretches.begin())
         return next == m_stretches.end() ? 0 : next->page;
     const Stretch& stretch = *std::prev(next);
-    return stretch.page + static_cast<int>(std::min(letter - stretch.text, stretch.length));
+    const auto inStretch = static_cast<int>(std::min(letter - stretch.text, stretch.length));
+    return std::min(stretch.page + inStretch, characterCount() - 1);
 }
 
 qsizetype TextPage::toText(int position) const
