@@ -3,13 +3,9 @@
 #include "markupconv/PictureFile.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QFontDatabase>
-#include <QGuiApplication>
 #include <QPainter>
-#include <QScreen>
 #include <QTextBlock>
 #include <QTextCursor>
-#include <QTextTable>
 
 namespace lm::rich
 {
@@ -19,10 +15,6 @@ namespace
 
 constexpr int margin = 180;
 constexpr int pixelInTwips = 15;
-constexpr int smallestFont = 80;
-constexpr int largestFont = 4000;
-constexpr int narrowestColumn = 100;
-constexpr int unknownColumn = 1440;
 
 /// Letters that the page uses itself become blanks.
 QString withoutSigns(QString text)
@@ -34,49 +26,23 @@ QString withoutSigns(QString text)
     return text;
 }
 
-/// Patterns of lines, eight by eight; others are one mixed colour.
-std::array<uchar, 8> linesOf(int pattern)
-{
-    switch (pattern) {
-    case Shading::DarkHorizontal:
-        return {0x00, 0x00, 0xFF, 0xFF, 0x00, 0x00, 0xFF, 0xFF};
-    case Shading::DarkVertical:
-        return {0x33, 0x33, 0x33, 0x33, 0x33, 0x33, 0x33, 0x33};
-    case Shading::DarkForwardDiagonal:
-        return {0x33, 0x99, 0xCC, 0x66, 0x33, 0x99, 0xCC, 0x66};
-    case Shading::DarkBackwardDiagonal:
-        return {0xCC, 0x99, 0x33, 0x66, 0xCC, 0x99, 0x33, 0x66};
-    default:
-        return {};
-    }
-}
-
 bool haveSameColumns(const TableRow& a, const TableRow& b)
 {
     return a.left == b.left && a.alignment == b.alignment &&
            std::ranges::equal(a.cells, b.cells, {}, &TableCell::right, &TableCell::right);
 }
 
-QColor mixed(const QColor& ground, const QColor& colour, int hundredths)
-{
-    const qreal part = std::clamp(hundredths, 0, 10000) / 10000.0;
-    const auto mix = [part](int a, int b) { return qRound(a + (b - a) * part); };
-    return {mix(ground.red(), colour.red()), mix(ground.green(), colour.green()), mix(ground.blue(), colour.blue())};
-}
-
 } // namespace
 
 TextPage::TextPage(const Document& text, const Colours& colours, qreal zoom, QSizeF largestPicture)
     : m_text(text)
-    , m_colours(colours)
-    , m_pixelsPerTwip(zoom * QGuiApplication::primaryScreen()->logicalDotsPerInchX() / 1440)
-    , m_zoom(zoom)
+    , m_look(colours, zoom)
     , m_largestPicture(largestPicture)
 {
     setUndoRedoEnabled(false);
-    setDocumentMargin(pixels(margin));
+    setDocumentMargin(m_look.pixels(margin));
     QTextOption option = defaultTextOption();
-    option.setTabStopDistance(pixels(text.format.tabWidth > 0 ? text.format.tabWidth : DocFormat().tabWidth));
+    option.setTabStopDistance(m_look.pixels(text.format.tabWidth > 0 ? text.format.tabWidth : DocFormat().tabWidth));
     setDefaultTextOption(option);
 
     QTextCursor cursor(this);
@@ -148,8 +114,8 @@ std::vector<TextPage::Row> TextPage::rows(Paragraphs::const_iterator& at, Paragr
 void TextPage::addParagraph(QTextCursor& cursor, const Paragraph& paragraph)
 {
     const ParaFormat& format = formatAt(paragraph.text.start);
-    cursor.setBlockFormat(blockFormat(format));
-    cursor.setBlockCharFormat(charFormat(m_text.characters.at(paragraph.text.start).format, nullptr));
+    cursor.setBlockFormat(m_look.blockFormat(format));
+    cursor.setBlockCharFormat(m_look.charFormat(m_text.characters.at(paragraph.text.start).format));
     for (qsizetype at = paragraph.text.start; at < paragraph.text.end;) {
         const auto& run = m_text.characters.at(at);
         const Link* const link = m_text.linkAt(at);
@@ -158,8 +124,11 @@ void TextPage::addParagraph(QTextCursor& cursor, const Paragraph& paragraph)
             end = std::min(end, link->text.end);
         else if (const Link* const next = m_text.nextLink(at))
             end = std::min(end, next->text.start);
+        QTextCharFormat look = m_look.charFormat(run.format, link);
+        if (link)
+            look.setAnchorHref(QString::number(link - m_text.links.data()));
         if (!run.format.isHidden)
-            addRun(cursor, {at, end}, charFormat(run.format, link));
+            addRun(cursor, {at, end}, look);
         at = end;
     }
     if (!paragraph.mark.isNull())
@@ -196,7 +165,7 @@ void TextPage::addPicture(QTextCursor& cursor, const Picture& picture)
     };
     QSizeF drawn(size(picture.wantedWidth, image.width(), picture.scaleX),
                  size(picture.wantedHeight, image.height(), picture.scaleY));
-    drawn *= m_pixelsPerTwip;
+    drawn *= m_look.pixels(1);
     if (m_largestPicture.isValid() &&
         (drawn.width() > m_largestPicture.width() || drawn.height() > m_largestPicture.height()))
         drawn.scale(m_largestPicture, Qt::KeepAspectRatio);
@@ -212,33 +181,13 @@ void TextPage::addPicture(QTextCursor& cursor, const Picture& picture)
 
 void TextPage::addTable(QTextCursor& cursor, std::span<const Row> rows)
 {
-    const TableRow& look = rows.front().look;
-    std::size_t columns = look.cells.size();
+    std::size_t columns = rows.front().look.cells.size();
     for (const Row& row : rows)
         columns = std::max(columns, row.cells.size());
 
-    QTextTableFormat format;
-    format.setBorder(0);
-    format.setCellSpacing(0);
-    format.setCellPadding(0);
-    format.setBorderCollapse(true);
-    format.setLeftMargin(pixels(look.left));
-    format.setAlignment(look.alignment == TableRow::Centred   ? Qt::AlignHCenter
-                        : look.alignment == TableRow::AtRight ? Qt::AlignRight
-                                                              : Qt::AlignLeft);
-    format.setHeaderRowCount(look.isHeader ? 1 : 0);
-    QList<QTextLength> widths;
-    int left = look.left;
-    for (std::size_t column = 0; column < columns; ++column) {
-        const int right = std::max(column < look.cells.size() ? look.cells[column].right : left + unknownColumn,
-                                   left + narrowestColumn);
-        widths += QTextLength(QTextLength::FixedLength, pixels(right - left));
-        left = right;
-    }
-    format.setColumnWidthConstraints(widths);
-
     cursor.setBlockFormat({}); // an empty one before a table takes no room
-    QTextTable* const table = cursor.insertTable(static_cast<int>(rows.size()), static_cast<int>(columns), format);
+    QTextTable* const table = cursor.insertTable(static_cast<int>(rows.size()), static_cast<int>(columns),
+                                                 m_look.tableFormat(rows.front().look, columns));
     for (int row = 0; const Row& source : rows) {
         for (std::size_t column = 0; column < columns; ++column) {
             QTextTableCell cell = table->cellAt(row, static_cast<int>(column));
@@ -249,151 +198,13 @@ void TextPage::addTable(QTextCursor& cursor, std::span<const Row> rows)
                 addParagraph(inCell, source.cells[column][i]);
             }
             // It is that of the first paragraph's letters, too.
-            QTextCharFormat look = cell.format();
-            look.merge(cellFormat(source.look, column));
-            cell.setFormat(look);
+            QTextCharFormat format = cell.format();
+            format.merge(m_look.cellFormat(source.look, column));
+            cell.setFormat(format);
         }
         ++row;
     }
     cursor.movePosition(QTextCursor::End);
-}
-
-QTextTableCellFormat TextPage::cellFormat(const TableRow& row, std::size_t column) const
-{
-    QTextTableCellFormat format;
-    format.setLeftPadding(pixels(row.gap));
-    format.setRightPadding(pixels(row.gap));
-    if (column >= row.cells.size())
-        return format;
-    const TableCell& cell = row.cells[column];
-    format.setBackground(brush(cell.shading));
-
-    using Format = QTextTableCellFormat;
-    static constexpr std::tuple<void (Format::*)(qreal), void (Format::*)(QTextFrameFormat::BorderStyle),
-                                void (Format::*)(const QBrush&)>
-        setters[] = {{&Format::setLeftBorder, &Format::setLeftBorderStyle, &Format::setLeftBorderBrush},
-                     {&Format::setTopBorder, &Format::setTopBorderStyle, &Format::setTopBorderBrush},
-                     {&Format::setRightBorder, &Format::setRightBorderStyle, &Format::setRightBorderBrush},
-                     {&Format::setBottomBorder, &Format::setBottomBorderStyle, &Format::setBottomBorderBrush}};
-    for (std::size_t side = 0; side < std::size(setters); ++side) {
-        const Border& border = cell.borders[side];
-        if (border.style == Border::None)
-            continue;
-        const auto& [setWidth, setStyle, setBrush] = setters[side];
-        (format.*setWidth)(pen(border).widthF());
-        (format.*setStyle)(border.style == Border::Double   ? QTextFrameFormat::BorderStyle_Double
-                           : border.style == Border::Dotted ? QTextFrameFormat::BorderStyle_Dotted
-                           : border.style == Border::Dashed ? QTextFrameFormat::BorderStyle_Dashed
-                                                            : QTextFrameFormat::BorderStyle_Solid);
-        (format.*setBrush)(pen(border).color());
-    }
-    return format;
-}
-
-QTextCharFormat TextPage::charFormat(const CharFormat& format, const Link* link) const
-{
-    QTextCharFormat look;
-    static constexpr std::array hints = {QFont::AnyStyle, QFont::Serif,   QFont::SansSerif, QFont::Monospace,
-                                         QFont::Cursive,  QFont::Fantasy, QFont::AnyStyle,  QFont::AnyStyle};
-    static const bool hasAncientFace = QFontDatabase::hasFamily(ancientFace);
-    QStringList faces{format.font.face, format.font.alternative};
-    faces.removeAll(QString());
-    if (!hasAncientFace && faces.size() > 1)
-        faces.removeAll(ancientFace); // a missing one would keep the next from being looked at
-    look.setFontFamilies(faces);
-    look.setFontStyleHint(hints[static_cast<std::size_t>(format.font.family)]);
-    look.setFontPointSize(std::clamp(format.size, smallestFont, largestFont) * m_zoom / 20);
-    look.setFontWeight(format.isBold ? QFont::Bold : QFont::Normal);
-    look.setFontItalic(format.isItalic);
-    look.setFontUnderline(format.isUnderlined);
-    look.setFontStrikeOut(format.isStruck);
-    if (format.isCapitals || format.isSmallCapitals)
-        look.setFontCapitalization(format.isCapitals ? QFont::AllUppercase : QFont::SmallCaps);
-    if (format.spacing != 0) {
-        look.setFontLetterSpacingType(QFont::AbsoluteSpacing);
-        look.setFontLetterSpacing(pixels(format.spacing));
-    }
-    if (format.position != CharFormat::Level)
-        look.setVerticalAlignment(format.position == CharFormat::Superscript ? QTextCharFormat::AlignSuperScript
-                                                                             : QTextCharFormat::AlignSubScript);
-    if (format.ground)
-        look.setBackground(QColor::fromRgb(*format.ground));
-
-    look.setForeground(colour(format.colour, m_colours.text));
-    if (link) {
-        const auto type = static_cast<std::size_t>(link->type);
-        look.setForeground(type < m_colours.links.size() ? m_colours.links[type] : m_colours.text);
-        look.setAnchor(true);
-        look.setAnchorHref(QString::number(link - m_text.links.data()));
-    }
-    if (m_colours.red && look.foreground().color() == QColor(Qt::red))
-        look.setForeground(*m_colours.red);
-    return look;
-}
-
-QTextBlockFormat TextPage::blockFormat(const ParaFormat& format) const
-{
-    static constexpr std::array alignments = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
-    const auto room = [this](const Border& border) {
-        return border.style == Border::None ? 0 : pen(border).widthF() + pixels(border.space);
-    };
-    QTextBlockFormat look;
-    look.setAlignment(alignments[static_cast<std::size_t>(format.alignment)] | Qt::AlignAbsolute);
-    look.setLayoutDirection(format.isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
-    look.setLeftMargin(pixels(format.left));
-    look.setRightMargin(pixels(format.right));
-    look.setTextIndent(pixels(format.first));
-    look.setTopMargin(pixels(format.before) + room(format.borders[Top]));
-    look.setBottomMargin(pixels(format.after) + room(format.borders[Bottom]));
-    look.setBackground(brush(format.shading));
-
-    static constexpr std::array kinds = {QTextOption::LeftTab, QTextOption::CenterTab, QTextOption::RightTab,
-                                         QTextOption::DelimiterTab};
-    const int start = format.left + format.first; // from where Qt counts
-    QList<QTextOption::Tab> tabs;
-    const auto add = [&](int position, QTextOption::TabType kind) {
-        if (position > start)
-            tabs += QTextOption::Tab(pixels(position - start), kind, u'.');
-    };
-    if (format.first < 0 && (format.tabs.empty() || format.tabs.front().position > format.left))
-        add(format.left, QTextOption::LeftTab);
-    for (const TabStop& tab : format.tabs) {
-        if (tab.kind != TabStop::Bar)
-            add(tab.position, kinds[static_cast<std::size_t>(tab.kind)]);
-    }
-    look.setTabPositions(tabs);
-    return look;
-}
-
-QColor TextPage::colour(Colour colour, const QColor& otherwise) const
-{
-    return colour ? QColor::fromRgb(*colour) : otherwise;
-}
-
-QBrush TextPage::brush(const Shading& shading) const
-{
-    const QColor ground = colour(shading.ground, m_colours.ground);
-    const QColor lines = colour(shading.colour, m_colours.text);
-    if (shading.pattern == Shading::Plain)
-        return shading.strength < 500 && !shading.ground ? QBrush() : mixed(ground, lines, shading.strength);
-    const std::array<uchar, 8> rows = linesOf(shading.pattern);
-    if (rows == std::array<uchar, 8>())
-        return {};
-    QImage image(8, 8, QImage::Format_RGB32);
-    for (int y = 0; y < 8; ++y) {
-        for (int x = 0; x < 8; ++x)
-            image.setPixelColor(x, y, rows[static_cast<std::size_t>(y)] & 0x80 >> x ? lines : ground);
-    }
-    return image;
-}
-
-QPen TextPage::pen(const Border& border) const
-{
-    const qreal factor = border.style == Border::Thick ? 2 : border.style == Border::Hairline ? 0.5 : 1;
-    const Qt::PenStyle style = border.style == Border::Dotted   ? Qt::DotLine
-                               : border.style == Border::Dashed ? Qt::DashLine
-                                                                : Qt::SolidLine;
-    return {colour(border.colour, m_colours.text), std::max(1.0, pixels(border.width) * factor), style, Qt::FlatCap};
 }
 
 int TextPage::toPage(qsizetype letter) const
@@ -425,7 +236,7 @@ void TextPage::draw(QPainter& painter, const QRectF& clip) const
 {
     QAbstractTextDocumentLayout::PaintContext context;
     context.clip = clip;
-    context.palette.setColor(QPalette::Text, m_colours.text);
+    context.palette.setColor(QPalette::Text, m_look.colours().text);
     painter.setClipRect(clip);
     documentLayout()->draw(&painter, context);
     drawExtras(painter, clip);
@@ -455,7 +266,7 @@ void TextPage::drawBorders(QPainter& painter, const QTextBlock& block, const Par
         box |= block.layout()->lineAt(line).rect();
     box.translate(origin);
     const auto distance = [this, &format](Side side) {
-        return pixels(format.borders[side].space) + pen(format.borders[side]).widthF() / 2;
+        return m_look.pixels(format.borders[side].space) + m_look.pen(format.borders[side]).widthF() / 2;
     };
     box.adjust(-distance(Left), -distance(Top), distance(Right), distance(Bottom));
     const QLineF sides[] = {{box.topLeft(), box.bottomLeft()},
@@ -465,7 +276,7 @@ void TextPage::drawBorders(QPainter& painter, const QTextBlock& block, const Par
     for (std::size_t side = 0; side < std::size(sides); ++side) {
         if (format.borders[side].style == Border::None)
             continue;
-        painter.setPen(pen(format.borders[side]));
+        painter.setPen(m_look.pen(format.borders[side]));
         painter.drawLine(sides[side]);
     }
 }
@@ -483,13 +294,13 @@ void TextPage::drawLeaders(QPainter& painter, const QTextBlock& block, const Par
         const qreal start = line.cursorToX(at);
         const qreal end = line.cursorToX(at + 1);
         const auto stop = std::ranges::find_if(
-            format.tabs, [&](const TabStop& t) { return pixels(t.position - format.left) > start + 0.5; });
+            format.tabs, [&](const TabStop& t) { return m_look.pixels(t.position - format.left) > start + 0.5; });
         if (stop == format.tabs.end() || stop->leader == TabStop::Nothing)
             continue;
-        const QTextCharFormat look = charFormat(m_text.characters.at(toText(block.position() + at)).format, nullptr);
+        const CharFormat& letters = m_text.characters.at(toText(block.position() + at)).format;
+        const QTextCharFormat look = m_look.charFormat(letters);
         QFont font = look.font();
-        font.setPixelSize(
-            qRound(font.pointSizeF() / m_zoom * 20 * m_pixelsPerTwip)); // in the page's units on paper, too
+        font.setPixelSize(std::max(1, qRound(m_look.pixels(letters.size)))); // in the page's units on paper, too
         const QFontMetricsF metrics(font);
         const QChar sign = signs[static_cast<std::size_t>(stop->leader)];
         const qreal blank = metrics.horizontalAdvance(u' ');

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "richtext/Document.h"
-#include "richtextview/Colours.h"
+#include "richtextview/Look.h"
 
 #include <QTextDocument>
-#include <QTextTable>
 
 #include <span>
 
@@ -52,21 +50,12 @@ private:
     void addRun(QTextCursor& cursor, Part part, const QTextCharFormat& format);
     void addPicture(QTextCursor& cursor, const Picture& picture);
     void addTable(QTextCursor& cursor, std::span<const Row> rows);
-    QTextTableCellFormat cellFormat(const TableRow& row, std::size_t column) const;
-    QTextCharFormat charFormat(const CharFormat& format, const Link* link) const;
-    QTextBlockFormat blockFormat(const ParaFormat& format) const;
-    QBrush brush(const Shading& shading) const;
-    QPen pen(const Border& border) const;
-    QColor colour(Colour colour, const QColor& otherwise) const;
-    qreal pixels(int twips) const { return twips * m_pixelsPerTwip; }
 
     void drawBorders(QPainter& painter, const QTextBlock& block, const ParaFormat& format, QPointF origin) const;
     void drawLeaders(QPainter& painter, const QTextBlock& block, const ParaFormat& format, QPointF origin) const;
 
     const Document& m_text;
-    const Colours m_colours;
-    const qreal m_pixelsPerTwip;
-    const qreal m_zoom;
+    const Look m_look;
     const QSizeF m_largestPicture;
     std::vector<Stretch> m_stretches;
 };

@@ -106,6 +106,8 @@ private slots:
         QCOMPARE(levelChanged.last()[0], 1);
         QVERIFY(view.GoToSearchMatch(1, Match::Previous));
         QCOMPARE(view.verticalScrollBar()->value(), middle);
+        view.SetDocument(rich("without hits"));
+        QVERIFY(!view.IsSearchMatch(0, Match::First));
     }
 
     void keepsItsPlaceWhenZoomed()
