@@ -75,6 +75,16 @@ void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)
     parent->insertChild(place, item);
 }
 
+/// Whoever passes by with the Tab key has chosen nothing; the view would take its first item, and windows would go
+/// there.
+void Tree::focusInEvent(QFocusEvent* event)
+{
+    if (currentItem())
+        return QTreeWidget::focusInEvent(event);
+    QAbstractScrollArea::focusInEvent(event);
+    viewport()->update();
+}
+
 void Tree::startDrag(Qt::DropActions actions)
 {
     if (canMove(currentItem()))

@@ -41,6 +41,7 @@ signals:
 
 protected:
     void startDrag(Qt::DropActions actions) override;
+    void focusInEvent(QFocusEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 };

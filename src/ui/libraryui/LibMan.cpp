@@ -198,7 +198,8 @@ void CLMLibMan::showMenu(const QPoint& position)
     QMenu menu;
     if (!m_plans || !m_plans->FillMenu(menu, m_tree->chosen()))
         FillMenu(menu);
-    menu.exec(m_tree->viewport()->mapToGlobal(position));
+    if (!menu.isEmpty())
+        menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 
 // --- what is chosen

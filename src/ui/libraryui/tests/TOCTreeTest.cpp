@@ -49,6 +49,9 @@ private slots:
         tree.resize(300, 400);
         tree.show();
         QSignalSpy chosen(&tree, &CLMTOCTree::sectionSelected);
+        QFocusEvent passesBy(QEvent::FocusIn, Qt::TabFocusReason);
+        QCoreApplication::sendEvent(&tree, &passesBy);
+        QCOMPARE(chosen.size(), 0);
         const QRect amos = tree.visualItemRect(tree.topLevelItem(0)->child(2));
         QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, amos.center());
         QTest::keyClick(&tree, Qt::Key_Right); // opens it
