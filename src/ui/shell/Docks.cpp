@@ -25,6 +25,11 @@ PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> creat
     , m_create(std::move(create))
 {
     setObjectName(QString("pane.%1").arg(id));
+    // Behind the tab of another pane it would still take the keyboard, and act unseen.
+    connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {
+        if (widget())
+            widget()->setEnabled(isInSight);
+    });
 }
 
 void PaneDock::makeWidget()
