@@ -15,6 +15,7 @@ ProblemLine::ProblemLine(QWidget* parent)
     m_text->setObjectName(QStringLiteral("problem"));
     m_text->setTextFormat(Qt::PlainText);
     m_text->setWordWrap(true);
+    m_text->setAlignment(Qt::AlignTop | Qt::AlignLeft); // beside the sign
     auto* const layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(look::tight);

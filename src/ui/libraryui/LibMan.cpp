@@ -198,8 +198,7 @@ void CLMLibMan::showMenu(const QPoint& position)
     QMenu menu;
     if (!m_plans || !m_plans->FillMenu(menu, m_tree->chosen()))
         FillMenu(menu);
-    if (!menu.isEmpty())
-        menu.exec(m_tree->viewport()->mapToGlobal(position));
+    menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 
 // --- what is chosen

@@ -83,11 +83,10 @@ bool CLMPlanTreeBranch::FillMenu(QMenu& menu, const QTreeWidgetItem* item)
     if (top != m_root)
         return false;
     const std::optional<LMDRP::_sPlan> plan = planOf(item);
-    if (!plan)
-        return true;
-    menu.addAction(tr("Set as Active Plan"), this, [plan] { ActivatePlan(*plan); });
+    menu.addAction(tr("Set as Active Plan"), this, [plan] { ActivatePlan(*plan); })->setEnabled(plan.has_value());
     menu.addSeparator();
     menu.addAction(tr("Properties..."), this,
-                   [this, plan] { CLMDrpPropertiesDialog(&m_tree, m_services, *plan).exec(); });
+                   [this, plan] { CLMDrpPropertiesDialog(&m_tree, m_services, *plan).exec(); })
+        ->setEnabled(plan.has_value());
     return true;
 }
