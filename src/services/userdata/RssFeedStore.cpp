@@ -53,7 +53,7 @@ void CLMRssFeedStore::SetTimes(std::chrono::milliseconds refresh, std::chrono::h
         m_timer.start();
 }
 
-void CLMRssFeedStore::Refresh(const std::string& url)
+void CLMRssFeedStore::Refresh(std::string url)
 {
     load(url);
     if (m_timer.interval() > 0)
@@ -69,7 +69,7 @@ void CLMRssFeedStore::Refresh(const std::string& url)
     m_download->Start(QUrl(QString::fromStdString(url)));
 }
 
-void CLMRssFeedStore::load(const std::string& url)
+void CLMRssFeedStore::load(std::string url)
 {
     m_channel = read([&](Connection& database) {
         sqlite3_statement statement(database, "select PKID, TITLE, LINK, REFRESHED from RSSCHANNEL where URL = ?");
@@ -91,7 +91,7 @@ QString CLMRssFeedStore::store(const QByteArray& text)
     const std::string url = m_channel.url;
     const std::optional<lm::Feed> feed = lm::readFeed(text, QUrl(QString::fromStdString(url)));
     if (!feed)
-        return tr("There is no feed at this address.");
+        return tr("There is no feed at this address, or a damaged one.");
 
     const QDateTime now = QDateTime::currentDateTimeUtc();
     const bool isStored = change([&](Connection& database) {

@@ -48,7 +48,7 @@ public:
 
     /// Shows what is stored of the feed, and fetches it from its address: refreshed() tells when that has ended. A feed
     /// that isn't known yet is stored then, so this adds feeds as well.
-    void Refresh(const std::string& url);
+    void Refresh(std::string url);
 
     const CLMRssChannel& GetChannel() const { return m_channel; }
     const std::vector<CLMRssItem>& GetItems() const { return m_items; }
@@ -66,7 +66,7 @@ signals:
     void refreshed(const QString& problem);
 
 private:
-    void load(const std::string& url);
+    void load(std::string url);
     QString store(const QByteArray& text);
     bool changeItems(std::string_view sql, std::int32_t id);
 

@@ -88,6 +88,15 @@ private slots:
         QVERIFY(refreshed.wait());
     }
 
+    void aNewFeedIsFoundOnceItsServerIsThere()
+    {
+        m_server.raw(QStringLiteral("daily"), "HTTP/1.1 503 Busy\r\nConnection: close\r\n\r\n");
+        QVERIFY(!refresh("daily").isEmpty());
+        m_server.page(QStringLiteral("daily"), feed({"a"}));
+        m_store->SetTimes(50ms, 24h);
+        QTRY_COMPARE(titles(), QStringList({"a"}));
+    }
+
     void downloadsEnd_data()
     {
         QTest::addColumn<QString>("address");

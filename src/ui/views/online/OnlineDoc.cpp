@@ -46,6 +46,7 @@ CLMSimpleOnlineDoc::CLMSimpleOnlineDoc(OnlineWindow* window)
     CLMSimpleOnlineView* const page = window->page();
     AddCommand(addWebPageCommand, {.run = [this] { AddWebPage(MainWindow::get(), GetURL()); },
                                    .isEnabled = [this] { return isOutsideAddress(QString::fromStdString(GetURL())); }});
+    AddCommand(refreshBooksCommand, {.run = [page] { page->reload(); }});
     page->SetWindowMaker([]() -> CLMSimpleOnlineView* {
         CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage));
         return FindDocView<CLMSimpleOnlineView>(document);

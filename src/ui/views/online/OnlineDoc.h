@@ -21,6 +21,8 @@ public:
     /// Comes back to the page after a restart.
     void Sync(const std::string& url, bool force) override;
     std::string GetURL() const override;
+    /// The preferences are about other pages. The reader loads this one anew with the key for it.
+    void Refresh() override {}
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
 

@@ -12,7 +12,9 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QShortcut>
+#include <QWebEngineDownloadRequest>
 #include <QWebEngineLoadingInfo>
+#include <QWebEngineProfile>
 
 using namespace lm;
 
@@ -83,6 +85,16 @@ OnlineWindow::OnlineWindow()
         if (m_progress->value() == beginning)
             tell(tr("The server has not answered yet. The page comes as soon as it does. Escape stops the waiting."));
     });
+    // The engine gives up such pages in silence, and says so after this.
+    connect(m_page->page()->profile(), &QWebEngineProfile::downloadRequested, this,
+            [this](const QWebEngineDownloadRequest* file) {
+                if (file->page() != m_page->page())
+                    return;
+                QTimer::singleShot(0, this, [this, url = file->url()] {
+                    m_wanted = url;
+                    tell(tr("This is no page but a file to be stored, which a browser does."));
+                });
+            });
     connect(m_page->page(), &QWebEnginePage::loadingChanged, this,
             [this, escape](const QWebEngineLoadingInfo& loading) {
                 const auto status = loading.status();

@@ -15,6 +15,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QSplitter>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
@@ -151,6 +152,11 @@ CLMRssReportDoc::CLMRssReportDoc(CLMRssReportView* view, const QString& userData
             ShowItem(*item);
     });
     connect(view->list(), &ReportTable::activated, this, &CLMRssReportDoc::OpenFullArticle);
+    auto* const remove = new QShortcut(QKeySequence::Delete, view->list(), this, [this] {
+        if (m_view->GetSelectedItem())
+            RemoveItem();
+    });
+    remove->setContext(Qt::WidgetShortcut);
     view->list()->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(view->list(), &QWidget::customContextMenuRequested, this, [this](const QPoint& position) {
         ShowMenu(m_view->list()->viewport()->mapToGlobal(position), [this](QMenu& menu) {
@@ -170,6 +176,7 @@ CLMRssReportDoc::CLMRssReportDoc(CLMRssReportView* view, const QString& userData
 
 void CLMRssReportDoc::AddArticleCommands()
 {
+    AddCommand(refreshBooksCommand, {[this] { LoadFeed(m_feeds.GetChannel().url); }});
     const auto isChosen = [this] { return m_view->GetSelectedItem().has_value(); };
     AddCommand(openArticleCommand, {[this] { ShowItem(*m_view->GetSelectedItem()); }, isChosen});
     AddCommand(openFullArticleCommand, {[this] { OpenFullArticle(); }, [this] { return !GetFullArticle().isEmpty(); }});
@@ -196,12 +203,18 @@ void CLMRssReportDoc::ShowLocation(const CLMLocationPtr& location)
 
 void CLMRssReportDoc::LoadFeed(const std::string& url)
 {
-    Refresh();
+    SetTimes();
     m_feeds.Refresh(url);
     m_view->RefreshItems(m_feeds.GetItems()); // of the last time, until the answer comes
 }
 
 void CLMRssReportDoc::Refresh()
+{
+    SetTimes();
+    PageDocument::Refresh();
+}
+
+void CLMRssReportDoc::SetTimes()
 {
     const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
     m_feeds.SetTimes(std::chrono::minutes(settings->m_rssrefreshtime.m_value),

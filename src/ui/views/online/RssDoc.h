@@ -59,6 +59,7 @@ private:
     CLMRssReportDoc(CLMRssReportView* view, const QString& userData);
 
     void AddArticleCommands();
+    void SetTimes();
     void LoadFeed(const std::string& url);
     void ShowFeed(const QString& problem);
     void ShowItem(std::int32_t item);
