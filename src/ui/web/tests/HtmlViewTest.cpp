@@ -218,7 +218,8 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     view.resize(600, 400);
     view.show();
     QVERIFY(showPage(
-        view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>, peace</div>")));
+        view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>"
+                         "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace</div>")));
     const auto pointAt = [&view](const char* x) {
         evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
                                "{bubbles: true, clientX: %1, clientY: 40}))")
@@ -227,9 +228,11 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     pointAt("50");
     QCOMPARE(view.GetHitInfo().m_word, "Grace");
     QCOMPARE(view.GetHitInfo().m_link, "lm://x");
+    QCOMPARE(view.GetHitInfo().m_morphology, "N-NSF");
     pointAt("170");
     QCOMPARE(view.GetHitInfo().m_word, "peace");
     QVERIFY(!view.GetHitInfo().m_bOverLink);
+    QCOMPARE(view.GetHitInfo().m_morphology, "");
     pointAt("500");
     QCOMPARE(view.GetHitInfo().m_word, "");
 }
