@@ -138,7 +138,7 @@ void CommentaryMaker::addMarkedText(QByteArrayView fragment)
             if (!skipped && isOutline)
                 beginOutline();
             if (!skipped)
-                m_book.text(reader.text().replace("--", "— "));
+                m_book.text(reader.text().replace("--", "— ").replace("#(", "(")); // references without a link
         } else if (name == "title") {
             skipped = reader.attribute("type") != "x-IS";
             m_book.newParagraph();

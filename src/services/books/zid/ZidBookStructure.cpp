@@ -37,7 +37,7 @@ std::vector<CLMBookStructure::Child> CLMZidBookStructure::GetChildKeys(std::int3
 /// Beside the nodes with others below them there are headings between verses, such as the title of a psalm.
 bool CLMZidBookStructure::IsHeading(std::int32_t key) const
 {
-    return HasKey(key) || m_reader.TreeInfo(key).isHeading();
+    return HasKey(key) || IsBesideVerses(key);
 }
 
 QString CLMZidBookStructure::GetTitle(std::int32_t key) const
@@ -99,7 +99,13 @@ CLMBookStructure::KeyRange CLMZidBookStructure::GetPageRange(std::int32_t key) c
 
 std::string CLMZidBookStructure::GetAnchor(std::int32_t key) const
 {
-    return "T:" + std::to_string(key);
+    // A commentary explains several verses together; below the section of the first one the others have no text.
+    constexpr int verseRank = 3;
+    const auto name = [](std::int32_t node) { return "T:" + std::to_string(node); };
+    while (m_reader.TreeRank(key) > verseRank &&
+           !m_reader.TreeHtml(key, PageFlag::OnlyThisNode).contains(name(key)))
+        --key;
+    return name(key);
 }
 
 std::optional<std::int32_t> CLMZidBookStructure::ParseAnchor(const std::string& anchor, std::int32_t) const
