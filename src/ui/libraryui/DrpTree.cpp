@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLocale>
+#include <QTreeWidgetItemIterator>
 
 #include <algorithm>
 
@@ -34,6 +35,12 @@ int levelOf(const QTreeWidgetItem* item)
 bool isReading(const QTreeWidgetItem* item)
 {
     return item->childCount() == 0;
+}
+
+/// Addresses don't name the translation.
+bool isSame(const BCVRange& one, const BCVRange& other)
+{
+    return one.start.ToString() == other.start.ToString() && one.end.ToString() == other.end.ToString();
 }
 
 /// The last item below the parent, which may be the tree itself.
@@ -139,26 +146,48 @@ BCVRange CLMDrpTree::rangeOf(const QTreeWidgetItem* item) const
 void CLMDrpTree::choose(const QTreeWidgetItem* item)
 {
     if (item && levelOf(item) >= dayLevel) {
+        describe(item);
         const LMDRP::_sPlan& plan = m_schedule.plan;
         const QDate date = readingOf(item).STARTDATE;
-        const BCVRange range = rangeOf(item);
-        const QLocale english = QLocale::c();
-        m_selectedRangeText = tr("Day %1: %2, %3 (%4)")
-                                  .arg(plan.STARTDATE.daysTo(date) + 1)
-                                  .arg(english.dayName(date.dayOfWeek()), english.toString(date, "yyyy-MMM-dd"),
-                                       QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, range)));
-
         LMLibrary::BookPtr book = plan.SOURCEBOOK ? m_services.m_library->FindBook(plan.SOURCEBOOK) : nullptr;
         if (!book)
             book = FindDefaultBible(*m_services.m_library);
         m_services.m_syncObject->SyncLocation(
-            std::make_shared<CLMDrpRangeLocation>(range, BookId(book ? book->BOOKID : 0),
+            std::make_shared<CLMDrpRangeLocation>(rangeOf(item), BookId(book ? book->BOOKID : 0),
                                                   CLMSettings::Instance()->m_drpsettings.m_alternateTranslations),
             this);
         if (std::exchange(m_lastDate, date) != date)
             m_services.m_history->AddEvent(
                 {.m_lType = htReadingPlanDate, .m_location = std::make_shared<CLMDateLocation>(date)});
     }
+    emit chosen();
+}
+
+void CLMDrpTree::describe(const QTreeWidgetItem* item)
+{
+    const QDate date = readingOf(item).STARTDATE;
+    const QLocale english = QLocale::c();
+    m_selectedRangeText = tr("Day %1: %2, %3 (%4)")
+                              .arg(m_schedule.plan.STARTDATE.daysTo(date) + 1)
+                              .arg(english.dayName(date.dayOfWeek()), english.toString(date, "yyyy-MMM-dd"),
+                                   QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, rangeOf(item))));
+}
+
+void CLMDrpTree::SelectRange(const BCVRange& range)
+{
+    const int last = currentItem() ? dataOf(currentItem()).toInt() : 0;
+    const auto distance = [last](const QTreeWidgetItem* item) { return std::abs(dataOf(item).toInt() - last); };
+    QTreeWidgetItem* nearest = nullptr;
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if (levelOf(*i) >= dayLevel && isSame(rangeOf(*i), range) && (!nearest || distance(*i) < distance(nearest)))
+            nearest = *i;
+    if (!nearest)
+        return;
+    {
+        const QSignalBlocker guard(this);
+        setCurrentItem(nearest);
+    }
+    describe(nearest);
     emit chosen();
 }
 

@@ -31,6 +31,9 @@ public:
     /// The day and the passage of the reading chosen last, such as "Day 60: Friday, 2008-Feb-29 (Genesis 50)".
     const QString& GetSelectedRangeText() const { return m_selectedRangeText; }
 
+    /// Of the readings of that passage, the one nearest to the last is chosen. It isn't passed on.
+    void SelectRange(const BCVRange& range);
+
     /// Goes to a day.
     void OnSync(const CLMLocationPtr& location, bool force) override;
 
@@ -45,6 +48,7 @@ private:
     void addItem(const LMDRP::_sScheduleItem& reading, int number);
     void goToToday();
     void choose(const QTreeWidgetItem* item);
+    void describe(const QTreeWidgetItem* item);
     const LMDRP::_sScheduleItem& readingOf(const QTreeWidgetItem* item) const;
     BCVRange rangeOf(const QTreeWidgetItem* item) const;
     bool isRead(const QTreeWidgetItem* item) const;

@@ -4,6 +4,7 @@
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "libraryui/DrpTree.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
@@ -137,6 +138,13 @@ void CLMDrpDoc::OnSync(const CLMLocationPtr& location, bool)
 {
     if (dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
         m_window->page()->Navigate(location->GetURL());
+}
+
+void CLMDrpDoc::FollowPage(const std::string& url)
+{
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+        m_window->schedule()->SelectRange(reading->GetRange());
 }
 
 /// Another plan may have become the active one.

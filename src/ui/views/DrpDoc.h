@@ -58,6 +58,9 @@ public:
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
 
+protected:
+    void FollowPage(const std::string& url) override;
+
 private:
     explicit CLMDrpDoc(lm::ReadingPlanWindow* window, LM::CLMGlobalObjects& services);
 

@@ -1,7 +1,9 @@
 #include "views/HtmlEditWindow.h"
 
+#include "views/Links.h"
 #include "web/HtmlView.h"
 
+#include <QMenu>
 #include <QVBoxLayout>
 
 using namespace lm;
@@ -27,6 +29,13 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     addButton(tr("Save"), Accepted)->setDefault(true);
     addButton(tr("Cancel"), Rejected);
     resize(firstSize);
+
+    connect(m_page, &CLMHtmlView::contextMenuRequested, this, [this](const QPoint& position) {
+        QMenu menu;
+        m_editor->FillMenu(menu);
+        menu.exec(position);
+    });
+    connect(m_page, &CLMHtmlView::linkClicked, this, [](const QString& address) { OpenUrl(GetLinkTarget(address)); });
 
     m_editor->SetEditable(true);
     m_page->Navigate("lm://internal/html_editor.htm");

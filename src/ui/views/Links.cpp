@@ -146,6 +146,13 @@ bool openOutside(const CLMLocation& location, const std::string& url)
     return true;
 }
 
+/// An address of mail is no location.
+void openMail(const std::string& url)
+{
+    if (const QString address = QString::fromStdString(url); lm::isOutsideAddress(address))
+        ShellOpen(address);
+}
+
 /// Whether another window has come to the place itself, not only to what is said about it.
 bool isShownBeside(const CLMDocBase* source, const CLMLocation& location)
 {
@@ -214,6 +221,8 @@ bool OpenUrl(const std::string& url)
         MainWindow::get()->ShowGlossary(QCursor::pos(), url);
     else if (location)
         openOutside(*location, url);
+    else
+        openMail(url);
     return false;
 }
 
@@ -267,5 +276,7 @@ bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)
         MainWindow::get()->ShowGlossary(QCursor::pos(), url);
     else if (location && policy.m_bShowInformationWindow)
         openOutside(*location, url);
+    else if (!location)
+        openMail(url);
     return policy.m_bInCurrentBook;
 }

@@ -14,6 +14,7 @@
 #include "views/Links.h"
 #include "views/Menus.h"
 #include "views/Passages.h"
+#include "web/WebScheme.h"
 
 #include <QMenu>
 #include <QStatusBar>
@@ -88,11 +89,18 @@ void PageDocument::RefreshCommands() const
         window->commands().refresh();
 }
 
+void PageDocument::Retrace(const QWebEngineHistoryItem& place)
+{
+    const std::string url = fromWebAddress(place.url());
+    m_page->history()->goToItem(place);
+    FollowPage(url);
+}
+
 void PageDocument::AddPageCommands()
 {
-    AddCommand(backCommand,
-               {.run = [this] { m_page->back(); }, .isEnabled = [this] { return m_page->history()->canGoBack(); }});
-    AddCommand(forwardCommand, {.run = [this] { m_page->forward(); },
+    AddCommand(backCommand, {.run = [this] { Retrace(m_page->history()->backItem()); },
+                             .isEnabled = [this] { return m_page->history()->canGoBack(); }});
+    AddCommand(forwardCommand, {.run = [this] { Retrace(m_page->history()->forwardItem()); },
                                 .isEnabled = [this] { return m_page->history()->canGoForward(); }});
     AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});

@@ -3,6 +3,8 @@
 #include "shell/Document.h"
 #include "web/HtmlView.h"
 
+class QWebEngineHistoryItem;
+
 namespace lm
 {
 
@@ -29,10 +31,13 @@ protected:
     virtual CLMHtmlView* GetPage() const { return m_page; }
     /// What "Send Document" puts into a letter, out of a page's HTML.
     virtual std::string MakeLetterText(const std::string& page) const;
+    /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
+    virtual void FollowPage(const std::string&) {}
     /// Commands to which the document answers go by what the reader does in it.
     void RefreshCommands() const;
 
 private:
+    void Retrace(const QWebEngineHistoryItem& place);
     void AddPageCommands();
     void AddWordCommands();
     void AddWordSearches();

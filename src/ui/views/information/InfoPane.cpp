@@ -6,7 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
-#include "shell/OpenDocument.h"
+#include "views/Links.h"
 #include "views/information/TabbedPage.h"
 
 #include <QTimer>
@@ -44,7 +44,7 @@ CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
     layout->addWidget(m_page);
     connect(m_page, &lm::TabbedPage::linkClicked, this, [this](const std::string& url) {
         if (!ShowLocationUrl(url))
-            OpenWebPage(QString::fromStdString(url));
+            OpenUrl(url);
     });
     // Whoever opened the pane to show something does so first.
     QTimer::singleShot(0, this, &CLMInfoPane::restore);

@@ -11,7 +11,7 @@
 #include "shell/MainWindow.h"
 #include "views/panes/BitmapView.h"
 #include "views/panes/PaneButtons.h"
-#include "web/HtmlCtrl.h"
+#include "web/HtmlView.h"
 
 #include <QLabel>
 #include <QListWidget>
@@ -203,7 +203,7 @@ void CLMMapView::LocatePlace(int place)
 void CLMMapView::ShowWebMap(bool isShown)
 {
     if (isShown && !m_webMap)
-        m_maps->addWidget(m_webMap = new CLMHtmlCtrl);
+        m_maps->addWidget(m_webMap = new CLMHtmlView);
     m_maps->setCurrentWidget(isShown ? static_cast<QWidget*>(m_webMap) : m_view);
     if (isShown)
         LocatePlace(m_view->GetHighlightedPlace());

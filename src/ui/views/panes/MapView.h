@@ -6,7 +6,7 @@
 #include <QWidget>
 
 class CLM9BitmapView;
-class CLMHtmlCtrl;
+class CLMHtmlView;
 class QAction;
 class QLabel;
 class QListWidget;
@@ -47,7 +47,7 @@ private:
     CLM9MapContainer m_map;
     std::pair<lm::BookId, std::string> m_opened;
     CLM9BitmapView* m_view;
-    CLMHtmlCtrl* m_webMap = nullptr; ///< once it was asked for
+    CLMHtmlView* m_webMap = nullptr; ///< once it was asked for
     QToolBar* m_toolBar;
     QAction* m_webMapShown = nullptr;
     QListWidget* m_places; ///< each with its number in the map

@@ -20,6 +20,7 @@ CLMGospelDoc::CLMGospelDoc()
     fillToolBar(*GetWindow().toolBar(), *this,
                 {previousChapterCommand, previousSectionCommand, nextSectionCommand, nextChapterCommand, 0,
                  toggleContentsCommand, toggleSyncCommand});
+    AddEventName();
 }
 
 void CLMGospelDoc::OnOpenDocument(const QString&)

@@ -2,15 +2,19 @@
 
 #include "books/parallel/GospelList.h"
 #include "core/GlobalObjects.h"
+#include "kit/Theme.h"
 #include "libraryui/GospelTree.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "views/ContentsWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
 
+#include <QLabel>
 #include <QMenu>
+#include <QToolBar>
 
 using namespace lm;
 
@@ -49,11 +53,30 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
             [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
 }
 
+void HarmonyDocument::AddEventName()
+{
+    auto* const name = new QLabel;
+    name->setIndent(look::gap);
+    m_window->toolBar()->addWidget(name);
+    connect(m_events, &QTreeWidget::currentItemChanged, name, [name](const QTreeWidgetItem* item) {
+        const QTreeWidgetItem* const event = item && item->parent() ? item->parent() : item;
+        name->setText(event ? event->text(0) : QString());
+    });
+}
+
 void HarmonyDocument::ShowEvent(CLMGospelPair place)
 {
     m_page->Navigate(MakeEventUrl(place));
     m_events->SelectLocation(place);
     RefreshCommands();
+}
+
+void HarmonyDocument::FollowPage(const std::string& url)
+{
+    m_page->SetAddress(url);
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    if (const auto* const event = dynamic_cast<const CLMGospelLocation*>(location.get()))
+        m_events->SelectLocation(event->GetPair());
 }
 
 bool HarmonyDocument::ShowEventOf(BCV verse)

@@ -30,11 +30,15 @@ protected:
     ContentsWindow& GetWindow() const { return *m_window; }
     CLMGospelTree& GetEvents() const { return *m_events; }
 
+    /// At the end of the tool bar: the name of the event, for which the page and the tree may lack room.
+    void AddEventName();
+
     /// The event with its passages, in the window's own form.
     virtual std::string MakeEventUrl(CLMGospelPair place) const = 0;
     /// Of the parallel book to which the events belong; 0 for the program's own harmony.
     virtual BookId GetHarmonyBook() const { return {}; }
 
+    void FollowPage(const std::string& url) override;
     void ShowEvent(CLMGospelPair place);
     /// The event that begins with the verse; false when none does.
     bool ShowEventOf(BCV verse);

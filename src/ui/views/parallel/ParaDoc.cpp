@@ -9,6 +9,7 @@
 #include "libraryui/ParallelBookDialog.h"
 #include "libraryui/TreeMoves.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
 #include "shell/CommandIds.h"
@@ -107,6 +108,7 @@ CLMParaDoc::CLMParaDoc()
     m_verseCounts->setToolTip(tr("Number of Verses"));
     m_verseCounts->setAccessibleName(m_verseCounts->toolTip());
     bar.addWidget(m_verseCounts);
+    AddEventName();
     connect(m_verseCounts, &QComboBox::activated, this, [this](int row) {
         const int count = m_verseCounts->itemData(row).toInt();
         ChangeSettings([count](CLMParallelSettings& settings) { settings.m_verseCount = count; });
@@ -145,6 +147,8 @@ void CLMParaDoc::ShowKind()
 {
     const bool isGospels = GetKind() == ParallelGospels;
     GetWindow().SetTOCVisible(isGospels);
+    if (!isGospels)
+        GetEvents().setCurrentItem(nullptr);
     m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
     FillVerseCounts();
     SetTitle(GetParallelBookKindName(GetKind()) + " : " + QString::fromStdString(m_book->GetInformation()->GetTitle()));
@@ -203,12 +207,26 @@ void CLMParaDoc::OnSync(const CLMLocationPtr& location, bool force)
     }
 }
 
+void CLMParaDoc::FollowPage(const std::string& url)
+{
+    HarmonyDocument::FollowPage(url);
+    const CLMLocationPtr location = CreateLocationFromUrl(url);
+    const auto* const place = dynamic_cast<const CLMParallelLocation*>(location.get());
+    if (place && place->GetWord().empty())
+        SetVerse(place->GetBCV());
+}
+
 void CLMParaDoc::ShowVerse(const BCV& verse)
+{
+    SetVerse(verse);
+    GetPassages().Navigate(CLMParallelLocation(*GetBookId(), m_verse).GetURL());
+}
+
+void CLMParaDoc::SetVerse(const BCV& verse)
 {
     m_verse = {verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u)};
     SetTitle(GetParallelBookKindName(GetKind()) + " : " +
              QString::fromStdString(FormatBCVEx(*services().m_bookMap, m_verse, true)));
-    GetPassages().Navigate(CLMParallelLocation(*GetBookId(), m_verse).GetURL());
 }
 
 void CLMParaDoc::ShowWord(const std::string& word)
@@ -236,6 +254,9 @@ std::vector<BookId> CLMParaDoc::GetSearchedBooks() const
 
 void CLMParaDoc::AddMoveCommands()
 {
+    Command events = GetCommands().at(toggleContentsCommand);
+    events.isEnabled = [this] { return m_book && GetKind() == ParallelGospels; };
+    AddCommand(toggleContentsCommand, std::move(events));
     struct Move {
         int command;
         Step inBible;
@@ -316,8 +337,13 @@ void CLMParaDoc::ChangeSettings(const std::function<void(CLMParallelSettings&)>&
 
 void CLMParaDoc::Edit()
 {
+    const _ParallelBookType kind = GetKind();
     if (!EditParallelBook(GetMainView()->window(), *GetBookId()))
         return;
     ShowKind();
-    ShowStart();
+    if (GetKind() != kind)
+        return ShowStart();
+    if (m_verse.b)
+        SetVerse(m_verse);
+    GetPassages().Renew();
 }

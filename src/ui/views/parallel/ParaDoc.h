@@ -25,6 +25,7 @@ public:
     const BCV& GetCurrentBCV() const { return m_verse; }
 
 protected:
+    void FollowPage(const std::string& url) override;
     std::string MakeEventUrl(CLMGospelPair place) const override;
     lm::BookId GetHarmonyBook() const override;
     std::vector<lm::BookId> GetSearchedBooks() const override;
@@ -39,6 +40,7 @@ private:
     void ShowKind();
     void ShowStart();
     void ShowVerse(const BCV& verse);
+    void SetVerse(const BCV& verse);
     void ShowWord(const std::string& word);
     void Move(Step step);
     void ChangeSettings(const std::function<void(CLMParallelSettings&)>& change);
