@@ -27,7 +27,7 @@ std::string BuildVerseListEntry(lm::BookId bibleId, const CLMBook& bible, const 
     lm::TemplateValues values;
     values.set("BCV", "<a href=\"" + lm::toHtml(*url) + "\">" +
                           lm::toHtml(FormatBCVRange(map, place->GetReference()->GetRange())) + "</a>");
-    values.set("TEXT", verses ? verses->ToString() : std::string());
+    values.set("TEXT", verses ? NameBookInLinks(verses->ToString(), bibleId) : std::string());
     static const std::string passage = LoadBinaryResource(passageTemplate);
     return lm::fillTemplate(passage, values);
 }

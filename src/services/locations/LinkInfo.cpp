@@ -114,6 +114,26 @@ BCV zidVerse(const CLMLinkInfo& link)
     return verse;
 }
 
+/// Told by its beginning: a chapter has many links, and few of them lead into the book itself.
+bool leadsIntoItsBook(std::string_view link)
+{
+    constexpr std::string_view scheme = "lm://";
+    if (link.substr(0, scheme.size()) == scheme)
+        link.remove_prefix(scheme.size());
+    const QLatin1String text(link.data(), int(link.size()));
+    for (const char* const start : {"dirilinkto0", "dirilinkto1", "dirilinkto2", "linktoglossary:", "linktomedia:"})
+        if (text.startsWith(QLatin1String(start), Qt::CaseInsensitive))
+            return true;
+    return false;
+}
+
+QString withoutEntities(std::string_view attribute)
+{
+    return QString::fromUtf8(attribute.data(), qsizetype(attribute.size()))
+        .replace(QLatin1String("&quot;"), QLatin1String("\""))
+        .replace(QLatin1String("&amp;"), QLatin1String("&"));
+}
+
 } // namespace
 
 bool CLMLinkInfo::Parse(std::string_view text)
@@ -168,4 +188,28 @@ std::optional<std::string> ConvertBookLinkToUrl(std::string_view text, lm::BookI
     default:
         return std::nullopt;
     }
+}
+
+std::string NameBookInLinks(const std::string& html, lm::BookId book)
+{
+    constexpr std::string_view attribute = "href=";
+    std::string named;
+    std::size_t done = 0;
+    for (std::size_t at = html.find(attribute); at != std::string::npos; at = html.find(attribute, at)) {
+        at += attribute.size();
+        const char quote = html[at];
+        const std::size_t end = quote == '"' || quote == '\'' ? html.find(quote, at + 1) : std::string::npos;
+        if (end == std::string::npos)
+            continue;
+        const std::string_view link(&html[at + 1], end - at - 1);
+        const auto url =
+            leadsIntoItsBook(link) ? ConvertBookLinkToUrl(withoutEntities(link).toStdString(), book) : std::nullopt;
+        if (url) {
+            named.append(html, done, at - done);
+            named += '"' + QString::fromStdString(*url).toHtmlEscaped().toStdString() + '"';
+            done = end + 1;
+        }
+        at = end;
+    }
+    return named.append(html, done);
 }

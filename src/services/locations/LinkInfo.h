@@ -53,3 +53,7 @@ private:
 /// The internal address of what a link in the given book leads to. Nothing when the link needs no change: it is one
 /// already, leads outside, or has no known form.
 std::optional<std::string> ConvertBookLinkToUrl(std::string_view link, lm::BookId book);
+
+/// The text of a book for a page that has texts of several: its footnotes, pictures and sections stay those of the
+/// book.
+std::string NameBookInLinks(const std::string& html, lm::BookId book);

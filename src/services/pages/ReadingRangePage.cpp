@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "core/Settings.h"
+#include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
@@ -35,7 +36,7 @@ std::string versesOf(const CLMBook& book, const BCVRange& range, const CLMBookMa
                 "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) + "</h2>";
         text += content->ToString();
     }
-    return text;
+    return NameBookInLinks(text, book.GetInformation()->GetBookId());
 }
 
 /// Empty when none of the books can be opened.

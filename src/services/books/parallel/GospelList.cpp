@@ -2,6 +2,7 @@
 
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
+#include "locations/LinkInfo.h"
 #include "locations/ReferenceFormatter.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
@@ -104,7 +105,8 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         lm::TemplateValues row;
         row.set("CELLWIDTH", std::to_string(100 / passages.size()) + '%');
         row.set("REFERENCE", FormatBCVRange(m_map, passage));
-        row.set("VERSES", verses ? verses->ToString() : std::string());
+        row.set("VERSES",
+                verses ? NameBookInLinks(verses->ToString(), bible->GetInformation()->GetBookId()) : std::string());
         values.addRow("GOSPELS", std::move(row));
     }
     const CLMMemBufPtr page = LoadHtmlPageHead();

@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "locations/BookLocation.h"
+#include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
@@ -32,6 +33,12 @@ CLMMemBufPtr makeEmptyPage()
 std::string escaped(const std::string& name)
 {
     return QString::fromStdString(name).toHtmlEscaped().toStdString();
+}
+
+/// Empty without a text.
+std::string linkedText(const CLMMemBufPtr& text, const CLMBookInformation& book)
+{
+    return text ? NameBookInLinks(text->ToString(), book.GetBookId()) : std::string();
 }
 
 CLMMemBufPtr makePage(const std::string& content)
@@ -82,7 +89,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
             continue;
         start.translation = end.translation = information->GetAbbreviation();
         const CLMMemBufPtr text = book->GetRangeContent({start, end});
-        texts.push_back({information, text ? text->ToString() : std::string()});
+        texts.push_back({information, linkedText(text, *information)});
     }
     return texts;
 }
@@ -96,7 +103,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
         if (!book)
             continue;
         const CLMMemBufPtr text = book->GetContent(CLMBookLocation(lm::BookId(id), word), {});
-        texts.push_back({book->GetInformation(), text ? text->ToString() : std::string()});
+        texts.push_back({book->GetInformation(), linkedText(text, *book->GetInformation())});
     }
     return texts;
 }
@@ -119,7 +126,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         verse.translation = information->GetAbbreviation();
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const CLMMemBufPtr text = book->GetRangeContent({verse, verse});
-            column.verses.push_back(text ? text->ToString() : std::string());
+            column.verses.push_back(linkedText(text, *information));
             if (!column.verses.back().empty())
                 rows = std::max(rows, column.verses.size());
         }

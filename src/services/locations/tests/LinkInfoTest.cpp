@@ -91,6 +91,16 @@ private slots:
         QVERIFY(!ConvertBookLinkToUrl(QTest::currentDataTag(), lm::BookId(7)));
     }
 
+    void textsBesideOthersKeepTheirBook()
+    {
+        const std::string text =
+            "<a href='linkToGlossary:data//[Ark];vhid//9;/'>*</a> <a href=\"lm://dirilinkto2 "
+            "&quot;a.jpg&quot;, &quot;Ark&quot;\">b</a> <a href=\"lm://dirilinkto4 43 3:16\">c</a>";
+        QCOMPARE(NameBookInLinks(text, lm::BookId(7)),
+                 "<a href=\"lm://glossary/default/7/0/Ark\">*</a> <a href=\"lm://media/default/7/a.jpg/Ark/\">b</a> "
+                 "<a href=\"lm://dirilinkto4 43 3:16\">c</a>");
+    }
+
     /// A pattern that goes back and forth over such a text would run into the time limit of the tests.
     void endlessLinksAreAnswered_data()
     {
