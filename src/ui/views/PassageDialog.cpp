@@ -2,6 +2,7 @@
 
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
+#include "kit/ProblemLine.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 
@@ -29,8 +30,10 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     , m_map(map)
     , m_translation(std::move(translation))
     , m_references(new QLineEdit(references))
+    , m_referenceProblem(new ProblemLine)
     , m_source(new QComboBox)
     , m_bibles(new QListWidget)
+    , m_bibleProblem(new ProblemLine)
     , m_action(new QComboBox)
 {
     const bool isCopy = purpose == Purpose::copy;
@@ -46,16 +49,20 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
 
     m_references->setMinimumWidth(320);
     form()->addRow(tr("&References:"), m_references);
+    form()->addRow(QString(), m_referenceProblem);
     form()->addRow(tr("&From:"), m_source);
     form()->addRow(QString(), m_bibles);
+    form()->addRow(QString(), m_bibleProblem);
     form()->addRow(tr("&Type:"), m_action);
     addOkCancel();
     m_references->selectAll();
     m_references->setFocus();
 
+    connect(m_references, &QLineEdit::textEdited, m_referenceProblem, [this] { m_referenceProblem->tell({}); });
     m_bibles->hide();
     connect(m_source, &QComboBox::currentIndexChanged, this, [this] {
         m_bibles->setVisible(source() == PassageSource::bibleList);
+        m_bibleProblem->tell({});
         adjustSize();
     });
 }
@@ -94,11 +101,10 @@ LMBookSelect::BookList PassageDialog::tickedBibles() const
     return ticked;
 }
 
-bool PassageDialog::refuse(const QString& reason, QWidget& field)
+bool PassageDialog::refuseReferences(const QString& reason)
 {
-    SetFooterText(reason);
-    ShowDetails(true);
-    field.setFocus();
+    m_referenceProblem->tell(reason);
+    m_references->setFocus();
     return false;
 }
 
@@ -108,8 +114,7 @@ bool PassageDialog::readReferences()
     std::vector<BCVRange> passages;
     CLMReferenceParser parser(m_map, m_translation);
     if (!parser.Parse(m_references->text().toStdString(), passages) || passages.empty())
-        return refuse(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"),
-                      *m_references);
+        return refuseReferences(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"));
     QStringList missing;
     m_passages.clear();
     for (const BCVRange& passage : passages) {
@@ -117,7 +122,7 @@ bool PassageDialog::readReferences()
         if (m_passages.back().IsEmpty())
             missing += QString::fromStdString(FormatBCVRange(m_map, passage));
     }
-    return missing.empty() || refuse(tr("There is no %1.").arg(missing.join("; ")), *m_references);
+    return missing.empty() || refuseReferences(tr("There is no %1.").arg(missing.join("; ")));
 }
 
 void PassageDialog::accept()
@@ -126,7 +131,8 @@ void PassageDialog::accept()
     if (!readReferences())
         return;
     if (isFromList && tickedBibles().empty()) {
-        refuse(tr("Tick the Bibles to take the passages from."), *m_bibles);
+        m_bibleProblem->tell(tr("Tick the Bibles to take the passages from."));
+        m_bibles->setFocus();
         return;
     }
     if (isFromList)

@@ -12,6 +12,8 @@ class QListWidget;
 namespace lm
 {
 
+class ProblemLine;
+
 /// Asks which passages to copy or to send, from which Bibles and in which format. It stays open until the references
 /// name verses that there are. The Bibles that the user ticks stay in the settings.
 class PassageDialog : public CLMVistaDialog
@@ -36,14 +38,16 @@ private:
     void listBibles();
     LMBookSelect::BookList tickedBibles() const;
     bool readReferences();
-    bool refuse(const QString& reason, QWidget& field);
+    bool refuseReferences(const QString& reason);
 
     const CLMBookMap& m_map;
     std::string m_translation;
     std::vector<BCVRange> m_passages;
     QLineEdit* m_references;
+    ProblemLine* m_referenceProblem;
     QComboBox* m_source;
     QListWidget* m_bibles;
+    ProblemLine* m_bibleProblem;
     QComboBox* m_action;
 };
 
