@@ -7,7 +7,6 @@
 #include "kit/ReportTable.h"
 #include "kit/TaskDialog.h"
 #include "kit/Tree.h"
-#include "libraryui/DownloadDialog.h"
 #include "shell/UIEvents.h"
 #include "volinstall/Volinstall.h"
 
@@ -33,6 +32,24 @@ QVariant sizeCell(const QString& size)
     bool isNumber = false;
     const double number = size.toDouble(&isNumber);
     return isNumber ? QVariant(number) : QVariant(size);
+}
+
+/// How it went, and what went wrong.
+QString describe(CLMDownloadResult::State state, const QString& problem)
+{
+    const QString reason = problem.isEmpty() ? QString() : ": " + problem;
+    switch (state) {
+    case CLMDownloadResult::completed:
+        return CLMBookManagerDialog::tr(" - completed, ") +
+               (problem.isEmpty() ? CLMBookManagerDialog::tr("installed")
+                                  : CLMBookManagerDialog::tr("failed to install") + reason);
+    case CLMDownloadResult::canceled:
+        return CLMBookManagerDialog::tr(" - canceled");
+    case CLMDownloadResult::failed:
+        return CLMBookManagerDialog::tr(" - failed") + reason;
+    default:
+        return CLMBookManagerDialog::tr(" - not started");
+    }
 }
 
 } // namespace
@@ -221,32 +238,33 @@ void CLMBookManagerDialog::DownloadAndInstall()
     const std::vector<int> books(m_checked.begin(), m_checked.end());
     const std::vector<CLMDownloadResult> results = DownloadFiles(this, tr("Download"), std::move(requests));
 
-    QStringList report;
-    for (std::size_t i = 0; i < results.size(); ++i) {
-        const CLMDownloadResult& result = results[i];
-        switch (result.state) {
-        case CLMDownloadResult::completed: {
-            const QString problem = Install(result.file);
-            report += result.name + tr(" - completed, ") +
-                      (problem.isEmpty() ? tr("installed") : tr("failed to install") + ": " + problem);
-            if (problem.isEmpty())
-                m_checked.erase(books[i]);
-            break;
-        }
-        case CLMDownloadResult::canceled:
-            report += result.name + tr(" - canceled");
-            break;
-        case CLMDownloadResult::failed:
-            report += result.name + tr(" - failed") + ": " + result.problem;
-            break;
-        case CLMDownloadResult::notStarted:
-            report += result.name + tr(" - not started");
-        }
-    }
+    const QStringList report = InstallAll(results, books);
     FillBookList();
     m_downloadButton->setEnabled(!m_checked.empty());
     emit m_services.m_events->libraryChanged();
     ShowMessageTaskDialog(this, report.join(u'\n'), tr("Download Results"));
+}
+
+/// Those that are in the library then are no longer ticked. The answer has a line for each.
+QStringList CLMBookManagerDialog::InstallAll(const std::vector<CLMDownloadResult>& results,
+                                             const std::vector<int>& books)
+{
+    CProgressWnd progress(this, tr("Installing books"), false);
+    progress.SetRange(0, int(results.size()));
+    QStringList report;
+    for (std::size_t i = 0; i < results.size(); ++i) {
+        const bool isThere = results[i].state == CLMDownloadResult::completed;
+        progress.SetText(results[i].name);
+        progress.Advance();
+        if (isThere)
+            progress.Show();
+        progress.PeekAndPump();
+        const QString problem = isThere ? Install(results[i].file) : results[i].problem;
+        if (isThere && problem.isEmpty())
+            m_checked.erase(books[i]);
+        report += results[i].name + describe(results[i].state, problem);
+    }
+    return report;
 }
 
 /// The answer is why it isn't in the library now, or empty.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/VistaDialog.h"
+#include "libraryui/DownloadDialog.h"
 #include "libraryui/DownloadLibrary.h"
 
 #include <set>
@@ -40,6 +40,7 @@ private:
     void ShowDescription(const QModelIndex& row);
     void CheckAll(bool checked);
     void ShowListMenu(const QPoint& position);
+    QStringList InstallAll(const std::vector<CLMDownloadResult>& results, const std::vector<int>& books);
     QString Install(const QString& package) const;
 
     LM::CLMGlobalObjects& m_services;

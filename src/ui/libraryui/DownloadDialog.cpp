@@ -1,9 +1,9 @@
 #include "libraryui/DownloadDialog.h"
 
+#include <QFormLayout>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QVBoxLayout>
 
 namespace
 {
@@ -19,19 +19,18 @@ CLMMultiDownloadDlg::CLMMultiDownloadDlg(QWidget* parent, const QString& title,
     : CLMVistaDialog(parent)
     , m_requests(std::move(requests))
     , m_download(limits)
-    , m_currentBar(new QProgressBar)
-    , m_totalBar(new QProgressBar)
+    , m_currentBar(new QProgressBar(this))
+    , m_totalBar(new QProgressBar(this))
 {
     for (const CLMDownloadRequest& request : m_requests)
         m_results.push_back({.name = request.name});
     setWindowTitle(title);
     SetMainIcon(QStringLiteral("download"));
-    m_currentBar->setFormat(tr("Current: %p%"));
-    m_currentBar->setMinimumWidth(400);
-    m_totalBar->setFormat(tr("Total: %p%"));
+    m_currentBar->setMinimumWidth(320);
+    AddBar(tr("Current: %1%"), m_currentBar);
     m_totalBar->setVisible(m_requests.size() > 1);
-    body()->addWidget(m_currentBar);
-    body()->addWidget(m_totalBar);
+    if (m_requests.size() > 1)
+        AddBar(tr("Total: %1%"), m_totalBar);
     addButton(tr("Cancel"), Rejected)->setDefault(true);
 
     connect(&m_download, &CLMDownload::progress, this, &CLMMultiDownloadDlg::OnProgress);
@@ -40,6 +39,17 @@ CLMMultiDownloadDlg::CLMMultiDownloadDlg(QWidget* parent, const QString& title,
         &m_download, &CLMDownload::finished, this,
         [this](const QByteArray&, const QString& problem) { OnFinish(problem); }, Qt::QueuedConnection);
     StartNext();
+}
+
+void CLMMultiDownloadDlg::AddBar(const QString& text, QProgressBar* bar)
+{
+    auto* const label = new QLabel(text.arg(100));
+    label->setMinimumWidth(label->sizeHint().width()); // it stays where it is
+    const auto update = [label, text](int percentage) { label->setText(text.arg(percentage)); };
+    connect(bar, &QProgressBar::valueChanged, label, update);
+    update(0);
+    bar->setTextVisible(false);
+    form()->addRow(label, bar);
 }
 
 void CLMMultiDownloadDlg::StartNext()

@@ -35,6 +35,7 @@ public:
     void reject() override;
 
 private:
+    void AddBar(const QString& text, QProgressBar* bar);
     void StartNext();
     void OnProgress(float percentage);
     void OnFinish(const QString& problem);
