@@ -35,37 +35,41 @@ const Word<Format>* findWord(std::string_view name)
 /// Words that do more than set a value.
 struct RtfActions {
     using Reader = RtfReader;
-    using Action = void (*)(Reader& reader, int parameter);
+    using Action = void (*)(Reader& reader);
 
-    static void skip(Reader& r, int) { r.skipGroup(); }
-    static void ignore(Reader&, int) {}
+    static void skip(Reader& r) { r.skipGroup(); }
+    static void ignore(Reader&) {}
 
     /// The end of a cell or a row, which stands in the table whatever its paragraph says.
     template <char16_t mark>
-    static void endInRow(Reader& r, int)
+    static void endInRow(Reader& r)
     {
         const auto outside = std::exchange(r.m_state.paragraph.row, r.m_row);
         r.addText(QChar(mark));
         r.m_state.paragraph.row = outside;
     }
-    static void endCellLook(Reader& r, int right)
+    static void endCellLook(Reader& r)
     {
-        r.m_cell.right = right;
+        r.m_cell.right = r.number();
         if (r.m_row.cells.size() < mostCells)
             r.m_row.cells.push_back(r.m_cell);
         r.m_cell = {};
     }
-    static void startLevel(Reader& r, int) { r.m_document.levels.push_back(r.m_document.text.size()); }
-    static void startLink(Reader& r, int kind)
+    static void startLevel(Reader& r) { r.m_document.levels.push_back(r.m_document.text.size()); }
+    static void startLink(Reader& r)
     {
+        const int kind = r.number(1);
         r.m_linkStart.reset();
         if (kind != 0 && kind != 9)
             r.m_linkStart = r.m_document.text.size();
     }
-    static void startConcordance(Reader& r, int)
+    static void startConcordance(Reader& r)
     {
         r.m_state.character.concordance = CharFormat::Word;
-        const auto next = r.m_tokens.next(); // such a group has text for searches only
+        const bool isInWholeText = r.m_outer.size() <= 1;
+        if (isInWholeText)
+            return;
+        const auto next = r.m_tokens.next(); // the rest of the group is for searches only
         if (next == RtfTokens::Kind::GroupStart)
             r.m_tokens.skipGroup();
         if (next == RtfTokens::Kind::GroupEnd)
@@ -73,7 +77,7 @@ struct RtfActions {
         else
             r.skipGroup();
     }
-    static void resetCharacter(Reader& r, int)
+    static void resetCharacter(Reader& r)
     {
         const CharFormat former = std::exchange(r.m_state.character, {});
         r.selectFont(r.m_defaultFont);
@@ -86,40 +90,32 @@ struct RtfActions {
 const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all()
 {
     static const std::unordered_map<std::string_view, Action> actions = {
-        {"utfeight", [](Reader& r, int) { r.m_isUtf8 = true; }},
-        {"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
-        {"fonttbl", [](Reader& r, int) { r.readFonts(); }},
-        {"colortbl", [](Reader& r, int) { r.readColours(); }},
-        {"pict", [](Reader& r, int) { r.readPicture(); }},
+        {"utfeight", [](Reader& r) { r.m_isUtf8 = true; }},
+        {"deff", [](Reader& r) { r.m_defaultFont = r.number(); }},
+        {"fonttbl", [](Reader& r) { r.readFonts(); }},
+        {"colortbl", [](Reader& r) { r.readColours(); }},
+        {"pict", [](Reader& r) { r.readPicture(); }},
 
         {"plain", resetCharacter},
-        {"f", [](Reader& r, int n) { r.selectFont(n); }},
-        {"expnd",
-         [](Reader& r, int n) { r.m_state.character.spacing = std::clamp(n * 5, -largestNumber, largestNumber); }},
-        {"pard", [](Reader& r, int) { r.m_state.paragraph = {}; }},
-        {"tx",
-         [](Reader& r, int n) {
-             r.addTab({n, r.m_tab.kind, r.m_tab.leader});
-         }},
-        {"tb",
-         [](Reader& r, int n) {
-             r.addTab({n, TabStop::Bar, r.m_tab.leader});
-         }},
-        {"sectd", [](Reader& r, int) { r.m_state.section = {}; }},
-        {"sect", [](Reader& r, int) { r.addText(Mark::sectionEnd); }},
+        {"f", [](Reader& r) { r.selectFont(r.number()); }},
+        {"pard", [](Reader& r) { r.m_state.paragraph = {}; }},
+        {"tx", [](Reader& r) { r.addTab(r.m_tab.kind); }},
+        {"tb", [](Reader& r) { r.addTab(TabStop::Bar); }},
+        {"sectd", [](Reader& r) { r.m_state.section = {}; }},
+        {"sect", [](Reader& r) { r.addText(Mark::sectionEnd); }},
 
-        {"trowd", [](Reader& r, int) { r.m_row = {}, r.m_cell = {}; }},
+        {"trowd", [](Reader& r) { r.m_row = {}, r.m_cell = {}; }},
         {"cellx", endCellLook},
-        {"intbl", [](Reader& r, int) { r.m_state.paragraph.row = r.m_row; }},
+        {"intbl", [](Reader& r) { r.m_state.paragraph.row = r.m_row; }},
         {"cell", endInRow<u'\u0003'>},
         {"row", endInRow<u'\u0002'>},
 
         // of DODI books
         {"diristartlevel", startLevel},
         {"dirilink", startLink},
-        {"dirilinkto", [](Reader& r, int n) { r.readLinkTarget(n); }},
+        {"dirilinkto", [](Reader& r) { r.readLinkTarget(); }},
         {"diriconcordanceon", startConcordance},
-        {"diriconcordanceoff", [](Reader& r, int) { r.m_state.character.concordance = CharFormat::Ignored; }},
+        {"diriconcordanceoff", [](Reader& r) { r.m_state.character.concordance = CharFormat::Ignored; }},
 
         // what isn't part of the text
         {"stylesheet", skip},
@@ -206,8 +202,7 @@ void RtfReader::readWord()
     }
     m_borders = {};
     if (const auto action = RtfActions::all().find(word); action != RtfActions::all().end()) {
-        action->second(*this,
-                       std::clamp(m_tokens.parameter(word == "dirilink" ? 1 : 0), -largestNumber, largestNumber));
+        action->second(*this);
         return;
     }
     const bool isKnown = apply(word, m_state.character) || apply(word, m_state.paragraph) || selectBorder(word) ||
@@ -215,6 +210,11 @@ void RtfReader::readWord()
                          apply(word, m_state.section) || apply(word, m_document.format);
     if (!isKnown && m_tokens.isOptional())
         skipGroup();
+}
+
+int RtfReader::number(int absent) const
+{
+    return std::clamp(m_tokens.parameter(absent), -largestNumber, largestNumber);
 }
 
 template <class Format>
@@ -225,7 +225,7 @@ bool RtfReader::apply(std::string_view name, Format& format)
         return false;
     const auto set = [&](auto member) {
         auto& value = format.*member;
-        const int number = std::clamp(m_tokens.parameter(word->value), -largestNumber, largestNumber);
+        const int number = this->number(word->value);
         if constexpr (std::is_same_v<decltype(member), Colour Format::*>) {
             const bool isInTable = number > 0 && static_cast<std::size_t>(number) < m_colours.size();
             value = isInTable ? m_colours[static_cast<std::size_t>(number)] : Colour();
@@ -267,9 +267,9 @@ bool RtfReader::selectBorder(std::string_view word)
     return true;
 }
 
-void RtfReader::addTab(TabStop tab)
+void RtfReader::addTab(int kind)
 {
-    m_tab = {};
+    const TabStop tab{number(), kind, std::exchange(m_tab, {}).leader};
     auto& tabs = m_state.paragraph.tabs;
     if (tabs.size() < mostTabs)
         tabs.insert(std::ranges::upper_bound(tabs, tab.position, {}, &TabStop::position), tab);
@@ -311,7 +311,7 @@ void RtfReader::readFonts()
     readGroup([&](std::string_view word) {
         if (word == "f") {
             entry = m_fonts.size() < mostFonts ? &m_fonts[m_tokens.parameter(0)] : &surplus;
-            entry->font = {.face = {}};
+            *entry = {{.face = {}}};
             name = &entry->font.face;
         } else if (word == "falt") {
             name = &entry->font.alternative;
@@ -324,9 +324,8 @@ void RtfReader::readFonts()
         return true;
     });
     for (auto& [number, font] : m_fonts) {
-        font.isLegacy = isLegacyFace(font.font.face);
-        if (font.isLegacy)
-            font.font = {.face = ancientFace, .alternative = Font().face};
+        if (isLegacyFace(font.font.face))
+            font = {{.face = ancientFace, .alternative = Font().face}, true};
     }
     selectFont(m_defaultFont);
 }
@@ -380,9 +379,9 @@ void RtfReader::readPicture()
 }
 
 /// {\dirilink John 3:16{\dirilinkto4 43 3:16}}
-void RtfReader::readLinkTarget(int type)
+void RtfReader::readLinkTarget()
 {
-    Link link{{m_linkStart.value_or(m_document.text.size()), m_document.text.size()}, type, {}};
+    Link link{{m_linkStart.value_or(m_document.text.size()), m_document.text.size()}, number(Link().type), {}};
     m_linkStart.reset();
     readGroup([&](std::string_view word) {
         if (word.empty())

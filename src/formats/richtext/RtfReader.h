@@ -31,6 +31,7 @@ private:
     void endGroup();
     void skipGroup();
     void readWord();
+    int number(int absent = 0) const; ///< behind the word
     template <class Format>
     bool apply(std::string_view word, Format& format);
     bool applyShading(std::string_view word);
@@ -39,7 +40,7 @@ private:
     void readFonts();
     void readColours();
     void readPicture();
-    void readLinkTarget(int type);
+    void readLinkTarget();
     /// The rest of the group and all in it; without a word it's text.
     template <class Read>
     void readGroup(Read read);
@@ -47,7 +48,7 @@ private:
     void addText(const QString& text);
     QString fromLegacy(const QString& text) const;
     void selectFont(int number);
-    void addTab(TabStop tab);
+    void addTab(int kind);
 
     RtfTokens m_tokens;
     bool m_isUtf8 = false;

@@ -23,6 +23,7 @@ std::span<const Word<CharFormat>> wordsOf()
         {"cf", &F::colour},
         {"fs", &F::size, 24, 10},
         {"kerning", &F::kerning, 0, 10},
+        {"expnd", &F::spacing, 0, 5}, // for older readers, and less exact
         {"expndtw", &F::spacing},
         choice("rtlch", &F::isRightToLeft, true),
         choice("ltrch", &F::isRightToLeft, false),
