@@ -49,6 +49,7 @@ constexpr int saveInterval = 2'000;
 /// What the user made of the ribbon.
 struct CommandBars {
     std::vector<int> quickAccess = {};
+    std::vector<std::pair<int, QString>> keys = {};
     bool isFolded = false;
 };
 
@@ -56,6 +57,7 @@ template <class Archive>
 void members(Archive& archive, CommandBars& bars)
 {
     archive("QuickAccess", bars.quickAccess);
+    archive("Keys", bars.keys);
     archive("Folded", bars.isFolded);
 }
 
@@ -220,17 +222,23 @@ void CMainFrame::addRibbon()
             if (QAction* const action = commands().action(command); !action->text().isEmpty())
                 actions += action;
         m_ribbon->setQuickAccess(actions);
+        KeyMap keys;
+        for (const auto& [command, key] : bars.keys)
+            keys[command] = QKeySequence::fromString(key);
+        commands().setChosenKeys(std::move(keys));
         m_ribbon->setFolded(bars.isFolded);
     }
     connect(m_ribbon, &Ribbon::quickAccessChanged, this, &CMainFrame::saveCommandBars);
     connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
 }
 
-void CMainFrame::saveCommandBars() const
+void CMainFrame::saveCommandBars()
 {
     CommandBars bars{.isFolded = m_ribbon->isFolded()};
     for (const QAction* const action : m_ribbon->quickAccess())
         bars.quickAccess.push_back(action->objectName().toInt());
+    for (const auto& [command, key] : commands().chosenKeys())
+        bars.keys.emplace_back(command, key.toString());
     WriteUserArchiveEntry(CLMSettings::Instance()->m_commandbarsfile.m_value.toStdString(),
                           writeRecord("Settings", bars).toStdString());
 }

@@ -44,7 +44,7 @@ private:
     void saveWorkspace();
     void showTitle();
     void addRibbon();
-    void saveCommandBars() const;
+    void saveCommandBars();
 
     bool isInformationPopup() const;
     /// False when there is nothing to show.

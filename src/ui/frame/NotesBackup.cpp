@@ -24,7 +24,9 @@ constexpr int messageTime = 10'000;
 /// Empty when the user changes his mind.
 QString askForFile(MainWindow& window, const QString& title, QFileDialog::AcceptMode mode)
 {
-    QFileDialog dialog(&window, title, QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    // A folder that isn't there would be taken for the name of a file.
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QFileDialog dialog(&window, title, QFileInfo::exists(documents) ? documents : QDir::homePath());
     dialog.setAcceptMode(mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("db3");

@@ -1,6 +1,7 @@
 #include "frame/RibbonContent.h"
 
 #include "core/Settings.h"
+#include "frame/CustomizeDialog.h"
 #include "frame/DisplayGalleries.h"
 #include "frame/FrameCommands.h"
 #include "frame/Lookups.h"
@@ -18,6 +19,7 @@
 #include <QMenu>
 
 #include <algorithm>
+#include <set>
 
 namespace lm
 {
@@ -145,7 +147,7 @@ std::vector<Tab> tabs()
           {QT_TR_NOOP("Bible View Styles"), {{gallery, bibleViewGallery}}}}},
 
         {QT_TR_NOOP("Dictionaries"),
-         {{QT_TR_NOOP("Quick Define"), {{large, defineSelectionCommand}}},
+         {{QT_TR_NOOP("Quick Define"), {{large, defineSelectionCommand, {preferencesCommand}}}},
           {QT_TR_NOOP("Online"), webLookups(firstWebDefineCommand, web.m_dictionaries.size()), preferencesCommand}}},
 
         {QT_TR_NOOP("Search"),
@@ -240,6 +242,26 @@ std::vector<ContextTab> contextTabs()
          [](const CLMDocBase* active) { return findActiveEditor(active) != nullptr; }},
     };
 }
+
+const CommandIds fileCommands{libraryCommand,
+                              openFileCommand,
+                              0,
+                              printCommand,
+                              printSetupCommand,
+                              printPreviewCommand,
+                              0,
+                              closeAllCommand,
+                              closeCommand,
+                              0,
+                              preferencesCommand,
+                              customizeCommand,
+                              0,
+                              automaticImportCommand,
+                              0,
+                              aboutProgramCommand,
+                              0,
+                              exitCommand};
+const CommandIds firstQuickAccess{libraryCommand, backCommand, forwardCommand};
 
 /// What is in the table of commands, without separators that separate nothing.
 QList<QAction*> actionsOf(MainWindow& window, const CommandIds& commands, QObject* parent)
@@ -414,6 +436,45 @@ private:
     Ribbon* m_ribbon;
 };
 
+/// All that menu and ribbon offer, each command once, where it comes first.
+std::vector<CommandGroup> commandGroups(MainWindow& window)
+{
+    std::set<int> seen{0};
+    std::vector<CommandGroup> groups;
+    const auto add = [&](const CommandIds& commands) {
+        for (const int id : commands)
+            if (seen.insert(id).second && !window.commands().action(id)->text().isEmpty())
+                groups.back().commands.push_back(id);
+    };
+    const auto addTab = [&](const Tab& tab) {
+        groups.push_back({MainWindow::tr(tab.title)});
+        for (const Group& group : tab.groups) {
+            for (const Control& control : group.controls)
+                if (control.kind != Control::gallery) {
+                    add({control.command});
+                    add(control.menu);
+                }
+        }
+    };
+    groups.push_back({MainWindow::tr("File")});
+    add(fileCommands);
+    for (const Tab& tab : tabs())
+        addTab(tab);
+    for (const ContextTab& context : contextTabs())
+        addTab(context.tab);
+    return groups;
+}
+
+void customize(MainWindow& window, Ribbon& ribbon)
+{
+    CustomizeDialog dialog(window, commandGroups(window), actionsOf(window, firstQuickAccess, &window),
+                           ribbon.quickAccess());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    window.commands().setChosenKeys(dialog.keys());
+    ribbon.setQuickAccess(dialog.quickAccess()); // stores both
+}
+
 } // namespace
 
 Ribbon* makeRibbon(MainWindow& window)
@@ -421,13 +482,12 @@ Ribbon* makeRibbon(MainWindow& window)
     auto* const finder = new QuickFindBox(window.commands());
     Ribbon* const ribbon = Builder(window).build();
     auto* const file = new QMenu(ribbon);
-    file->addActions(actionsOf(window,
-                               {libraryCommand, openFileCommand, 0, printCommand, printSetupCommand,
-                                printPreviewCommand, 0, closeAllCommand, closeCommand, 0, preferencesCommand, 0,
-                                automaticImportCommand, 0, aboutProgramCommand, 0, exitCommand},
-                               file));
+    QAction* const change = window.commands().add(customizeCommand, MainWindow::tr("Customize..."),
+                                                  {[&window, ribbon] { customize(window, *ribbon); }});
+    ribbon->addAction(change);
+    file->addActions(actionsOf(window, fileCommands, file));
     ribbon->setMenu(MainWindow::tr("File"), file);
-    ribbon->setQuickAccess(actionsOf(window, {libraryCommand, backCommand, forwardCommand}, ribbon));
+    ribbon->setQuickAccess(actionsOf(window, firstQuickAccess, ribbon));
     ribbon->addCorner(finder);
     QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
                                                 {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },

@@ -49,7 +49,7 @@ void TasksPane::showTasksOf(CLMDocBase* document)
     const bool hasTasks = document && document->BuildTaskMenu(*tasks);
     if (!hasTasks) {
         tasks->clear();
-        addLinks(*tasks, m_window.commands(), tr("Library"), {libraryCommand, helpCommand});
+        addLinks(*tasks, m_window.commands(), tr("Library"), {libraryCommand, downloadBooksCommand, helpCommand});
         addLinks(*tasks, m_window.commands(), tr("Search Tasks"), {searchBooksCommand, findBookCommand});
     }
     for (QAction* const group : tasks->actions())

@@ -485,21 +485,20 @@ void Ribbon::setQuickAccess(const QList<QAction*>& actions)
 
 void Ribbon::contextMenuEvent(QContextMenuEvent* event)
 {
-    const auto* const button = qobject_cast<RibbonButton*>(childAt(event->pos()));
-    if (!button || button->action()->icon().isNull())
-        return;
-    QAction* const action = button->action();
-    const bool isThere = m_quickAccess.contains(action);
     QMenu menu(this);
-    const QAction* const change = menu.addAction(isThere ? tr("Remove from Quick Access") : tr("Add to Quick Access"));
-    if (menu.exec(event->globalPos()) != change)
-        return;
-    QList<QAction*> actions = m_quickAccess;
-    if (isThere)
-        actions.removeOne(action);
-    else
-        actions.append(action);
-    setQuickAccess(actions);
+    const auto* const button = qobject_cast<RibbonButton*>(childAt(event->pos()));
+    if (button && !button->action()->icon().isNull()) {
+        QList<QAction*> changed = m_quickAccess;
+        const bool isThere = changed.removeOne(button->action());
+        if (!isThere)
+            changed.append(button->action());
+        menu.addAction(isThere ? tr("Remove from Quick Access") : tr("Add to Quick Access"), this,
+                       [this, changed] { setQuickAccess(changed); });
+        menu.addSeparator();
+    }
+    menu.addActions(actions());
+    if (!menu.isEmpty())
+        menu.exec(event->globalPos());
 }
 
 } // namespace lm

@@ -129,7 +129,8 @@ public:
     /// Shown, it becomes the current one; hidden, it gives way to the tab that was there before.
     void showContextTab(RibbonPage* page, bool visible);
 
-    /// Small buttons that always show. Users add and remove theirs by a right click on any button.
+    /// Small buttons that always show. Users add and remove theirs by a right click on any button; the ribbon's own
+    /// actions are in that menu, too.
     void setQuickAccess(const QList<QAction*>& actions);
     const QList<QAction*>& quickAccess() const { return m_quickAccess; }
 

@@ -128,6 +128,7 @@ enum CommandId : int {
     windowListCommand = 186,
     tileVerticallyCommand = 57652,
     tileHorizontallyCommand = 57651,
+    customizeCommand = 35001,
     foldRibbonCommand = 35002,
     refreshBooksCommand = 33014,
 

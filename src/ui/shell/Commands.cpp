@@ -8,7 +8,8 @@ QAction* Commands::add(int id, const QString& text, Command command, const QKeyS
 {
     QAction* const action = this->action(id);
     action->setText(text);
-    action->setShortcut(key);
+    m_standardKeys[id] = key;
+    showKeys(id);
     if (command.run)
         m_program[id] = std::move(command);
     refresh();
@@ -46,6 +47,19 @@ void Commands::run(int id)
         run();
     }
     refresh();
+}
+
+void Commands::setChosenKeys(KeyMap keys)
+{
+    m_chosenKeys = std::move(keys);
+    for (const auto& [id, key] : m_standardKeys)
+        showKeys(id);
+}
+
+void Commands::showKeys(int id)
+{
+    const auto chosen = m_chosenKeys.find(id);
+    action(id)->setShortcut(chosen == m_chosenKeys.end() ? m_standardKeys[id] : chosen->second);
 }
 
 void Commands::refresh()

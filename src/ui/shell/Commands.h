@@ -19,6 +19,9 @@ struct Command {
 /// The commands that one document, or the main window, answers. Keys are the commands' numbers.
 using CommandMap = std::map<int, Command>;
 
+/// Keys by the commands' numbers; an empty one takes a command its keys.
+using KeyMap = std::map<int, QKeySequence>;
+
 /// The table of all commands. Menus, ribbon, tool bars and keys share one action a command. Choosing it asks the active
 /// document first, then the program; where neither answers, the action is disabled.
 ///
@@ -40,6 +43,11 @@ public:
     /// Does nothing when the command can't be chosen now.
     void run(int id);
 
+    /// The user's choice, in place of the keys with which the commands are added.
+    void setChosenKeys(KeyMap keys);
+    const KeyMap& chosenKeys() const { return m_chosenKeys; }
+    const KeyMap& standardKeys() const { return m_standardKeys; }
+
     /// For whoever changed what the rules of commands look at: a selection, an option, a list of windows. The rules are
     /// asked once, when the events at hand are done. This happens by itself after each command, and when another
     /// document becomes the active one.
@@ -55,11 +63,14 @@ signals:
 
 private:
     const Command* find(int id) const;
+    void showKeys(int id);
     void update();
 
     CommandMap m_program;
     const CommandMap* m_document = nullptr;
     std::map<int, QAction*> m_actions;
+    KeyMap m_standardKeys;
+    KeyMap m_chosenKeys;
     bool m_isRefreshing = false;
 };
 

@@ -108,6 +108,8 @@ private slots:
         m_frame->resize(780, 700);
         auto* const ribbon = m_frame->findChild<Ribbon*>();
         ribbon->setFolded(true);
+        const QKeySequence key(Qt::CTRL | Qt::Key_J);
+        m_frame->commands().setChosenKeys({{printCommand, key}, {copyCommand, {}}});
         ribbon->setQuickAccess({m_frame->commands().action(helpCommand)});
         const QStringList before = titles(*m_frame);
 
@@ -119,6 +121,8 @@ private slots:
         QCOMPARE(m_frame->size(), QSize(780, 700));
         QVERIFY(m_frame->findChild<Ribbon*>()->isFolded());
         QCOMPARE(m_frame->findChild<Ribbon*>()->quickAccess(), {m_frame->commands().action(helpCommand)});
+        QCOMPARE(m_frame->commands().action(printCommand)->shortcut(), key);
+        QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
     }
 
     void arrangesThePanes_data()
