@@ -15,8 +15,8 @@ bool isLetter(QChar c)
     return c.isLetter() || c.isMark();
 }
 
-/// Is the sign part of a word, or of a number such as 3:16? Of those in "don't", "well-known" and "and/or", letters
-/// stand on both sides; a hyphen may also join a number and a letter.
+/// Does the word go on at the sign? It does in numbers such as 3:16, and behind letters, as in "don't", "well-known"
+/// and "and/or". A hyphen may also join a number and a letter.
 bool isInner(QStringView text, qsizetype at)
 {
     if (at == 0 || at + 1 == text.size())
