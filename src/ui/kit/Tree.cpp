@@ -4,6 +4,8 @@
 #include "kit/Theme.h"
 
 #include <QDropEvent>
+#include <QHelpEvent>
+#include <QToolTip>
 
 namespace lm
 {
@@ -83,6 +85,19 @@ void Tree::focusInEvent(QFocusEvent* event)
         return QTreeWidget::focusInEvent(event);
     QAbstractScrollArea::focusInEvent(event);
     viewport()->update();
+}
+
+bool Tree::viewportEvent(QEvent* event)
+{
+    const auto* const help = event->type() == QEvent::ToolTip ? static_cast<QHelpEvent*>(event) : nullptr;
+    const QModelIndex index = help ? indexAt(help->pos()) : QModelIndex();
+    if (!index.isValid() || index.data(Qt::ToolTipRole).isValid() ||
+        sizeHintForIndex(index).width() <= visualRect(index).width())
+        return QTreeWidget::viewportEvent(event);
+    const QString text = QStringLiteral("<p style='white-space: pre'>%1</p>");
+    QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), viewport(),
+                       visualRect(index));
+    return true;
 }
 
 void Tree::startDrag(Qt::DropActions actions)
