@@ -1,4 +1,4 @@
-// Writes a database from an SQL script: "maps.db3", how place names lie on maps, and "lm_pronunciation.db3".
+// Writes a database from an SQL script: "maps.db3", how place names lie on maps.
 #include "BuildDatabase.h"
 
 #include "base/SafeFile.h"

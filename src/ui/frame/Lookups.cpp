@@ -1,16 +1,13 @@
 #include "frame/Lookups.h"
 
-#include "books/sounds/Pronunciation.h"
-#include "core/GlobalObjects.h"
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "libraryui/SpokenWords.h"
 #include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "web/HtmlView.h"
-
-#include <QFileInfo>
 
 namespace lm
 {
@@ -24,13 +21,6 @@ QString selection(const MainWindow& window)
     return page ? page->GetHitInfo().m_selectedText.trimmed() : QString();
 }
 
-CLMMemBufPtr recording(const MainWindow& window)
-{
-    const QString word = selection(window);
-    CLMPronunciationDatabase* const words = LM::CLMGlobalObjects::Get()->m_pronunciations.get();
-    return words && !word.isEmpty() ? words->GetWave(word.toStdString()) : nullptr;
-}
-
 } // namespace
 
 bool enterWebLookups(MainWindow& window)
@@ -40,11 +30,9 @@ bool enterWebLookups(MainWindow& window)
 
 void addLookups(MainWindow& window)
 {
-    // Recordings come with some installations only.
-    if (QFileInfo::exists(LM::CLMGlobalObjects::Get()->m_paths.GetPronunciationFile()))
-        window.commands().add(
-            pronounceSelectionCommand, icon("pronounce"), MainWindow::tr("Pronounce Selection"),
-            {[&window] { PlayPronunciation(recording(window)); }, [&window] { return recording(window) != nullptr; }});
+    window.commands().add(
+        pronounceSelectionCommand, icon("pronounce"), MainWindow::tr("Pronounce Selection"),
+        {[&window] { Pronounce(selection(window)); }, [&window] { return CanPronounce(selection(window)); }});
     window.commands().add(
         defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
         {[&window] { window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(selection(window).toStdString())); },

@@ -1,9 +1,8 @@
 #include "views/PageDocument.h"
 
-#include "books/sounds/Pronunciation.h"
 #include "core/CopySettings.h"
-#include "core/GlobalObjects.h"
 #include "kit/ShellOpen.h"
+#include "libraryui/SpokenWords.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
@@ -22,18 +21,6 @@
 #include <QWebEngineSettings>
 
 using namespace lm;
-
-namespace
-{
-
-/// Null until they are open.
-CLMPronunciationDatabase* pronunciations()
-{
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    return services ? services->m_pronunciations.get() : nullptr;
-}
-
-} // namespace
 
 PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     : CLMDocBase(window)
@@ -117,14 +104,8 @@ void PageDocument::AddPageCommands()
 
 void PageDocument::AddWordCommands()
 {
-    AddCommand(
-        pronounceWordCommand,
-        {.run = [this] { PlayPronunciation(pronunciations()->GetWave(GetPage()->GetHitInfo().m_word.toStdString())); },
-         .isEnabled =
-             [this] {
-                 const QString& word = GetPage()->GetHitInfo().m_word;
-                 return !word.isEmpty() && pronunciations() && pronunciations()->HasWord(word.toStdString());
-             }});
+    AddCommand(pronounceWordCommand, {.run = [this] { Pronounce(GetPage()->GetHitInfo().m_word); },
+                                      .isEnabled = [this] { return CanPronounce(GetPage()->GetHitInfo().m_word); }});
     const Command quickDefine{.run =
                                   [this] {
                                       MainWindow::get()->ShowQuickDefine(

@@ -12,12 +12,13 @@ class PronunciationTest : public QObject
 private slots:
     void aWordIsFoundInAnyLetterCase()
     {
-        // The table that comes with the program, with a few words in it.
+        // The table that comes with the program, with a few words in place of its own.
         QTemporaryDir folder;
         const QString path = folder.filePath("words.db3");
         QVERIFY(QFile::copy(CLMAppPaths().GetPronunciationFile(), path));
         QFile(path).setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-        sqlite3x::sqlite3_connection(path).run_script("insert into words values ('Jerusalem', 3), ('Ba''al', 4);"
+        sqlite3x::sqlite3_connection(path).run_script("delete from words; delete from waves;"
+                                                      "insert into words values ('Jerusalem', 3), ('Ba''al', 4);"
                                                       "insert into waves values (3, x'494433');");
         CLMPronunciationDatabase words;
         QVERIFY(words.Open(path));

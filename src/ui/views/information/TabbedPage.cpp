@@ -3,7 +3,7 @@
 #include "books/sounds/Pronunciation.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "kit/TaskDialog.h"
+#include "libraryui/SpokenWords.h"
 #include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -129,10 +129,7 @@ void TabbedPage::runWordCommand(int command, const QString& word)
         return;
     }
     if (command == CLMHtmlCtrl::pronounceCommand) {
-        if (const CLMMemBufPtr recording = services().m_pronunciations->GetWave(word.toStdString()))
-            PlayPronunciation(recording, [](const QString& reason) {
-                ShowMessageTaskDialog(MainWindow::get(), reason, tr("Pronounce"));
-            });
+        Pronounce(word);
         return;
     }
     QuickDefineTerm(word, command);

@@ -1,0 +1,22 @@
+#include "libraryui/SpokenWords.h"
+
+#include "books/sounds/Pronunciation.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "shell/MainWindow.h"
+
+using lm::MainWindow;
+
+bool CanPronounce(const QString& word)
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    return services && services->m_pronunciations && services->m_pronunciations->HasWord(word.toStdString());
+}
+
+void Pronounce(const QString& word)
+{
+    if (CanPronounce(word))
+        PlayPronunciation(
+            LM::CLMGlobalObjects::Get()->m_pronunciations->GetWave(word.toStdString()),
+            [](const QString& reason) { ShowMessageTaskDialog(MainWindow::get(), reason, QObject::tr("Pronounce")); });
+}
