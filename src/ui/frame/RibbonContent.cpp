@@ -315,8 +315,9 @@ QMenu* makeChangingMenu(QWidget* parent, Fill fill)
 void listWindows(MainWindow& window, QMenu& menu)
 {
     for (CLMDocBase* const document : window.documents().all()) {
-        QAction* const action = menu.addAction(document->GetIcon(), document->GetTitle(), document,
-                                               [&window, document] { window.documents().activate(document); });
+        QAction* const action =
+            menu.addAction(document->GetIcon(), QString(document->GetTitle()).replace(u'&', QStringLiteral("&&")),
+                           document, [&window, document] { window.documents().activate(document); });
         if (document == window.documents().active())
             action->setFont(look::strong()); // its icon hides a check mark
     }

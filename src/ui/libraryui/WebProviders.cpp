@@ -38,11 +38,17 @@ void lookUp(const Kind& kind, const QString& term, int command)
                  [=] { window->commands().action(command)->setIcon(LoadFaviconIcon(GetUrlHostName(address))); });
 }
 
+/// "&" in a caption would underline the next letter.
+QString captionOf(const Provider& provider)
+{
+    return QString(provider.title).replace(u'&', QStringLiteral("&&"));
+}
+
 void buildMenu(QMenu& menu, const Kind& kind, const LookupTerm& term)
 {
     int command = kind.firstCommand;
     for (const Provider& provider : kind.providers()) {
-        QAction* const item = menu.addAction(LoadFaviconIcon(GetUrlHostName(provider.urlpattern)), provider.title,
+        QAction* const item = menu.addAction(LoadFaviconIcon(GetUrlHostName(provider.urlpattern)), captionOf(provider),
                                              [&kind, term, command] { lookUp(kind, term(), command); });
         ++command;
         // In the task pane the entries stay while the reader selects something.
@@ -58,9 +64,9 @@ bool enter(lm::Commands& commands, const Kind& kind, const LookupTerm& term)
     bool isChanged = false;
     int command = kind.firstCommand;
     for (const Provider& provider : kind.providers()) {
-        isChanged |= commands.action(command)->text() != provider.title;
+        isChanged |= commands.action(command)->text() != captionOf(provider);
         QAction* const action = commands.add(
-            command, LoadFaviconIcon(GetUrlHostName(provider.urlpattern)), provider.title,
+            command, LoadFaviconIcon(GetUrlHostName(provider.urlpattern)), captionOf(provider),
             {[&kind, term, command] { lookUp(kind, term(), command); }, [term] { return !term().isEmpty(); }});
         action->setStatusTip(QObject::tr(kind.prompt).arg(provider.title));
         ++command;

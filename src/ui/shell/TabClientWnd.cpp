@@ -18,6 +18,12 @@ constexpr double edge = 0.25;
 /// What the shares of the groups are parts of; the splitter scales it to the space there is.
 constexpr int wholeSpace = 100000;
 
+/// "&" in a caption would underline the next letter.
+QString captionOf(QString title)
+{
+    return title.replace(u'&', QStringLiteral("&&"));
+}
+
 } // namespace
 
 CLMTabClientWnd::CLMTabClientWnd(QWidget* parent)
@@ -29,7 +35,7 @@ CLMTabClientWnd::CLMTabClientWnd(QWidget* parent)
 
 void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& title)
 {
-    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, title);
+    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, captionOf(title));
     m_current->setTabToolTip(tab, title);
     SetCurrentTab(page);
 }
@@ -48,7 +54,7 @@ void CLMTabClientWnd::SetTabTitle(QWidget* page, const QString& title)
 {
     if (TabGroup* const group = GroupOf(page)) {
         const int tab = group->indexOf(page);
-        group->setTabText(tab, title);
+        group->setTabText(tab, captionOf(title));
         group->setTabToolTip(tab, title);
     }
 }
@@ -157,7 +163,7 @@ void CLMTabClientWnd::Move(QWidget* page, TabGroup* target)
         return;
     const int tab = source->indexOf(page);
     const QIcon icon = source->tabIcon(tab);
-    const QString title = source->tabText(tab);
+    const QString title = source->tabToolTip(tab);
     m_isMoving = true;
     source->removeTab(tab);
     m_isMoving = false;
