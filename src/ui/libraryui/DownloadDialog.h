@@ -15,9 +15,9 @@ struct CLMDownloadResult {
     enum State { completed, canceled, failed, notStarted };
 
     State state = notStarted;
-    QString file; ///< empty unless it is completed
+    QString file = {}; ///< empty unless it is completed
     QString name;
-    QString problem; ///< a sentence for the user about why it failed
+    QString problem = {}; ///< a sentence for the user about why it failed
 };
 
 /// Fetches files one after the other. It closes when the last one has ended, or with Cancel, which leaves no part of

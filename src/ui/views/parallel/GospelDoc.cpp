@@ -25,7 +25,8 @@ CLMGospelDoc::CLMGospelDoc()
 
 void CLMGospelDoc::OnOpenDocument(const QString&)
 {
-    ShowEvent({0, -1});
+    if (!ShowEventOf(GetReadersPassage()))
+        ShowEvent({0, -1});
 }
 
 std::string CLMGospelDoc::MakeEventUrl(CLMGospelPair place) const

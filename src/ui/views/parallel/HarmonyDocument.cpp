@@ -8,9 +8,11 @@
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
 #include "views/ContentsWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
+#include "views/View.h"
 
 #include <QLabel>
 #include <QMenu>
@@ -62,6 +64,22 @@ void HarmonyDocument::AddEventName()
         const QTreeWidgetItem* const event = item && item->parent() ? item->parent() : item;
         name->setText(event ? event->text(0) : QString());
     });
+}
+
+BCV HarmonyDocument::GetReadersPassage()
+{
+    const Documents& documents = MainWindow::get()->documents();
+    std::vector<CLMDocBase*> windows{documents.active()};
+    std::ranges::copy(documents.all(), std::back_inserter(windows));
+    for (const CLMDocBase* const window : windows) {
+        const auto* const view = FindDocView<CLMView>(window);
+        if (!view || !view->GetBook())
+            continue;
+        const BCV verse = view->GetBook()->GetStructure()->GetReference(view->GetSection())->GetRange().start;
+        if (verse.b)
+            return {verse.b, verse.c, verse.v};
+    }
+    return {};
 }
 
 void HarmonyDocument::ShowEvent(CLMGospelPair place)

@@ -39,6 +39,9 @@ protected:
     virtual BookId GetHarmonyBook() const { return {}; }
 
     void FollowPage(const std::string& url) override;
+    /// Where the reader is: in the window that he comes from, else in another one. Book 0 when no window tells.
+    static BCV GetReadersPassage();
+
     void ShowEvent(CLMGospelPair place);
     /// The event that begins with the verse; false when none does.
     bool ShowEventOf(BCV verse);

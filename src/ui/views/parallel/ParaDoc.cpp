@@ -85,14 +85,6 @@ QString wordOf(const CLMBookReference& reference)
     return reference.GetKind() == CLMBookReference::Kind::Word ? reference.GetWord() : QString();
 }
 
-/// The passage that the reader is at in the window that he comes from.
-BCV currentPassage()
-{
-    const auto* const view = FindDocView<CLMView>(MainWindow::get()->documents().active());
-    return view && view->GetBook() ? verseOf(*view->GetBook()->GetStructure()->GetReference(view->GetSection()))
-                                   : BCV();
-}
-
 } // namespace
 
 CLMParaDoc::CLMParaDoc()
@@ -125,7 +117,7 @@ void CLMParaDoc::OnOpenDocument(const QString& path)
     SetBookId(m_book->GetInformation()->GetBookId());
     ShowKind();
     // Whoever opens the window may know what it is to show.
-    const BCV passage = currentPassage();
+    const BCV passage = GetReadersPassage();
     QTimer::singleShot(0, this, [this, passage] {
         if (!GetURL().empty())
             return;
