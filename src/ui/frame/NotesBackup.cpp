@@ -9,6 +9,8 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 
+#include <QDate>
+#include <QDir>
 #include <QFileDialog>
 #include <QStandardPaths>
 #include <QStatusBar>
@@ -31,6 +33,8 @@ QString askForFile(MainWindow& window, const QString& title, QFileDialog::Accept
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("db3");
     dialog.setNameFilters({MainWindow::tr("Database Files (*.db3)"), MainWindow::tr("All Files (*)")});
+    if (mode == QFileDialog::AcceptSave)
+        dialog.selectFile(MainWindow::tr("Annotations %1.db3").arg(QDate::currentDate().toString(Qt::ISODate)));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 

@@ -9,6 +9,13 @@
 namespace lm
 {
 
+namespace
+{
+
+constexpr int leastContentsWidth = 120;
+
+} // namespace
+
 ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text)
     : m_contents(contents)
     , m_toolBar(new QToolBar)
@@ -35,11 +42,12 @@ void ContentsWindow::SetTOCVisible(bool visible)
     m_contents->setVisible(visible);
 }
 
-/// However narrow the window, most of it is for the text.
+/// However narrow the window, most of it is for the text. Contents that can't be read make room for it.
 void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
-    const int contents = std::min(m_contentsWidth, width() / 3);
+    const int room = std::min(m_contentsWidth, width() / 3);
+    const int contents = room < leastContentsWidth ? 0 : room;
     m_panes->setSizes({contents, width() - contents});
 }
 
