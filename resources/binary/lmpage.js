@@ -191,7 +191,8 @@ function cleanWord(text) {
 
 function GetWordUnderCursor(x, y) {
     const element = document.elementFromPoint(x, y);
-    if (!element)
+    // The number of a verse is none of its words.
+    if (!element || (element.closest("a[name]") && /^\s*\d+\s*$/.test(element.textContent)))
         return "";
     if (isGreekOrHebrewWord(element) || isGreekOrHebrewWord(element.parentElement))
         return cleanWord(element.textContent);

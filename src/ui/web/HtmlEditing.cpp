@@ -10,7 +10,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     connect(&view, &QWebEngineView::loadStarted, this, [this] { m_isLoaded = false; });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
         m_isLoaded = isLoaded;
-        if (m_isOn && isLoaded)
+        if (isLoaded && (m_isOn || !m_wanted.isNull()))
             startInPage();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStateChanged, this, [this](const QJsonObject& state) {
@@ -47,8 +47,10 @@ void HtmlEditing::ShowText(const QString& html)
 {
     startText();
     m_wanted = html.isNull() ? QString("") : html;
-    if (m_isLoaded)
-        m_view.CallPageScript("showEditorText", {html, m_text});
+    if (!m_isLoaded)
+        return;
+    addScript();
+    m_view.CallPageScript("showEditorText", {html, m_text});
 }
 
 void HtmlEditing::Execute(const QString& command, const QString& value)
@@ -70,14 +72,19 @@ void HtmlEditing::startText()
     m_wanted.clear();
 }
 
+void HtmlEditing::addScript()
+{
+    const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
+    m_view.page()->runJavaScript("if (!window.runEditorCommand) {" + QString::fromUtf8(script) + "}");
+}
+
 void HtmlEditing::startInPage()
 {
     const QString wanted = m_wanted;
     const bool isModified = m_isModified;
     startText();
-    const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
-    m_view.page()->runJavaScript("if (!window.runEditorCommand) {" + QString::fromUtf8(script) + "}");
-    m_view.CallPageScript("setEditable", {true, m_text});
+    addScript();
+    m_view.CallPageScript("setEditable", {m_isOn, m_text});
     if (wanted.isNull())
         return;
     ShowText(wanted);

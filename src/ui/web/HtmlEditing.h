@@ -36,6 +36,7 @@ signals:
     void textChanged();
 
 private:
+    void addScript();
     void startInPage();
     void startText();
 
