@@ -41,6 +41,8 @@ CLMAppearanceDialog::CLMAppearanceDialog()
     addRow(tr("&Font:"), face);
     addNumber(tr("&Size:"), tr(" points"), 6, 24, settings().m_tocfontsize.m_value,
               [](int size) { settings().m_tocfontsize = size; });
+    addRow(tr("&Background:"), makeColorButton(tr("Background"), settings().m_tocbackcolor.m_value,
+                                               [](std::int32_t color) { settings().m_tocbackcolor = color; }));
 
     addGroup(tr("Windows"));
     addCheck(tr("A &double click in the library opens a book in a window of its own"),

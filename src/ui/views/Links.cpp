@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/ShellOpen.h"
+#include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -108,25 +109,30 @@ CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
     }
 }
 
-/// Pictures and maps have panes, all else opens in the program that the desktop has for it.
+/// In the program that the desktop has for it.
+void openOnDesktop(const QString& pathOrUrl)
+{
+    if (!ShellOpen(pathOrUrl))
+        ShowMessageTaskDialog(MainWindow::get(),
+                              MainWindow::tr("Your desktop has no program for it, or it is a program itself. Those "
+                                             "aren't started from here."),
+                              MainWindow::tr("%1 can't be opened").arg(pathOrUrl), OkButton, lm::TaskIcon::warning);
+}
+
+/// Pictures and maps have panes, which say themselves when there is none.
 void openMedia(const CLMMediaLocation& media, const std::string& url)
 {
-    switch (media.GetMediaType()) {
-    case emtImage:
+    const _EMediaType type = media.GetMediaType();
+    if (type == emtImage) {
         MainWindow::get()->ShowImageUrl(url);
-        break;
-    case emtMap:
+    } else if (type == emtMap) {
         MainWindow::get()->ShowMediaUrl(url);
-        break;
-    case emtSound:
-    case emtVideo:
-        ShellOpen(media.FindFile());
-        break;
-    case emtWorkbook:
-        MainWindow::get()->ShowWorkbook(media.FindFile(), std::atoi(media.GetCaption().c_str()));
-        break;
-    default:
-        break;
+    } else if (const QString file = media.FindFile(); file.isEmpty()) {
+        ShowAppTaskDialog(MainWindow::get(), QStringLiteral("MediaNotExists"));
+    } else if (type == emtWorkbook) {
+        MainWindow::get()->ShowWorkbook(file, std::atoi(media.GetCaption().c_str()));
+    } else {
+        openOnDesktop(file);
     }
 }
 
@@ -136,7 +142,7 @@ bool openOutside(const CLMLocation& location, const std::string& url)
     if (const auto* media = dynamic_cast<const CLMMediaLocation*>(&location))
         openMedia(*media, url);
     else if (const auto* file = dynamic_cast<const CLMFileLocation*>(&location))
-        ShellOpen(QString::fromStdString(file->GetPath()));
+        openOnDesktop(QString::fromStdString(file->GetPath()));
     else if (dynamic_cast<const CLMInternetLocation*>(&location))
         OpenWebPage(QString::fromStdString(url));
     else if (dynamic_cast<const CLMMapLocation*>(&location))
@@ -150,7 +156,7 @@ bool openOutside(const CLMLocation& location, const std::string& url)
 void openMail(const std::string& url)
 {
     if (const QString address = QString::fromStdString(url); lm::isOutsideAddress(address))
-        ShellOpen(address);
+        openOnDesktop(address);
 }
 
 /// Whether another window has come to the place itself, not only to what is said about it.
