@@ -1,5 +1,7 @@
 #include "web/HtmlCtrl.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 
 CLMHtmlCtrl::CLMHtmlCtrl(QWidget* parent)
@@ -11,6 +13,33 @@ CLMHtmlCtrl::CLMHtmlCtrl(QWidget* parent)
         FillWordMenu(*menu);
         menu->popup(position);
     });
+    // The engine makes a new widget for the keys whenever it likes.
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) {
+        if (isAncestorOf(now))
+            now->installEventFilter(this);
+    });
+}
+
+/// The program has these keys for the page in front; here they are for what the reader selected here.
+bool CLMHtmlCtrl::eventFilter(QObject* widget, QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
+        return CLMHtmlView::eventFilter(widget, event);
+    const auto& key = *static_cast<const QKeyEvent*>(event);
+    const bool isCopy = key.matches(QKeySequence::Copy);
+    const bool isSelectAll = key.matches(QKeySequence::SelectAll);
+    if (!isCopy && !isSelectAll && !key.matches(QKeySequence::Print))
+        return CLMHtmlView::eventFilter(widget, event);
+    event->accept();
+    if (event->type() == QEvent::ShortcutOverride)
+        return true;
+    if (isCopy)
+        CopySelection();
+    else if (isSelectAll)
+        triggerPageAction(QWebEnginePage::SelectAll);
+    else
+        Print();
+    return true;
 }
 
 bool CLMHtmlCtrl::ShowLocation(CLMMemBufPtr page)

@@ -25,6 +25,8 @@ public:
     void SetWebDictionaries(QStringList titles) { m_webDictionaries = std::move(titles); }
     void FillWordMenu(QMenu& menu);
 
+    bool eventFilter(QObject* widget, QEvent* event) override;
+
 signals:
     void wordCommandChosen(int command, const QString& word);
 
