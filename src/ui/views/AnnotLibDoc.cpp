@@ -110,7 +110,7 @@ bool CLMAnnotLibDoc::CanClose()
 
 bool CLMAnnotLibDoc::BuildTaskMenu(QMenu& menu)
 {
-    addTasks(menu, tr("Library"), {libraryCommand, 0, helpCommand});
+    addTasks(menu, tr("Library"), {libraryCommand, downloadBooksCommand, 0, helpCommand});
     addTasks(menu, tr("Search Tasks"), {searchBooksCommand, findBookCommand});
     return true;
 }

@@ -20,6 +20,7 @@ private slots:
     void linksATypedReference_data();
     void linksATypedReference();
     void anotherTextTakesThePlaceOfThisOne();
+    void whatIsOnlyToReadWaitsForItsPage();
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
 
@@ -115,6 +116,15 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
     type("J");
     m_view->reload();
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
+}
+
+void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
+{
+    m_editing->SetDesignMode(false);
+    m_editing->ShowText("Choose a note");
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + MakeHtmlPageTail()->bytes()));
+    type("x");
+    QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "Choose a note");
 }
 
 void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
