@@ -9,8 +9,10 @@
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
 
+#include <QFocusEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QTimer>
 
 namespace lm
 {
@@ -66,6 +68,14 @@ void QuickFindBox::startTyping(Purpose purpose)
     setPurpose(purpose);
     lineEdit()->selectAll();
     setFocus();
+}
+
+/// As in the address bar of a browser: who clicks here wants to go elsewhere.
+void QuickFindBox::focusInEvent(QFocusEvent* event)
+{
+    HistoryBox::focusInEvent(event);
+    if (event->reason() == Qt::MouseFocusReason)
+        QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
 }
 
 void QuickFindBox::find()

@@ -19,6 +19,9 @@ public:
 
     void find();
 
+protected:
+    void focusInEvent(QFocusEvent* event) override;
+
 private:
     enum Purpose { goTo, searchBook };
 
