@@ -21,11 +21,17 @@
 #include "userdata/PlanDatabase.h"
 #include "views/Links.h"
 #include "volinstall/Volinstall.h"
+#include "web/HtmlView.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
+#include <QEventLoop>
+#include <QTimer>
 
 using LM::CLMGlobalObjects;
+
+/// A page that takes longer comes into a window that is there already. In milliseconds.
+static constexpr int longestWait = 1'000;
 
 static bool isAddress(const QString& argument)
 {
@@ -92,14 +98,14 @@ void CLMApp::OpenLibrary()
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
     m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(m_books.get());
-    m_pages = std::make_unique<CLMProtocolHandler>(*objects.m_bookCache, *objects.m_pageStore);
-    lm::serveWebPages(*m_pages, *objects.m_pageStore);
 }
 
 void CLMApp::OpenUserData()
 {
     m_notices.tell(lm::openUserData().join(u'\n'));
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    m_pages = std::make_unique<CLMProtocolHandler>(*objects.m_bookCache, *objects.m_pageStore);
+    lm::serveWebPages(*m_pages, *objects.m_pageStore);
     m_pages->SetSources({*objects.m_library, *objects.m_bookMap, *objects.m_gospels, *objects.m_annotations,
                          *objects.m_searches, objects.m_paths.GetUserDataFile()});
     connect(objects.m_plans.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
@@ -131,10 +137,14 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
 void CLMApp::CreateMainWindow(const std::string& address)
 {
     // The splash lets events through, another request among them.
-    if (m_splash)
+    if (m_splash) {
+        QTimer::singleShot(longestWait, this, [this, address] { CreateMainWindow(address); });
         return;
+    }
     if (!m_frame)
         MakeFrame();
+    if (m_isToldToEnd)
+        return;
     if (!address.empty())
         OpenUrl(address);
     m_frame->setWindowState(m_frame->windowState() & ~Qt::WindowMinimized);
@@ -152,10 +162,32 @@ void CLMApp::MakeFrame()
     m_frame = new CMainFrame;
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
+    WaitForPage();
+    if (m_isToldToEnd)
+        return;
     m_frame->show();
     m_splash.reset();
     CLMFirstRun(m_frame.data());
     m_notices.setWindow(m_frame);
+}
+
+void CLMApp::WaitForPage()
+{
+    const auto* const view = FindDocView<CLMHtmlView>(m_frame->documents().active());
+    if (!view)
+        return;
+    // The engine paints only what counts as shown.
+    m_frame->setAttribute(Qt::WA_DontShowOnScreen);
+    m_frame->show();
+    QEventLoop loop;
+    connect(view, &CLMHtmlView::loadFinished, &loop, &QEventLoop::quit);
+    connect(view, &QObject::destroyed, &loop, &QEventLoop::quit);
+    QTimer::singleShot(longestWait, &loop, &QEventLoop::quit);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (m_frame) {
+        m_frame->hide();
+        m_frame->setAttribute(Qt::WA_DontShowOnScreen, false);
+    }
 }
 
 void CLMApp::EndWhenUnused()

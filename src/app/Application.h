@@ -36,6 +36,8 @@ private:
     /// Or brings it to the front when there is one.
     void CreateMainWindow(const std::string& address = {});
     void MakeFrame();
+    /// The window is built unseen, and shows once, with the first page in it.
+    void WaitForPage();
     void EndWhenUnused();
     void End();
     void SaveSettings() const;

@@ -109,7 +109,8 @@ void CMainFrame::addRooms()
     auto* const status = new CLMStatusBar(this);
     setStatusBar(status);
     services().m_events->SetProgressHost(status);
-    status->ShowConnectionState();
+    // To ask the system takes a while, and the first page comes first.
+    QTimer::singleShot(0, status, &CLMStatusBar::ShowConnectionState);
 
     addBookViews(*this);
     addLibraryUi(*this, services());

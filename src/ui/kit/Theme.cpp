@@ -77,6 +77,12 @@ public:
             room.setHeight(std::max(room.height(), option->fontMetrics.height() + look::gap));
         return room;
     }
+
+    QIcon standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const override
+    {
+        // The style sheet has one. To find Qt's own, the start would load the readers of all kinds of pictures.
+        return name == SP_ToolBarHorizontalExtensionButton ? QIcon() : QProxyStyle::standardIcon(name, option, widget);
+    }
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)

@@ -25,8 +25,11 @@ PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> creat
     , m_create(std::move(create))
 {
     setObjectName(QString("pane.%1").arg(id));
-    // Behind the tab of another pane it would still take the keyboard, and act unseen.
     connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {
+        // A pane behind another counts as shown, but nobody sees it.
+        if (isInSight)
+            makeWidget();
+        // There it would still take the keyboard, and act unseen.
         if (widget())
             widget()->setEnabled(isInSight);
     });
@@ -36,12 +39,6 @@ void PaneDock::makeWidget()
 {
     if (const auto create = std::exchange(m_create, nullptr))
         setContents(*this, create());
-}
-
-void PaneDock::showEvent(QShowEvent* event)
-{
-    makeWidget();
-    QDockWidget::showEvent(event);
 }
 
 ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)

@@ -18,9 +18,6 @@ public:
     PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent);
     void makeWidget();
 
-protected:
-    void showEvent(QShowEvent* event) override;
-
 private:
     std::function<QWidget*()> m_create;
 };
