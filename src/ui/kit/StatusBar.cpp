@@ -75,14 +75,13 @@ CLMStatusBar::CLMStatusBar(QWidget* parent)
     }
     showKeyboardLocks();
     qApp->installEventFilter(this);
-
-    if (QNetworkInformation::loadBackendByFeatures(QNetworkInformation::Feature::Reachability))
-        connect(QNetworkInformation::instance(), &QNetworkInformation::reachabilityChanged, this,
-                &CLMStatusBar::showConnection);
 }
 
 bool CLMStatusBar::ShowConnectionState()
 {
+    if (QNetworkInformation::loadBackendByFeatures(QNetworkInformation::Feature::Reachability))
+        connect(QNetworkInformation::instance(), &QNetworkInformation::reachabilityChanged, this,
+                &CLMStatusBar::showConnection, Qt::UniqueConnection);
     showConnection();
     return setShown(m_connection, true);
 }
