@@ -43,11 +43,26 @@ _EBookCategory categoryOf(SyncType type, bool isTranslation)
     }
 }
 
+/// Some books were published under one number. Here they get their own, so that a library can hold them all.
+qint32 bookIdOf(const DIRISummaryInfo& summary)
+{
+    constexpr quint32 sharedNumber = 72;
+    static constexpr std::pair<const char*, quint32> ownNumbers[] = {
+        {"The Beatitudes", 1136}, {"A Dissertation Concerning the Nature of True Virtue", 1204}};
+    for (const auto& [title, number] : ownNumbers) {
+        if ((static_cast<quint32>(summary.bookId) & 0xFFFF) == sharedNumber &&
+            summary.title.compare(QLatin1String(title), Qt::CaseInsensitive) == 0)
+            return static_cast<qint32>((static_cast<quint32>(summary.editionId) & 0xFF) << 24 | sharedNumber << 16 |
+                                       number);
+    }
+    return summary.bookId;
+}
+
 lm::BookFacts factsOf(const DIRISummaryInfo& summary)
 {
     const SyncType syncType = syncTypeOf(summary.syncType);
     return {
-        .id = lm::BookId(summary.bookId),
+        .id = lm::BookId(bookIdOf(summary)),
         .edition = summary.editionId,
         .syncType = syncType,
         .category = categoryOf(syncType, !summary.translation.isEmpty()),

@@ -2,7 +2,6 @@
 
 #include "locations/BookLookup.h"
 #include "locations/Versification.h"
-#include "words/GreekFont.h"
 
 #include <QRegularExpression>
 

@@ -3,6 +3,8 @@
 #include "kit/Theme.h"
 #include "searchui/ResultDelegate.h"
 
+#include <QMouseEvent>
+
 using namespace lm;
 
 namespace
@@ -33,10 +35,24 @@ CLMSearchResultView::CLMSearchResultView(ResultModel& results, QWidget* parent)
 void CLMSearchResultView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
 {
     QTreeView::currentChanged(current, previous);
-    if (const std::optional<ResultHit> hit = m_results.hitAt(current))
+    tellChoice(current);
+}
+
+/// A click on the hit that is chosen already leads back to it, when the reader has gone on from there.
+void CLMSearchResultView::mousePressEvent(QMouseEvent* event)
+{
+    const QPersistentModelIndex before = currentIndex();
+    QTreeView::mousePressEvent(event);
+    if (event->button() == Qt::LeftButton && before.isValid() && before == indexAt(event->position().toPoint()))
+        tellChoice(before);
+}
+
+void CLMSearchResultView::tellChoice(const QModelIndex& index)
+{
+    if (const std::optional<ResultHit> hit = m_results.hitAt(index))
         emit hitChosen(*hit);
-    else if (current.isValid() && !m_results.problemAt(current).isEmpty())
-        emit problemChosen(m_results.titleAt(current), m_results.problemAt(current));
+    else if (index.isValid() && !m_results.problemAt(index).isEmpty())
+        emit problemChosen(m_results.titleAt(index), m_results.problemAt(index));
 }
 
 void CLMSearchResultView::go(const QModelIndex& index)

@@ -31,8 +31,10 @@ signals:
 
 protected:
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void mousePressEvent(QMouseEvent* event) override;
 
 private:
+    void tellChoice(const QModelIndex& index);
     void go(const QModelIndex& index);
 
     lm::ResultModel& m_results;
