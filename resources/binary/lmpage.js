@@ -243,6 +243,11 @@ function getHit(x, y) {
     };
 }
 
+/** To where an address with "#name" behind it leads. */
+function scrollToAnchor(name) {
+    (document.getElementById(name) || document.getElementsByName(name)[0])?.scrollIntoView();
+}
+
 // ---- What the reader does
 
 const pointer = { x: 0, y: 0, rest: 0 };

@@ -52,7 +52,7 @@ void CLMSearchTextView::showWanted()
         return;
     m_isWanted = false;
     if (m_page == m_shownPage) {
-        CallPageScript("GoToAnchor", {QString::fromStdString(m_anchor), false});
+        CallPageScript("scrollToAnchor", {QString::fromStdString(m_anchor)});
     } else {
         m_shownPage = m_page;
         m_isLoading = true;

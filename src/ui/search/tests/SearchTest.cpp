@@ -125,6 +125,26 @@ private slots:
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
     }
 
+    void hitsOfOnePageAreScrolledTo()
+    {
+        m_program->resize(600, 300);
+        SearchWord("verse", {webster});
+        CLMDocBase* const search = GetActiveDocument();
+        QTRY_VERIFY(marked(search).contains("verse"));
+        const auto isFarDown = [search] { return ask(search, "String(scrollY > 100)"); };
+        QCOMPARE(isFarDown(), "false");
+
+        auto* const list = FindDocView<CLMSearchResultView>(search);
+        const QModelIndex later = list->model()->index(11, 0, list->model()->index(0, 0));
+        list->setCurrentIndex(later);
+        QTRY_COMPARE(isFarDown(), "true");
+        // The reader looks around, and comes back by a click.
+        ask(search, "scrollTo(0, 0)");
+        list->scrollTo(later);
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(later).center());
+        QTRY_COMPARE(isFarDown(), "true");
+    }
+
     void aBookThatIsGoneCostsOnlyItsOwnHits()
     {
         SearchWord("grace", {lost, webster});
