@@ -195,9 +195,10 @@ QString CustomizeDialog::findProblem(const QKeySequence& key) const
     const bool isFunctionKey = pressed.key() >= Qt::Key_F1 && pressed.key() <= Qt::Key_F35;
     if (!isFunctionKey && !(pressed.keyboardModifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
         return tr("Hold Ctrl or Alt as well: this key is needed for reading and writing.");
-    // Such as those that go from window to window.
+    // Those that go from window to window, and the one that shows the ribbon's letters.
     const auto shortcuts = m_window.findChildren<QShortcut*>();
-    if (std::ranges::any_of(shortcuts, [&](const QShortcut* shortcut) { return shortcut->key() == key; }))
+    if (key == QKeySequence(Qt::Key_F10) ||
+        std::ranges::any_of(shortcuts, [&](const QShortcut* shortcut) { return shortcut->key() == key; }))
         return tr("%1 can't be given away.").arg(key.toString(QKeySequence::NativeText));
     return {};
 }
