@@ -142,7 +142,9 @@ std::vector<Tab> tabs()
           {QT_TR_NOOP("Book Synchronization"), {{large, bookSyncCommand}}}}},
 
         {QT_TR_NOOP("Bibles"),
-         {{QT_TR_NOOP("Side by Side"), {{large, parallelWindowCommand}, {large, gospelsCommand}}},
+         {{QT_TR_NOOP("Side by Side"),
+           {{large, parallelWindowCommand, {parallelWindowCommand, 0, parallelSettingsCommand}},
+            {large, gospelsCommand}}},
           {QT_TR_NOOP("Daily Reading"), {{large, readingPlanCommand}, {large, dailyReadingCommand}}},
           {QT_TR_NOOP("Bible View Styles"), {{gallery, bibleViewGallery}}}}},
 

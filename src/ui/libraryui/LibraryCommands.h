@@ -35,3 +35,5 @@ bool CreateParallelBook(const std::string& title, _ParallelBookType kind, const 
 bool CreateDefaultParallelBooks();
 /// The book that the parallel view shows. Asks for its Bibles the first time; false when the user cancels.
 bool EnsureDefaultParallelBook(QWidget* parent);
+/// Asks for them again. False when the book stays as it is.
+bool ChooseParallelBibles(QWidget* parent);

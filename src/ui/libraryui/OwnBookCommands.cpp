@@ -221,6 +221,23 @@ bool CreateDefaultParallelBooks()
     return true;
 }
 
+bool ChooseParallelBibles(QWidget* parent)
+{
+    const BookPtr record = library().FindBookByLocation(GetDefaultParallelBookPath().toStdString());
+    const auto book = record ? findParallelBook(BookId(record->BOOKID)) : nullptr;
+    std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;
+    if (book)
+        bibles = book->GetParallelBookFile()->GetSettings().m_TranslationList;
+    if (!ShowSelectParallelBiblesDialog(parent) || bibles.empty())
+        return false;
+    // Without a book yet, the view makes it of them when it first opens.
+    if (!book)
+        return true;
+    CLMParallelBookFile& file = *book->GetParallelBookFile();
+    fill(file, file.GetDescriptor().m_cTitle, file.GetDescriptor().m_eType, bibles);
+    return saveChanges(parent, file);
+}
+
 bool EnsureDefaultParallelBook(QWidget* parent)
 {
     std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;

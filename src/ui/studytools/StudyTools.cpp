@@ -1,9 +1,10 @@
 #include "studytools/StudyTools.h"
 
 #include "kit/Icons.h"
-#include "libraryui/BookChoiceDialog.h"
+#include "libraryui/LibraryCommands.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "studytools/BooksPages.h"
 #include "studytools/SettingsDialog.h"
 #include "studytools/WorkbookDialogs.h"
@@ -23,8 +24,10 @@ void addStudyTools(MainWindow& window)
                  preferences(CLMSettingsDialog::copyPage));
     commands.add(defaultBooksCommand, icon("book"), MainWindow::tr("Select Default Books"),
                  {[&window] { ShowDefaultBooksSettings(MainWindow::tr("Select Default Books"), &window); }});
-    commands.add(parallelSettingsCommand, icon("parallel"), MainWindow::tr("Parallel View Settings..."),
-                 {[&window] { ShowSelectParallelBiblesDialog(&window); }});
+    commands.add(parallelSettingsCommand, icon("parallel"), MainWindow::tr("Parallel View Settings..."), {[&window] {
+                     if (ChooseParallelBibles(&window))
+                         RefreshAllDocumentViews();
+                 }});
     commands.add(workbookCommand, icon("workbook"), MainWindow::tr("Select Workbook"),
                  {[&window] { CLMWorkbookSelectDialog(&window).exec(); }});
 }
