@@ -91,7 +91,9 @@ void CSingleInstance::receive()
                 return;
             socket->write("!");
             socket->flush();
-            emit secondInstance(arguments);
+            // Whoever hears of it may ask the user something, and the socket doesn't live as long as that takes.
+            QMetaObject::invokeMethod(
+                this, [this, arguments] { emit secondInstance(arguments); }, Qt::QueuedConnection);
         });
     }
 }

@@ -25,7 +25,11 @@ QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QLi
     if (!running.Create(data, {}))
         return {};
     QList<QStringList> arrived;
-    connect(&running, &CSingleInstance::secondInstance, &running, [&](const QStringList& it) { arrived.append(it); });
+    connect(&running, &CSingleInstance::secondInstance, &running, [&](const QStringList& it) {
+        // As when the user has to answer something first: the other start ends meanwhile.
+        QTest::qWait(20);
+        arrived.append(it);
+    });
 
     std::atomic<int> ended = 0;
     std::vector<std::thread> others;
@@ -35,7 +39,8 @@ QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QLi
                 ++ended;
         });
     running.Listen();
-    const bool allEnded = QTest::qWaitFor([&] { return ended == starts.size(); }, 20'000);
+    const bool allEnded =
+        QTest::qWaitFor([&] { return ended == starts.size() && arrived.size() == starts.size(); }, 20'000);
     for (std::thread& other : others)
         other.join();
     return allEnded ? arrived : QList<QStringList>();

@@ -12,7 +12,6 @@ namespace
 constexpr std::int32_t newestEdition = 0x7F;
 constexpr int editionBits = 24;
 
-constexpr std::int32_t topicalBook = 0x7F1900FB;
 constexpr std::int32_t illustrationBook = 0x7F28018B;
 constexpr std::int32_t mapBook = 0x7F280188;
 constexpr std::int32_t taggedGreekNewTestament = 0x7F3F01F0;
@@ -74,7 +73,7 @@ BookPtr FindDefaultHebrewStrongDictionary(CLibrary& library)
 
 BookPtr FindDefaultTopicalBook(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, topicalBook, ebcDictionaries);
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterTopical.m_value, ebcDictionaries);
 }
 
 BookPtr FindIllustrationBook(CLibrary& library)

@@ -18,9 +18,9 @@ LMLibrary::BookPtr FindDefaultBible(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultGreekStrongDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultHebrewStrongDictionary(LMLibrary::CLibrary& library);
+LMLibrary::BookPtr FindDefaultTopicalBook(LMLibrary::CLibrary& library);
 
 // These are certain books, whatever the user chose.
-LMLibrary::BookPtr FindDefaultTopicalBook(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindIllustrationBook(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindMapBook(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindTaggedGreekNewTestament(LMLibrary::CLibrary& library);
