@@ -172,9 +172,15 @@ CCoreDeco CLMZidBook::GetPageReader() const
 {
     CLMContentFormat format;
     format.LoadFromSettings();
-    CCoreDeco reader = m_reader;
-    reader.HtmlInit(lookOf(format));
-    return reader;
+    const RLookInfo look = lookOf(format);
+    Wishes wishes(look.layout, look.morePoints, look.defaultFace);
+    const std::lock_guard lock(m_pageReaderMutex);
+    if (wishes != m_wishes) {
+        m_pageReader = m_reader;
+        m_pageReader.HtmlInit(look);
+        m_wishes = std::move(wishes);
+    }
+    return m_pageReader;
 }
 
 std::optional<int> CLMZidBook::FindNode(const CLMBookLocation& location) const

@@ -3,6 +3,11 @@
 #include "books/Book.h"
 #include "volcore/CoreDeco.h"
 
+#include <mutex>
+#include <optional>
+#include <string>
+#include <tuple>
+
 class CLMBookLocation;
 class CLMZidBookStructure;
 namespace lm
@@ -39,6 +44,12 @@ private:
 
     const lm::SearchRuns& m_runs;
     CCoreDeco m_reader;
+
+    /// Several books side by side ask for each verse, and styles take longer to make than a verse to write.
+    using Wishes = std::tuple<int, int, std::string>; ///< layout, size and face
+    mutable std::mutex m_pageReaderMutex;
+    mutable CCoreDeco m_pageReader;
+    mutable std::optional<Wishes> m_wishes; ///< those that it writes by
     std::shared_ptr<const CLMBookInformation> m_information;
     std::shared_ptr<CLMZidBookStructure> m_structure;
     std::shared_ptr<const CLMImageLoader> m_imageLoader;
