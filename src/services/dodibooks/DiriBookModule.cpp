@@ -11,6 +11,7 @@
 #include "markup/DodiHitMarks.h"
 #include "markup/PageFrames.h"
 #include "markupconv/Converter.h"
+#include "words/PageSections.h"
 #include "words/SearchRuns.h"
 
 #include <QFileInfo>
@@ -183,7 +184,8 @@ QByteArray CLMDiriBookModule::WriteSections(const cSectionsData& first, int last
     }
 }
 
-QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation& hit) const
+QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation& hit,
+                                       CLMBookStructure::KeyRange shown) const
 {
     const auto request = m_program.runs.request(hit.GetRun());
     if (!request)
@@ -193,9 +195,24 @@ QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation&
     const auto isOneWord = [this](const QString& word) {
         return !m_words->find(lm::BookLanguage::Greek, word, {}).empty();
     };
-    const CLMDodiSection section{.anchor = QString::fromStdString(m_structure->GetAnchor(hit.GetSection())),
-                                 .isOneWord = isOneWord};
-    return QByteArray::fromStdString(MarkDodiHits(text.toStdString(), section, hit, m_program.runs));
+    const auto hasHits = [&](std::int32_t key) {
+        return request->kind == SearchKind::References ||
+               !m_program.runs.sectionHits(hit.GetRun(), hit.GetBookId(), key).empty();
+    };
+    QString page = QString::fromUtf8(text);
+    for (std::int32_t key = shown.first; key <= shown.last; ++key) {
+        if (!hasHits(key))
+            continue;
+        const CLMDodiSection section{.anchor = QString::fromStdString(m_structure->GetAnchor(key)),
+                                     .isOneWord = isOneWord};
+        const qsizetype start = FindSectionStart(page, section.anchor);
+        const qsizetype length = FindSectionEnd(page, start) - start;
+        const CLMSearchLocation place(hit.GetRun(), hit.GetBookId(), key);
+        page.replace(start, length,
+                     QString::fromStdString(
+                         MarkDodiHits(page.sliced(start, length).toStdString(), section, place, m_program.runs)));
+    }
+    return page.toUtf8();
 }
 
 CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageRequest request) const
@@ -220,7 +237,8 @@ CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageR
                           ? WriteSections(*m_document->SectionByKey(section->firstOfBlock), section->lastOfBlock)
                           : WriteSections(*section, *key);
     if (hit)
-        text = MarkHits(std::move(text), *hit);
+        text = MarkHits(std::move(text), *hit,
+                        request.wholePage ? m_structure->GetPageRange(*key) : CLMBookStructure::KeyRange{*key, *key});
     if (text.isEmpty())
         return nullptr;
 

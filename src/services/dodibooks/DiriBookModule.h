@@ -1,6 +1,7 @@
 #pragma once
 
 #include "books/Book.h"
+#include "books/BookStructure.h"
 #include "dodibooks/VerseListPage.h"
 #include "dodibooks/WordIndex.h"
 #include "markupconv/RichPage.h"
@@ -49,7 +50,8 @@ private:
     lm::RichPage ReadPage(const cSectionsData& section) const;
     /// The text of that section and those behind it on its page, or why it can't be read.
     QByteArray WriteSections(const cSectionsData& first, int last) const;
-    QByteArray MarkHits(QByteArray text, const CLMSearchLocation& hit) const;
+    /// What the run has found in all sections that the text shows.
+    QByteArray MarkHits(QByteArray text, const CLMSearchLocation& hit, CLMBookStructure::KeyRange shown) const;
 
     const Program m_program;
     QString m_folder;

@@ -41,6 +41,7 @@ private slots:
     void daysLeadToTheirSections();
     void searchesMarkWhatTheyFind_data();
     void searchesMarkWhatTheyFind();
+    void aPageHasAllItsHitsMarked();
     void aSubjectShowsItsVerses();
     void everyFormOfABookOpens();
     void aBookThatIsGoneSaysSo();
@@ -48,6 +49,9 @@ private slots:
     void threadsReadOneBookTogether();
 
 private:
+    /// What is marked on the page of a hit.
+    QStringList marksAt(std::int32_t section, CLMPageRequest request) const;
+
     SmallDodiBooks m_books;
     const CLMBookPtr m_bible = m_books.open("bible/book.dat");
 };
@@ -190,6 +194,16 @@ void DodiBooksTest::searchesMarkWhatTheyFind_data()
     QTest::newRow("language that the book lacks") << Kind::HebrewWord << "דבר" << all << "";
 }
 
+QStringList DodiBooksTest::marksAt(std::int32_t section, CLMPageRequest request) const
+{
+    static const QRegularExpression mark("<font[^>]*>(.*?)</font>");
+    const CLMSearchLocation hit(lm::RunKey(1), SmallDodiBooks::bibleId, section);
+    QStringList marks;
+    for (const auto& match : mark.globalMatch(QString::fromUtf8(m_bible->GetContent(hit, request)->bytes())))
+        marks += match.captured(1);
+    return marks;
+}
+
 void DodiBooksTest::searchesMarkWhatTheyFind()
 {
     QFETCH(CLMSearchTerm::Kind, kind);
@@ -200,15 +214,20 @@ void DodiBooksTest::searchesMarkWhatTheyFind()
     finder->SetSearchRange({});
     m_books.run.hits = word.contains('*') ? finder->FindWordPattern(word, kind) : finder->FindWord(word, kind);
 
-    static const QRegularExpression mark("<font[^>]*>(.*?)</font>");
     QStringList found;
-    for (const std::int32_t section : m_books.run.hits.sections) {
-        const CLMSearchLocation hit(lm::RunKey(1), SmallDodiBooks::bibleId, section);
-        const QString html = QString::fromUtf8(m_bible->GetContent(hit, wholePage)->bytes());
-        for (const auto& match : mark.globalMatch(html))
-            found += QString::number(section) + ':' + match.captured(1);
-    }
+    for (const std::int32_t section : m_books.run.hits.sections)
+        for (const QString& marked : marksAt(section, {}))
+            found += QString::number(section) + ':' + marked;
     QTEST(found.join(' '), "found");
+}
+
+void DodiBooksTest::aPageHasAllItsHitsMarked()
+{
+    const auto finder = m_bible->GetWordFinder();
+    finder->SetParams({});
+    finder->SetSearchRange({});
+    m_books.run.hits = finder->FindWordPattern("*d", CLMSearchTerm::Kind::Word);
+    QCOMPARE(marksAt(3, wholePage).join(' '), "Word and word God said God");
 }
 
 void DodiBooksTest::aSubjectShowsItsVerses()
