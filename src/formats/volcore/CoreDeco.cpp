@@ -290,6 +290,14 @@ QByteArray CCoreDeco::TreeHtml(int node, PageFlags flags, std::span<const TokenP
         .write(node);
 }
 
+QByteArray CCoreDeco::RangeHtml(int first, int last, PageFlags flags) const
+{
+    if (first < 0 || first >= TreeGlos())
+        return {};
+    return lm::PageWriter(*this, *m_book, *m_styles, flags, {}, lm::PageMarks(*this, *m_book, {}, first))
+        .write(first, last);
+}
+
 RFindInfo CCoreDeco::FindTerm(std::string_view query, FindFlags flags, int startNode) const
 {
     return flags.testFlag(FindFlag::Reference)

@@ -14,7 +14,8 @@ public:
     PageWriter(const CCoreDeco& reader, const BookFile& book, const HtmlStyles& styles, PageFlags flags,
                std::span<const TokenPosition> hits, PageMarks marks);
 
-    QByteArray write(int firstNode);
+    /// Up to the end of the page, or of the last node that is wanted.
+    QByteArray write(int firstNode, std::optional<int> lastNode = {});
 
 private:
     // From the outside in. Each cell begins anew with a paragraph.

@@ -74,6 +74,28 @@ bool QuickFindDate(const QString& text)
     return day.isValid() ? send(std::make_shared<CLMBookReference>(day)) : refuse("QuickFindErrorDate");
 }
 
+/// The first open book that goes by verses.
+CLMDocBase* findVerseBook()
+{
+    for (CLMDocBase* const document : lm::MainWindow::get()->documents().all())
+        if (const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
+            book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Verse)
+            return document;
+    return nullptr;
+}
+
+/// From a window without verses, such as results of a search, the reader comes back to his books.
+bool QuickFindBehind(const QString& text)
+{
+    CLMDocBase* const book = findVerseBook();
+    if (!book)
+        return refuse("QuickFindRequiresBook");
+    if (!QuickFindBCV(text))
+        return false;
+    lm::MainWindow::get()->documents().activate(book);
+    return true;
+}
+
 } // namespace
 
 bool QuickFind(const QString& text)
@@ -84,7 +106,7 @@ bool QuickFind(const QString& text)
         return QuickFindBCV(text);
     const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
     if (!book)
-        return refuse("QuickFindRequiresBook");
+        return QuickFindBehind(text);
     switch (book->GetBook()->GetInformation()->GetSyncType()) {
     case SyncType::Verse:
         return QuickFindBCV(text);

@@ -86,6 +86,18 @@ std::optional<CLMGospelPair> CLMGospelList::FindPair(const BCV& verse) const
     return {};
 }
 
+std::optional<int> CLMGospelList::FindEvent(const BCV& verse) const
+{
+    if (const auto place = FindPair(verse))
+        return place->section;
+    const auto event = std::ranges::find_if(m_sections, [&verse](const CLMGospelSection& section) {
+        return std::ranges::any_of(section.entries, [&verse](const BCVRange& passage) {
+            return passage.Overlaps({verse, verse});
+        });
+    });
+    return event == m_sections.end() ? std::nullopt : std::optional(int(event - m_sections.begin()));
+}
+
 CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wanted) const
 {
     std::vector<BCVRange> passages = GetSection(place.section);

@@ -26,6 +26,8 @@ public:
     const std::string& GetSectionName(int section) const;
     /// The first passage that starts with the verse.
     std::optional<CLMGospelPair> FindPair(const BCV& verse) const;
+    /// The event that begins with the verse, else the first one in which it stands.
+    std::optional<int> FindEvent(const BCV& verse) const;
 
     /// A page with the passages of an event, or one of them, in that Bible; in the default one when it is no Bible.
     /// Null when there is no such passage, or no Bible.

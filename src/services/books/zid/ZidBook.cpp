@@ -256,18 +256,13 @@ CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& range) const
     const CCoreDeco reader = GetPageReader();
     while (isBible && reader.TreeInfo(*last + 1).isHeading())
         ++*last; // a chapter is still whole when something stands below its last verse
-    const auto write = [&](int node, PageFlags flags) {
-        flags.setFlag(PageFlag::WithoutHeadings, isBible);
-        text->Append(std::make_shared<CLMMemBuf>(reader.TreeHtml(node, flags)));
-    };
     for (int node = *first; node <= *last;) {
         const auto page = m_structure->GetPageRange(node);
         if (isBible && reader.TreeNode(node)) {
             ++node; // the heading of a book or chapter
-        } else if (isBible && page.last > *last) {
-            write(node++, PageFlag::OnlyThisNode);
         } else {
-            write(isBible ? node : page.first, {});
+            text->Append(std::make_shared<CLMMemBuf>(isBible ? reader.RangeHtml(node, *last, PageFlag::WithoutHeadings)
+                                                             : reader.TreeHtml(page.first)));
             node = page.last + 1;
         }
     }

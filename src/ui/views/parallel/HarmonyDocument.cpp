@@ -101,10 +101,10 @@ bool HarmonyDocument::ShowEventOf(BCV verse)
 {
     verse.c = std::max(verse.c, 1u);
     verse.v = std::max(verse.v, 1u);
-    const auto place = services().m_gospels->FindPair(verse);
-    if (place)
-        ShowEvent({place->section, -1});
-    return place.has_value();
+    const std::optional<int> event = services().m_gospels->FindEvent(verse);
+    if (event && MakeEventUrl({*event, -1}) != GetURL())
+        ShowEvent({*event, -1});
+    return event.has_value();
 }
 
 /// Of an event all passages are shown; the one that was chosen says where the others go.

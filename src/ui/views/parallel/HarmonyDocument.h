@@ -43,7 +43,7 @@ protected:
     static BCV GetReadersPassage();
 
     void ShowEvent(CLMGospelPair place);
-    /// The event that begins with the verse; false when none does.
+    /// The event that tells of the verse; false when none does.
     bool ShowEventOf(BCV verse);
 
 private:

@@ -143,7 +143,9 @@ void CLMParaDoc::ShowKind()
         GetEvents().setCurrentItem(nullptr);
     m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
     FillVerseCounts();
-    SetTitle(GetParallelBookKindName(GetKind()) + " : " + QString::fromStdString(m_book->GetInformation()->GetTitle()));
+    const QString kind = GetParallelBookKindName(GetKind());
+    const QString title = QString::fromStdString(m_book->GetInformation()->GetTitle());
+    SetTitle(title == kind ? kind : kind + " : " + title);
 }
 
 void CLMParaDoc::FillVerseCounts()
