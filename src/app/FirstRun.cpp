@@ -9,21 +9,24 @@
 
 #include <QDialog>
 
-/// Whoever has the Bible that a new user's preferences name, or none at all, needn't choose.
+/// An empty library has nothing to choose from.
 static void askForBooks(QWidget* window)
 {
-    const LMLibrary::BookPtr bible = FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library);
-    if (bible && bible->BOOKID != CLMSettings::Instance()->m_masterBible.m_value)
+    if (FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library))
         ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
 }
 
 CLMFirstRun::CLMFirstRun(QWidget* window)
 {
-    if (!std::exchange(CLMSettings::Instance()->m_firstrun.m_value, false))
+    // Done before anything is asked: whoever cancels gets back the preferences of that moment.
+    CLMSettings& settings = *CLMSettings::Instance();
+    const bool isNew = std::exchange(settings.m_firstrun.m_value, false);
+    const bool wasAsked = std::exchange(settings.m_defaultbooksasked.m_value, true);
+    if (!isNew && wasAsked)
         return;
     CreateDefaultParallelBooks();
     // There may be more to choose from afterwards.
-    if (const QDialog* const import = OfferAutoImport(window))
+    if (const QDialog* const import = isNew ? OfferAutoImport(window) : nullptr)
         QObject::connect(import, &QDialog::finished, window, [window] { askForBooks(window); });
     else
         askForBooks(window);

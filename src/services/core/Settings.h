@@ -134,6 +134,8 @@ struct CLMSettings {
     CLMSetting<QString> m_downloadversionfile = QStringLiteral("downloadversion.xml");
     /// The steps of the first start are still to be done.
     CLMSetting<bool> m_firstrun = true;
+    /// The user has been asked for his default books. Who knew the program before it asked is asked, too.
+    CLMSetting<bool> m_defaultbooksasked = false;
 
     CLMSetting<std::int32_t> m_tocfontsize = 8;
     CLMSetting<std::string> m_tocfontface = std::string("Arial");

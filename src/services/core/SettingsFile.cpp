@@ -187,6 +187,7 @@ void members(Archive& archive, CLMSettings& settings)
     archive("m_detachedfloatonly", settings.m_detachedfloatonly);
     archive("m_mapservice", settings.m_mapservice);
     archive("m_mapsearch", settings.m_mapsearch);
+    archive("m_defaultbooksasked", settings.m_defaultbooksasked);
 }
 
 namespace

@@ -60,6 +60,7 @@ void importPreferences(const UserArchive& old, ImportPart& part)
     }
     // The steps of the first start are this installation's own.
     CLMSettings::Instance()->m_firstrun = before.m_firstrun;
+    CLMSettings::Instance()->m_defaultbooksasked = before.m_defaultbooksasked;
     SaveSettings();
 }
 
