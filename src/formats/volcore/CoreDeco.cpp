@@ -290,11 +290,11 @@ QByteArray CCoreDeco::TreeHtml(int node, PageFlags flags, std::span<const TokenP
         .write(node);
 }
 
-QByteArray CCoreDeco::RangeHtml(int first, int last, PageFlags flags) const
+QByteArray CCoreDeco::RangeHtml(int first, int last, PageFlags flags, std::span<const TokenPosition> hits) const
 {
     if (first < 0 || first >= TreeGlos())
         return {};
-    return lm::PageWriter(*this, *m_book, *m_styles, flags, {}, lm::PageMarks(*this, *m_book, {}, first))
+    return lm::PageWriter(*this, *m_book, *m_styles, flags, hits, lm::PageMarks(*this, *m_book, {}, first))
         .write(first, last);
 }
 

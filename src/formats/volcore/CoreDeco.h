@@ -134,7 +134,7 @@ public:
     QByteArray TreeHtml(int node, PageFlags flags = {}, std::span<const TokenPosition> hits = {},
                         const RMarkInfo& marks = {}) const;
     /// Only these nodes of a page.
-    QByteArray RangeHtml(int first, int last, PageFlags flags = {}) const;
+    QByteArray RangeHtml(int first, int last, PageFlags flags = {}, std::span<const TokenPosition> hits = {}) const;
 
     // Searching.
     /// The nodes that hold what the user asks for. Letter case, accents and the signs between words don't matter;

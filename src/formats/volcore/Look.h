@@ -58,7 +58,6 @@ struct RMarkData {
 using RMarkInfo = std::vector<RMarkData>;
 
 enum class PageFlag : unsigned {
-    OnlyThisNode = 0x200,
     NumberWords = 0x400,
     WithoutHebrewPoints = 0x800,
     WithoutHeadings = 0x1000 ///< those that stand between verses

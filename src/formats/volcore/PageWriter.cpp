@@ -77,11 +77,8 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     const TokenPosition start = m_book.node(firstNode).position;
     m_hits = m_hits.subspan(std::ranges::lower_bound(m_hits, start) - m_hits.begin());
 
-    int end = m_book.pageEnd(firstNode);
-    if (m_flags.testFlag(PageFlag::OnlyThisNode))
-        lastNode = firstNode;
-    if (lastNode)
-        end = std::min(end, *lastNode + 1);
+    const int pageEnd = m_book.pageEnd(firstNode);
+    const int end = lastNode ? std::min(pageEnd, *lastNode + 1) : pageEnd;
     m_out.reserve(expectedSize(m_book, firstNode, end)); // half the time of a page would go into letting it grow
     TokenStream tokens(m_book, start);
     int node = firstNode;

@@ -1,18 +1,16 @@
 #pragma once
 
 #include "searchui/ResultModel.h"
-#include "shell/Document.h"
+#include "views/ContentsWindow.h"
 
 class CLMSearchResultView;
 class CLMSearchTextView;
-class QSplitter;
-class QToolBar;
 
 namespace lm
 {
 
 /// A tool bar, the list of hits at the left, and the page of the chosen one.
-class SearchWindow : public QWidget, public CLMLanternistView
+class SearchWindow : public ContentsWindow
 {
     Q_OBJECT
 
@@ -23,19 +21,13 @@ public:
     ResultModel& results() const { return *m_results; }
     CLMSearchResultView* list() const { return m_list; }
     CLMSearchTextView* page() const { return m_page; }
-    QToolBar* toolBar() const { return m_toolBar; }
-
-    void SetTOCVisible(bool visible) override;
-    bool IsTOCVisible() const override { return m_isListVisible; }
-    void SetNotesVisible(bool) override {}
-    bool IsNotesVisible() const override { return false; }
 
 private:
+    SearchWindow(ResultModel* results, CLMSearchResultView* list, CLMSearchTextView* page);
+
     ResultModel* m_results;
     CLMSearchResultView* m_list;
     CLMSearchTextView* m_page;
-    QToolBar* m_toolBar;
-    bool m_isListVisible = true;
 };
 
 } // namespace lm

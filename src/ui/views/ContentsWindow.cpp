@@ -16,10 +16,11 @@ constexpr int leastContentsWidth = 120;
 
 } // namespace
 
-ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text)
+ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth)
     : m_contents(contents)
     , m_toolBar(new QToolBar)
     , m_panes(new QSplitter)
+    , m_contentsWidth(contentsWidth)
 {
     m_panes->setHandleWidth(1);
     m_panes->addWidget(contents);

@@ -14,7 +14,7 @@ class ContentsWindow : public QWidget, public CLMLanternistView
     Q_OBJECT
 
 public:
-    ContentsWindow(QWidget* contents, QWidget* text);
+    ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth = 220);
 
     QToolBar* toolBar() const { return m_toolBar; }
 
@@ -30,7 +30,7 @@ private:
     QWidget* m_contents;
     QToolBar* m_toolBar;
     QSplitter* m_panes;
-    int m_contentsWidth = 220; ///< as the user wants it, where there is room
+    int m_contentsWidth; ///< as the user wants it, where there is room
     bool m_isTOCVisible = true;
 };
 

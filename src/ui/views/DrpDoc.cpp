@@ -14,44 +14,25 @@
 
 #include <QLabel>
 #include <QMenu>
-#include <QSplitter>
 #include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace lm;
+
+static constexpr int scheduleWidth = 250;
 
 // --- the window
 
 ReadingPlanWindow::ReadingPlanWindow(LM::CLMGlobalObjects& services)
-    : m_toolBar(new QToolBar)
-    , m_schedule(new CLMDrpTree(services))
-    , m_page(new CLMHtmlView)
+    : ReadingPlanWindow(new CLMDrpTree(services), new CLMHtmlView)
 {
-    auto* const panes = new QSplitter;
-    panes->setHandleWidth(1);
-    panes->setChildrenCollapsible(false);
-    panes->addWidget(m_schedule);
-    panes->addWidget(m_page);
-    panes->setStretchFactor(1, 1);
-    panes->setSizes({250, 750});
-    m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
-
-    auto* const layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(m_toolBar);
-    layout->addWidget(panes, 1);
-    setFocusProxy(m_schedule);
 }
 
-void ReadingPlanWindow::SetTOCVisible(bool visible)
+ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, CLMHtmlView* page)
+    : ContentsWindow(schedule, page, scheduleWidth)
+    , m_schedule(schedule)
+    , m_page(page)
 {
-    m_schedule->setVisible(visible);
-}
-
-bool ReadingPlanWindow::IsTOCVisible() const
-{
-    return !m_schedule->isHidden();
+    setFocusProxy(schedule);
 }
 
 // --- the document

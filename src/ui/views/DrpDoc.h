@@ -1,11 +1,10 @@
 #pragma once
 
 #include "userdata/PlanDatabase.h"
+#include "views/ContentsWindow.h"
 #include "views/PageDocument.h"
 
 class CLMDrpTree;
-class QSplitter;
-class QToolBar;
 namespace LM
 {
 class CLMGlobalObjects;
@@ -15,22 +14,17 @@ namespace lm
 {
 
 /// The window of a reading plan: a tool bar, the schedule at the left, and the reading.
-class ReadingPlanWindow : public QWidget, public CLMLanternistView
+class ReadingPlanWindow : public ContentsWindow
 {
 public:
     explicit ReadingPlanWindow(LM::CLMGlobalObjects& services);
 
     CLMHtmlView* page() const { return m_page; }
     CLMDrpTree* schedule() const { return m_schedule; }
-    QToolBar* toolBar() const { return m_toolBar; }
-
-    void SetTOCVisible(bool visible) override;
-    bool IsTOCVisible() const override;
-    void SetNotesVisible(bool) override {}
-    bool IsNotesVisible() const override { return false; }
 
 private:
-    QToolBar* m_toolBar;
+    ReadingPlanWindow(CLMDrpTree* schedule, CLMHtmlView* page);
+
     CLMDrpTree* m_schedule;
     CLMHtmlView* m_page;
 };

@@ -267,7 +267,8 @@ private slots:
         QTest::newRow("person as a letter") << "VPAX"
                                             << "VPA1????";
         QTest::newRow("joined") << "N/V"
-                                << "N?????/V???????";
+                                << "N?????"
+                                   "/V???????"; // together "??/" would mean another sign
         QTest::newRow("no grammar") << "4V"
                                     << "4V";
     }

@@ -163,9 +163,13 @@ void PageTest::endsWhereThePageEnds()
     book.node(1, {}, SmallBook::Page).words("one").node(2, {}).words("two").node(1, {}, SmallBook::Page).words("three");
     QCOMPARE(plain(page(book, 0)), "one two ");
     QCOMPARE(plain(page(book, 1)), "two ");
-    QCOMPARE(plain(page(book, 0, {}, PageFlag::OnlyThisNode)), "one ");
     QCOMPARE(plain(page(book, 2)), "three ");
     QCOMPARE(page(book, 3), "");
+    CCoreDeco reader;
+    QVERIFY(reader.BookOpen(m_folder.filePath("book.zid")) == CCoreDeco::Result::Ok);
+    QVERIFY(reader.FileOpen({}) == CCoreDeco::Result::Ok);
+    QCOMPARE(plain(QString::fromUtf8(reader.RangeHtml(0, 0))), "one ");
+    QCOMPARE(plain(QString::fromUtf8(reader.RangeHtml(0, 2))), "one two ");
 }
 
 void PageTest::choosesFonts_data()

@@ -210,7 +210,7 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
         return nullptr;
 
     const QByteArray text =
-        request.wholePage ? WritePage(*node, hits) : GetPageReader().TreeHtml(*node, PageFlag::OnlyThisNode, hits);
+        request.wholePage ? WritePage(*node, hits) : GetPageReader().RangeHtml(*node, *node, {}, hits);
     if (text.isEmpty())
         return nullptr;
 

@@ -102,8 +102,7 @@ std::string CLMZidBookStructure::GetAnchor(std::int32_t key) const
     // A commentary explains several verses together; below the section of the first one the others have no text.
     constexpr int verseRank = 3;
     const auto name = [](std::int32_t node) { return "T:" + std::to_string(node); };
-    while (m_reader.TreeRank(key) > verseRank &&
-           !m_reader.TreeHtml(key, PageFlag::OnlyThisNode).contains(name(key)))
+    while (m_reader.TreeRank(key) > verseRank && !m_reader.RangeHtml(key, key).contains(name(key)))
         --key;
     return name(key);
 }

@@ -118,7 +118,8 @@ private slots:
 
         const auto isRead = [start] {
             std::vector<bool> read;
-            for (const LMDRP::_sScheduleItem& item : plans().CreateSchedule(sideBySide, false)->items)
+            const auto schedule = plans().CreateSchedule(sideBySide, false);
+            for (const LMDRP::_sScheduleItem& item : schedule->items)
                 if (item.STARTDATE <= start.addDays(1))
                     read.push_back(item.READ);
             return read;
