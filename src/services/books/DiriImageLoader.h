@@ -2,7 +2,8 @@
 
 #include "books/ImageLoader.h"
 
-/// The pictures of a DODI book: files in its folder. The text may name one kind of file where the folder has another.
+/// The pictures of a DODI book: files in its folder. The text may name one kind of file where the folder has another,
+/// or has another that can be drawn.
 class CLMDiriImageLoader : public CLMImageLoader
 {
 public:

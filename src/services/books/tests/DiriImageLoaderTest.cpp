@@ -15,6 +15,8 @@ private slots:
             QFile file(m_folder.filePath(name));
             QVERIFY(file.open(QIODevice::WriteOnly) && file.write(name) > 0);
         }
+        QVERIFY(QImage(1, 1, QImage::Format_RGB32).save(m_folder.filePath("book/fig4.png")));
+        QVERIFY(QFile::copy(m_folder.filePath("book/fig3.cmp"), m_folder.filePath("book/fig4.cmp")));
     }
 
     void theFolderMayHaveAnotherKindOfFile_data()
@@ -29,6 +31,8 @@ private slots:
                                    << "fig3.cmp";
         QTest::newRow("folder, letter case") << "maps\\jerusalem.png"
                                              << "Maps/Jerusalem.JPG";
+        QTest::newRow("one that can be drawn") << "fig4.cmp"
+                                               << "fig4.png";
         QTest::newRow("none") << "map14.gif"
                               << "";
         QTest::newRow("outside the book") << "../secret.jpg"
@@ -42,7 +46,9 @@ private slots:
         const CLMMediaLocation picture(lm::BookId(1), name.toStdString(), {});
         const QString expected = file.isEmpty() ? QString() : "book/" + file;
         QCOMPARE(QDir(m_folder.path()).relativeFilePath(loader.FindDiriPictureFile(picture)), expected);
-        QCOMPARE(loader.GetImageData(picture).ToString(), expected.toStdString());
+        QFile found(m_folder.filePath(expected));
+        QCOMPARE(loader.GetImageData(picture).bytes(),
+                 found.open(QIODevice::ReadOnly) ? found.readAll() : QByteArray());
     }
 
 private:
