@@ -188,9 +188,13 @@ void DodiWriter::countWords(const QString& text, const Run& style)
             at = start + 1;
             continue;
         }
-        if (m_word.isEmpty())
-            ++m_sections.back().wordCount;
-        m_word += word;
+        for (const QStringView part : splitAtMaqafs(word)) {
+            if (part == maqaf || part.data() != word.data())
+                finishWord();
+            if (m_word.isEmpty())
+                ++m_sections.back().wordCount;
+            m_word += part;
+        }
     }
 }
 

@@ -108,6 +108,8 @@ Found findPhrase(const std::vector<WordPlaces>& words, const Units& units, const
         done = unit.last;
         std::vector<int> starts = placesIn(words.front(), units, unit);
         for (int i = 1; i < length && !starts.empty(); ++i) {
+            if (words[i].empty())
+                continue;
             const std::vector<int> places = placesIn(words[i], units, unit);
             std::erase_if(starts, [&](int start) { return !std::ranges::binary_search(places, start + i); });
         }

@@ -30,7 +30,7 @@ struct Found {
 using Occurrence = std::vector<std::pair<int, int>>;
 using Accept = std::function<bool(const Occurrence&)>;
 
-/// Where the words follow each other.
+/// Where the words follow each other. One without places stands for any.
 Found findPhrase(const std::vector<WordPlaces>& words, const Units& units, const Accept& accept = {});
 
 enum class Order { Any, AsAsked };

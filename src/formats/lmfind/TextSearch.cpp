@@ -8,12 +8,18 @@ using namespace lm::find;
 namespace
 {
 
-/// The words of a term as they are looked up; none when one of them is punctuation only.
+constexpr QStringView maqaf = u"\u05BE"; // between Hebrew words, where it has the place of a word
+
+/// The words of a term as they are looked up; none when one of them is punctuation only. A maqaf is an empty one.
 std::vector<cLanguageString> wordsOf(const cLanguageString& term, bool allEndings)
 {
     std::vector<cLanguageString> words;
     qsizetype at = 0;
     for (cLanguageString word = term.GetNextWord(at); !word.IsEmpty(); word = term.GetNextWord(at)) {
+        if (word.text() == maqaf) {
+            words.emplace_back();
+            continue;
+        }
         word = word.CleanupToken(true);
         if (word.IsEmpty())
             return {};
@@ -21,6 +27,9 @@ std::vector<cLanguageString> wordsOf(const cLanguageString& term, bool allEnding
             word += {QStringLiteral("*"), word.GetLanguage()};
         words.push_back(word);
     }
+    const auto isWord = [](const cLanguageString& word) { return !word.IsEmpty(); };
+    words.erase(std::find_if(words.rbegin(), words.rend(), isWord).base(), words.end());
+    words.erase(words.begin(), std::ranges::find_if(words, isWord));
     return words;
 }
 
@@ -28,7 +37,7 @@ cLanguageString joined(const std::vector<cLanguageString>& words)
 {
     cLanguageString text;
     for (const cLanguageString& word : words) {
-        if (!text.IsEmpty())
+        if (!text.IsEmpty() && !word.IsEmpty())
             text += {QStringLiteral(" "), word.GetLanguage()};
         text += word;
     }
@@ -99,8 +108,8 @@ private:
         const std::vector<cLanguageString> words = wordsOf(term, m_input.allEndings);
         std::vector<WordPlaces> places;
         for (const cLanguageString& word : words) {
-            places.push_back(findWord(word));
-            if (places.back().empty())
+            places.push_back(word.IsEmpty() ? WordPlaces() : findWord(word));
+            if (places.back().empty() && !word.IsEmpty())
                 return {};
         }
         Found found = m_input.caseSensitive ? findPhrase(places, m_units, SpellingCheck(m_book, words))

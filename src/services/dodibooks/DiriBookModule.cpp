@@ -192,9 +192,7 @@ QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation&
         return text;
     if (request->kind == SearchKind::Subject || request->kind == SearchKind::BookPhrase)
         return BuildVerseListPage(*request, text, m_program.findBook, m_program.map);
-    const auto isOneWord = [this](const QString& word) {
-        return !m_words->find(lm::BookLanguage::Greek, word, {}).empty();
-    };
+    const auto isOneWord = [this](const QString& word) { return m_words->isOneWord(word); };
     const auto hasHits = [&](std::int32_t key) {
         return request->kind == SearchKind::References ||
                !m_program.runs.sectionHits(hit.GetRun(), hit.GetBookId(), key).empty();

@@ -3,6 +3,7 @@
 #include "markupconv/Converter.h"
 #include "words/MorphTags.h"
 #include "words/PageSections.h"
+#include "words/Words.h"
 
 using lm::BookLanguage;
 
@@ -25,6 +26,29 @@ std::optional<BookLanguage> languageOf(CLMSearchTerm::Kind kind)
     }
 }
 
+/// Words that a maqaf joins, which has a place of its own between them.
+template <class Find>
+PositionTable findJoined(const QString& words, Find find)
+{
+    PositionTable starts;
+    int length = 0;
+    for (const QString& word : words.split(lm::maqaf, Qt::SkipEmptyParts)) {
+        PositionTable places = find(word);
+        for (WordHit& place : places)
+            place.position -= length;
+        starts = length == 0 ? std::move(places) : IntersectSorted(starts, places);
+        length += 2;
+    }
+    PositionTable all;
+    for (const WordHit& start : starts) {
+        for (int place = 0; place < length - 1; ++place)
+            all.push_back({start.section, start.position + place});
+    }
+    std::ranges::sort(all);
+    all.erase(std::ranges::unique(all).begin(), all.end());
+    return all;
+}
+
 } // namespace
 
 CLMSearchWordFinderDIRI::CLMSearchWordFinderDIRI(DIRIDocument document, std::shared_ptr<const lm::WordIndex> index,
@@ -38,13 +62,8 @@ CLMSearchWordFinderDIRI::CLMSearchWordFinderDIRI(DIRIDocument document, std::sha
 
 WordHits CLMSearchWordFinderDIRI::FindWord(const QString& word, CLMSearchTerm::Kind kind)
 {
-    const auto language = languageOf(kind);
-    if (!language)
-        return FindWordPattern(word, kind);
-    WordHits hits = GetHits(*language, m_index->find(*language, word, Matching()));
-    if (language == BookLanguage::English)
-        CheckText(hits, word);
-    return hits;
+    return kind == CLMSearchTerm::Kind::MorphTag ? FindWordPattern(word, kind)
+                                                 : FindInIndex(word, kind, &lm::WordIndex::find);
 }
 
 WordHits CLMSearchWordFinderDIRI::FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind)
@@ -53,12 +72,22 @@ WordHits CLMSearchWordFinderDIRI::FindWordPattern(const QString& pattern, CLMSea
         const QString tag = PadMorphTag(pattern);
         return tag.isEmpty() ? WordHits() : GetHits(BookLanguage::Morphology, m_index->matchTag(tag));
     }
+    return FindInIndex(pattern, kind, &lm::WordIndex::match);
+}
+
+WordHits CLMSearchWordFinderDIRI::FindInIndex(const QString& word, CLMSearchTerm::Kind kind, Look look)
+{
     const auto language = languageOf(kind);
     if (!language)
         return {};
-    WordHits hits = GetHits(*language, m_index->match(*language, pattern, Matching()));
+    const auto find = [&](const QString& one) {
+        return GetHits(*language, (*m_index.*look)(*language, one, Matching()));
+    };
+    if (word.contains(lm::maqaf) && !m_index->joinsHebrew())
+        return WordHits::Of(findJoined(word, [&find](const QString& one) { return find(one).words; }));
+    WordHits hits = find(word);
     if (language == BookLanguage::English)
-        CheckText(hits, pattern);
+        CheckText(hits, word);
     return hits;
 }
 
@@ -80,7 +109,7 @@ void CLMSearchWordFinderDIRI::CheckText(WordHits& hits, const QString& pattern)
     std::erase_if(hits.words, [&](const WordHit& hit) {
         const auto section = m_document.SectionByKey(hit.section);
         if (section && section->block != std::exchange(m_block, section->block))
-            m_words = lm::wordsOfPage(lm::ConvertData(m_document.SectionData(*section)));
+            m_words = lm::wordsOfPage(lm::ConvertData(m_document.SectionData(*section)), m_index->joinsHebrew());
         const auto words = m_words.find(section ? hit.section - section->firstOfBlock : -1);
         if (words == m_words.end() || hit.position >= std::ssize(words->second))
             return true;

@@ -22,6 +22,8 @@ protected:
 
 private:
     lm::WordMatching Matching() const { return {m_params.caseSensitive, m_params.diacritics}; }
+    using Look = std::vector<int> (lm::WordIndex::*)(lm::BookLanguage, const QString&, lm::WordMatching) const;
+    WordHits FindInIndex(const QString& word, CLMSearchTerm::Kind kind, Look look);
     /// Where the words with these numbers stand, within the search range.
     WordHits GetHits(lm::BookLanguage language, const std::vector<int>& words) const;
     /// Drops hits that differ in letter case, or aren't words of Jesus, when the search wants them to be.

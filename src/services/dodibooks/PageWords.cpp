@@ -13,6 +13,10 @@ constexpr quint32 red = 0xFF0000;
 class WordReader
 {
 public:
+    explicit WordReader(bool joinsHebrew)
+        : m_joinsHebrew(joinsHebrew)
+    {
+    }
     std::map<int, std::vector<PageWord>> words;
 
     void operator()(const Table& table)
@@ -35,6 +39,7 @@ public:
     void operator()(const Run& run);
 
 private:
+    const bool m_joinsHebrew;
     std::vector<PageWord>* m_words = &words[0];
     bool m_startsWord = true; ///< no letter stands right before
 };
@@ -60,19 +65,22 @@ void WordReader::operator()(const Run& run)
             return;
         if (!isCounted(run, word))
             continue;
-        if (m_startsWord || m_words->empty())
-            m_words->push_back({word.toString(), run.colour == red});
-        else
-            m_words->back().text += word;
-        m_startsWord = false;
+        for (const QStringView part : m_joinsHebrew ? QList{word} : splitAtMaqafs(word)) {
+            const bool isApart = !m_joinsHebrew && (part == maqaf || part.data() != word.data());
+            if (m_startsWord || isApart || m_words->empty())
+                m_words->push_back({part.toString(), run.colour == red});
+            else
+                m_words->back().text += part;
+            m_startsWord = false;
+        }
     }
 }
 
 } // namespace
 
-std::map<int, std::vector<PageWord>> wordsOfPage(const RichPage& page)
+std::map<int, std::vector<PageWord>> wordsOfPage(const RichPage& page, bool joinsHebrew)
 {
-    WordReader reader;
+    WordReader reader(joinsHebrew);
     for (const auto& block : page)
         std::visit(std::ref(reader), block);
     return std::move(reader.words);

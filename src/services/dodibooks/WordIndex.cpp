@@ -1,9 +1,11 @@
 #include "dodibooks/WordIndex.h"
 
+#include "words/Words.h"
+
 namespace lm
 {
 
-const std::vector<WordIndex::Word>& WordIndex::words(BookLanguage language) const
+const WordIndex::Language& WordIndex::language(BookLanguage language) const
 {
     std::unique_lock lock(m_mutex);
     Language& found = m_languages[language];
@@ -12,11 +14,19 @@ const std::vector<WordIndex::Word>& WordIndex::words(BookLanguage language) cons
         const auto id = static_cast<quint16>(language);
         const int count = m_book.WordCount(id);
         found.words.reserve(count);
-        for (int number = 0; number < count; ++number)
-            found.words.push_back({wordKey(m_book.GetWord(id, number), {}), number});
+        for (int number = 0; number < count; ++number) {
+            const QString word = m_book.GetWord(id, number);
+            found.words.push_back({wordKey(word, {}), number});
+            found.hasMaqafs |= word.size() > 1 && word.contains(maqaf);
+        }
         std::ranges::stable_sort(found.words, {}, &Word::key);
     });
-    return found.words;
+    return found;
+}
+
+bool WordIndex::isOneWord(const QString& word) const
+{
+    return word.contains(maqaf) ? joinsHebrew() : !find(BookLanguage::Greek, word, {}).empty();
 }
 
 /// Does the word fit when accents and letter case count as well?

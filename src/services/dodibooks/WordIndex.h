@@ -32,6 +32,9 @@ public:
     std::vector<int> find(BookLanguage language, const QString& word, WordMatching matching) const;
     /// The same for a word with "*" and "?".
     std::vector<int> match(BookLanguage language, const QString& pattern, WordMatching matching) const;
+    /// Whether the book counts a word with hyphens as one. Of the Hebrew ones, it does so with all or none.
+    bool isOneWord(const QString& word) const;
+    bool joinsHebrew() const { return language(BookLanguage::Hebrew).hasMaqafs; }
     /// Tags are compared letter by letter.
     std::vector<int> matchTag(const QString& pattern) const;
 
@@ -46,8 +49,10 @@ private:
     struct Language {
         std::once_flag isRead;
         std::vector<Word> words;
+        bool hasMaqafs = false; ///< within words
     };
-    const std::vector<Word>& words(BookLanguage language) const;
+    const Language& language(BookLanguage language) const;
+    const std::vector<Word>& words(BookLanguage language) const { return this->language(language).words; }
     bool isSame(BookLanguage language, int word, const QString& pattern, WordMatching matching) const;
 
     const cDodiBook m_book;

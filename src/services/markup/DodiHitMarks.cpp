@@ -126,10 +126,11 @@ private:
 
     void addWord(QStringView word)
     {
-        const bool isSplit =
-            isGreek(word[0]) && word.chopped(1).contains(u'-') && m_isOneWord && !m_isOneWord(word.toString());
-        if (isSplit) {
-            for (const QStringView part : word.split(u'-', Qt::SkipEmptyParts)) {
+        const QList<QStringView> parts =
+            isGreek(word[0]) ? word.split(u'-', Qt::SkipEmptyParts) : lm::splitAtMaqafs(word);
+        const bool mayBeSplit = parts.size() > 1 || word[0] == lm::maqaf;
+        if (mayBeSplit && m_isOneWord && !m_isOneWord(word.toString())) {
+            for (const QStringView part : parts) {
                 const qsizetype begin = part.data() - m_html.data();
                 m_words.push_back({begin, begin + part.size()});
             }

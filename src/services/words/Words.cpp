@@ -51,8 +51,6 @@ char16_t plainSign(char16_t c)
     }
 }
 
-constexpr char16_t maqaf = u'\u05BE'; // the Hebrew hyphen
-
 bool isHebrew(char16_t c)
 {
     return isBetween(c, u'\u0591', u'\u05F4');
@@ -67,7 +65,7 @@ bool isPartOrTwin(char16_t c)
 /// Punctuation that a word reader takes along, but that says nothing about the word.
 bool isEdge(char16_t c)
 {
-    return c == u'\'' || c == u'-' || c == u'/' || c == u'\u2026' || c == maqaf || c == u'\u05C0' || c == u'\u05C3';
+    return c == u'\'' || c == u'-' || c == u'/' || c == u'\u2026' || c == lm::maqaf || c == u'\u05C0' || c == u'\u05C3';
 }
 
 } // namespace
@@ -138,7 +136,7 @@ QString lm::plainWord(QStringView word)
     for (QChar& c : plain) {
         c = plainSign(c.unicode());
         if (c == u'-' && isHebrew(previous))
-            c = maqaf;
+            c = lm::maqaf;
         previous = c.unicode();
     }
 
@@ -147,4 +145,15 @@ QString lm::plainWord(QStringView word)
     while (!plain.isEmpty() && isEdge(plain.front().unicode()))
         plain.remove(0, 1);
     return plain;
+}
+
+QList<QStringView> lm::splitAtMaqafs(QStringView word)
+{
+    QList<QStringView> parts;
+    while (!word.isEmpty()) {
+        const qsizetype next = word.indexOf(maqaf);
+        parts += word.first(next < 0 ? word.size() : std::max<qsizetype>(next, 1));
+        word = word.sliced(parts.back().size());
+    }
+    return parts;
 }

@@ -28,4 +28,9 @@ namespace lm
 /// and neither of them at its ends.
 QString plainWord(QStringView word);
 
+/// The hyphen that joins Hebrew words.
+constexpr QChar maqaf = u'\u05BE';
+/// Such words and the maqafs between them: DODI books count each by itself.
+QList<QStringView> splitAtMaqafs(QStringView word);
+
 } // namespace lm

@@ -138,6 +138,29 @@ private slots:
         }
     }
 
+    void hebrewWordsMayBeJoined_data()
+    {
+        QTest::addColumn<QString>("query");
+        QTest::addColumn<std::vector<int>>("places");
+        QTest::newRow("one") << "פני" << std::vector{3};
+        QTest::newRow("both") << "על־פני" << std::vector{1, 2, 3};
+        QTest::newRow("the other way round") << "פני־על" << std::vector<int>();
+        QTest::newRow("one that is joined to none") << "מים־" << std::vector{4};
+    }
+    void hebrewWordsMayBeJoined()
+    {
+        QTemporaryDir folder;
+        DodiWriter writer({.publisher = 1, .book = 3, .syncType = {}, .title = "Hebrew"});
+        writer.beginPage();
+        writer.beginSection(1, "Genesis");
+        writer.text("on על־פני מים");
+        writer.write(folder.path());
+        QFETCH(QString, query);
+        const Results results = SearchText(
+            {.query = {query, LanguageId::Hebrew}, .books = {cDodiBook(folder.path())}, .caseSensitive = true});
+        QTEST(results.books.front().GetWordPositions(1), "places");
+    }
+
     void asksAsPeopleDo_data()
     {
         QTest::addColumn<QString>("query");

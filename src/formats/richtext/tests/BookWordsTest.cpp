@@ -28,7 +28,7 @@ private slots:
         writer.greekWord("κατ\u2019", "κατά", "PA");
         writer.text(" ");
         writer.greekWord("ἀρχῇ", "ἀρχή", "N-DF-S");
-        writer.text(", end");
+        writer.text(", חקל־דמא end");
         writer.write(folder.path());
 
         const cDodiBook book(folder.path());

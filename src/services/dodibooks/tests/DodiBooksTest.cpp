@@ -191,7 +191,10 @@ void DodiBooksTest::searchesMarkWhatTheyFind_data()
     QTest::newRow("these accents") << Kind::GreekWord << "ἄλλα" << with(&CLMSearchParams::diacritics) << "4:ἄλλα";
     QTest::newRow("lemma") << Kind::GreekLemma << "ἀρχή" << all << "3:ἀρχῇ";
     QTest::newRow("form") << Kind::MorphTag << "N-D" << all << "3:ἀρχῇ";
-    QTest::newRow("language that the book lacks") << Kind::HebrewWord << "דבר" << all << "";
+    QTest::newRow("one of two words that are joined") << Kind::HebrewWord << "דמא" << all << "7:דמא";
+    QTest::newRow("both") << Kind::HebrewWord << "חקל־דמא" << all << "7:חקל 7:־ 7:דמא";
+    QTest::newRow("joined with another") << Kind::HebrewWord << "דמא־חקל" << all << "";
+    QTest::newRow("behind them") << Kind::Word << "field" << all << "7:field";
 }
 
 QStringList DodiBooksTest::marksAt(std::int32_t section, CLMPageRequest request) const

@@ -48,7 +48,7 @@ DodiWriter bible()
     book.text(" there.");
     book.beginPage();
     book.beginSection(1, "Acts", {44, 1, 1});
-    book.text("In the former book");
+    book.text("In the former book חקל־דמא is a field");
     return book;
 }
 

@@ -52,6 +52,7 @@ void DodiHitMarksTest::wordsAreCountedAsTheBooksIndexDoes_data()
         "[Je<i>sus]</i><br>[one<span>two]</span> x");
     row("a hyphen between tags", "<b>first</b>-<b>born</b> son", {0, 1}, "<b>[first</b>-<b>born]</b> [son]");
     row("Greek with hyphens", "λογος-θεος αγιο-ς", {1, 2}, "λογος-[θεος] [αγιο-ς]");
+    row("Hebrew with maqafs", "על־פני מים", {2, 3}, "על־[פני] [מים]");
     row("Arabic digits", "one ٣ two", {1}, "one ٣ [two]");
     row("notes in italics", "(<i>one</i> <i>two</i>) <i>three</i>", {1}, "(<i>one</i> <i>two</i>) <i>[three]</i>",
         0x81);
