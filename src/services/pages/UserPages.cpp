@@ -12,6 +12,13 @@ namespace
 
 constexpr int feedItemTemplate = 744;
 
+/// Articles come with pictures from the web. Nothing else of theirs is fetched.
+CLMMemBufPtr allowWebPictures(const CLMMemBufPtr& page)
+{
+    QByteArray html = page->bytes();
+    return std::make_shared<CLMMemBuf>(html.replace("img-src lm: file: data:", "img-src lm: data: http: https:"));
+}
+
 } // namespace
 
 CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& place, const CLMAnnotationStore& notes,
@@ -32,5 +39,5 @@ CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
     values.set("DESCRIPTION", item.description);
     values.set("LINK", lm::toHtml(item.link));
     values.set("ENCLOSURE", lm::toHtml(item.enclosureUrl));
-    return lm::fillPage(feedItemTemplate, values);
+    return allowWebPictures(lm::fillPage(feedItemTemplate, values));
 }

@@ -72,7 +72,6 @@ CLMBookManagerDialog::CLMBookManagerDialog(QWidget* parent, LM::CLMGlobalObjects
     addButton(tr("&Update List"), updateResult);
     addButton(tr("Close"), Rejected);
     setHelpTopic(519);
-    ReloadBookList();
 }
 
 void CLMBookManagerDialog::MakePanes()
@@ -122,7 +121,7 @@ void CLMBookManagerDialog::done(int result)
 
 // --- the list
 
-void CLMBookManagerDialog::ReloadBookList()
+bool CLMBookManagerDialog::ReloadBookList()
 {
     const CLMAppPaths& paths = m_services.m_paths;
     if (!m_library.LoadBookList(paths.GetDownloadLibraryFile(), paths.GetDownloadVersionFile())) {
@@ -131,7 +130,7 @@ void CLMBookManagerDialog::ReloadBookList()
                                  "one that tells where they are; it belongs here: %1")
                                   .arg(paths.GetDownloadVersionFile()),
                               tr("Error loading book list"));
-        return;
+        return false;
     }
     m_checked.clear();
     m_downloadButton->setEnabled(false);
@@ -141,6 +140,7 @@ void CLMBookManagerDialog::ReloadBookList()
         m_types->addItem(all, type, TreeIcon::folder, type);
     all->setExpanded(true);
     m_types->setCurrentItem(all);
+    return true;
 }
 
 void CLMBookManagerDialog::FillBookList()
@@ -215,10 +215,11 @@ void CLMBookManagerDialog::OnUpdateBookList()
         problem = QString::fromUtf8(error.what());
     }
     if (problem.isEmpty())
-        return ReloadBookList();
-    ShowMessageTaskDialog(this,
-                          tr("Download library database failed. Failed to update download book list") + "\n" + problem,
-                          tr("Download failed"), CloseButton);
+        ReloadBookList();
+    else
+        ShowMessageTaskDialog(
+            this, tr("Download library database failed. Failed to update download book list") + "\n" + problem,
+            tr("Download failed"), CloseButton);
 }
 
 // --- the books

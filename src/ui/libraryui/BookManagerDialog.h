@@ -26,7 +26,8 @@ class CLMBookManagerDialog : public CLMVistaDialog
 public:
     CLMBookManagerDialog(QWidget* parent, LM::CLMGlobalObjects& services);
 
-    void ReloadBookList();
+    /// To be called before the window is shown. Without a list the user is told, and the answer is false.
+    bool ReloadBookList();
     /// Fetches the list anew. The old one stays unless the new one can be read.
     void OnUpdateBookList();
     void DownloadAndInstall();

@@ -27,7 +27,7 @@ const AddCommand additions[] = {
     {32944, ebcRssFeeds, "feed", QT_TR_NOOP("Add RSS Feed..."), AddRssFeed},
     {32960, ebcPdfBooks, "add", QT_TR_NOOP("Add PDF Book..."), AddPdfBook},
     {32959, ebcWebPages, "globe", QT_TR_NOOP("Add Web Page..."),
-     [](QWidget* parent, const LMLibrary::FolderPtr& folder) { AddWebPage(parent, {}, folder); }},
+     [](QWidget* parent, const LMLibrary::FolderPtr& folder) { AddWebPage(parent, {}, {}, folder); }},
     {33045, ebcRssFeeds, "import", QT_TR_NOOP("Import a List of Feeds..."),
      [](QWidget* parent, const LMLibrary::FolderPtr&) { ImportFeeds(parent); }},
 };

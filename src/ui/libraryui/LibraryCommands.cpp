@@ -190,11 +190,10 @@ void EditPdfBook(QWidget* parent, BookId book)
     edit(dialog, book, asTyped);
 }
 
-void AddWebPage(QWidget* parent, const std::string& url, const FolderPtr& folder)
+void AddWebPage(QWidget* parent, const QString& url, const QString& title, const FolderPtr& folder)
 {
     CLMAddWebPageDialog dialog(parent);
-    const QString address = QString::fromStdString(url);
-    dialog.SetEntry({QUrl(address).host(), address});
+    dialog.SetEntry({title.isEmpty() ? QUrl(url).host() : title, url});
     dialog.SetCheck([](const BookEntry& entry) {
         const bool isThere = library().FindBookByLocation(completeAddress(entry.address)) != nullptr;
         return BookEntry{{}, isThere ? message("WebPageExists") : QString()};

@@ -12,8 +12,9 @@ class QWidget;
 
 void AddRssFeed(QWidget* parent, const LMLibrary::FolderPtr& folder = nullptr);
 void AddPdfBook(QWidget* parent, const LMLibrary::FolderPtr& folder = nullptr);
-/// The address is proposed, when there is one.
-void AddWebPage(QWidget* parent, const std::string& url = {}, const LMLibrary::FolderPtr& folder = nullptr);
+/// Address and title are proposed, when there are some.
+void AddWebPage(QWidget* parent, const QString& url = {}, const QString& title = {},
+                const LMLibrary::FolderPtr& folder = nullptr);
 void NewUserBook(QWidget* parent, const LMLibrary::FolderPtr& folder = nullptr);
 void NewParallelBook(QWidget* parent, const LMLibrary::FolderPtr& folder = nullptr);
 

@@ -46,7 +46,11 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
     window.commands().add(newUserBookCommand, icon("new-book"), MainWindow::tr("New User Book..."),
                           {[&window] { NewUserBook(&window); }});
     window.commands().add(downloadBooksCommand, icon("download"), MainWindow::tr("Download Books"),
-                          {[&window, &services] { CLMBookManagerDialog(&window, services).exec(); }});
+                          {[&window, &services] {
+                              CLMBookManagerDialog dialog(&window, services);
+                              if (dialog.ReloadBookList())
+                                  dialog.exec();
+                          }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
                           {.run =
                                [&window, &services] {

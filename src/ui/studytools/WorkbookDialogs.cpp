@@ -19,6 +19,15 @@ using namespace lm;
 namespace
 {
 
+/// Over the panes at the left, so that the text can be read that the questions are about.
+void moveToCorner(QDialog& dialog, const QWidget& window)
+{
+    dialog.adjustSize();
+    const QPoint corner = window.mapToGlobal(window.rect().bottomLeft());
+    constexpr int frame = 3 * look::margin;
+    dialog.move(corner.x(), corner.y() - dialog.height() - frame);
+}
+
 /// A crash takes no more than what was typed in this time, in milliseconds.
 constexpr int keepInterval = 2000;
 
@@ -173,6 +182,7 @@ void OpenWorkbook(QWidget* parent, const QString& path, int question)
     try {
         auto* const dialog = new CLMWorkbookDialog(parent, readWorkbook(path), question);
         dialog->setAttribute(Qt::WA_DeleteOnClose);
+        moveToCorner(*dialog, *parent);
         dialog->show();
     } catch (const FileError& error) {
         if (QFile::exists(path))

@@ -26,13 +26,15 @@ void copySelection(CLMView& view)
         });
 }
 
-/// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse.
+/// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse,
+/// and a word of a heading with the whole chapter.
 void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
 {
     const auto information = view.GetBook()->GetInformation();
     const BookId book = information->GetBookId();
     const BCVRange verses = view.GetSelectedVerseRange();
-    if (information->GetCategory() == ebcBibles && !verses.IsEmpty())
+    const bool hasVerse = verses.start.v > 0 || verses.end.v > 0;
+    if (information->GetCategory() == ebcBibles && hasVerse)
         take(BuildPassageHtml(verses, book));
     else
         view.CallPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {

@@ -30,7 +30,10 @@ const QString wordAtPoint = QStringLiteral(R"((() => {
         --start;
     while (isLetter(end))
         ++end;
-    return text.slice(start, end);
+    place.setStart(place.startContainer, start);
+    place.setEnd(place.startContainer, end);
+    const isAtPoint = box => box.left <= %1 && %1 <= box.right && box.top <= %2 && %2 <= box.bottom;
+    return [...place.getClientRects()].some(isAtPoint) ? text.slice(start, end) : "";
 })())");
 
 /// The engine goes nowhere when a link leads to the program, and asks nobody. By this name it asks.

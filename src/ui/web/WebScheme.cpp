@@ -31,9 +31,16 @@ bool isMapService(const QUrl& address)
     });
 }
 
-/// Pages of the web map are loaded from http://lanternist, which is the program too. But for the pictures of that map,
-/// its pages get nothing from outside: a text with a style sheet or picture from there would tell its owner who reads
-/// it, and wait for him.
+/// Whoever follows a feed asks its owner for the articles already.
+bool isFeedPicture(const QWebEngineUrlRequestInfo& request)
+{
+    return request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeImage &&
+           request.firstPartyUrl().path().startsWith(u"/rss/");
+}
+
+/// Pages of the web map are loaded from http://lanternist, which is the program too. But for the pictures of that map
+/// and of feeds, its pages get nothing from outside: a text with a style sheet or picture from there would tell its
+/// owner who reads it, and wait for him.
 class ProgramOnly : public QWebEngineUrlRequestInterceptor
 {
 public:
@@ -44,7 +51,7 @@ public:
         const QUrl address = request.requestUrl();
         if (address.scheme() != u"http" || address.host() != aliasHost) {
             request.block(address.scheme().startsWith(u"http") && request.firstPartyUrl().scheme() == scheme &&
-                          !isMapService(address));
+                          !isMapService(address) && !isFeedPicture(request));
             return;
         }
         QUrl page = address;

@@ -104,7 +104,7 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("note of a search that is forgotten", MakeSearchUrl(lm::RunKey(8), lm::BookId(0), note), {"one <i>two</i>"});
 
     row("feed item", MakeRssUrl("u", addFeedItem()),
-        {"Content-Security-Policy", "News", "Monday", "<b>Some</b>", "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
+        {"img-src lm: data: http: https:", "News", "Monday", "<b>Some</b>", "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
     row("no feed item", MakeRssUrl("u", -1), {"<html><body></body></html>"});
 
     row("book that can be opened", MakePropertiesUrl(book),

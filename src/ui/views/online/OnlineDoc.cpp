@@ -44,8 +44,10 @@ CLMSimpleOnlineDoc::CLMSimpleOnlineDoc(OnlineWindow* window)
     , m_window(window)
 {
     CLMSimpleOnlineView* const page = window->page();
-    AddCommand(addWebPageCommand, {.run = [this] { AddWebPage(MainWindow::get(), GetURL()); },
-                                   .isEnabled = [this] { return isOutsideAddress(QString::fromStdString(GetURL())); }});
+    const auto address = [this] { return QString::fromStdString(GetURL()); };
+    AddCommand(addWebPageCommand,
+               {.run = [address, page] { AddWebPage(MainWindow::get(), address(), page->title()); },
+                .isEnabled = [address] { return isOutsideAddress(address()); }});
     AddCommand(refreshBooksCommand, {.run = [page] { page->reload(); }});
     page->SetWindowMaker([]() -> CLMSimpleOnlineView* {
         CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage));

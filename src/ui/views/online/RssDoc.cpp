@@ -165,7 +165,10 @@ CLMRssReportDoc::CLMRssReportDoc(CLMRssReportView* view, const QString& userData
             return m_view->GetSelectedItem().has_value();
         });
     });
-    connect(view->page(), &CLMHtmlView::linkClicked, this, &FollowLinkFromOutside);
+    connect(view->page(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
+        const QUrl link(address);
+        FollowLinkFromOutside(link.isRelative() ? QUrl(GetFullArticle()).resolved(link).toString() : address);
+    });
     // Wherever the reader goes, back and forward too, the list is there.
     connect(view->page(), &QWebEngineView::urlChanged, this, [this] {
         const CLMLocationPtr location = CreateLocationFromUrl(m_view->page()->GetURL());

@@ -62,6 +62,7 @@ private slots:
     void textDoesNothing();
     void outsidePagesReachNothingOfTheReaders();
     void mapsOfTheWebGetTheirPictures();
+    void articlesGetTheirPicturesAlone();
 
 private:
     const QByteArray m_script = "document.title = 'script'; prompt('RemoveNote', '[0]')";
@@ -145,6 +146,19 @@ void HostilePagesTest::mapsOfTheWebGetTheirPictures()
     QVERIFY(showPage(view, map->bytes()));
     QTRY_VERIFY(m_web.requests.join().contains("/7/76/51.png"));
     CLMSettings::Instance()->m_mapservice = std::string();
+}
+
+void HostilePagesTest::articlesGetTheirPicturesAlone()
+{
+    const std::string article = "lm://rss/default/feed/1";
+    m_pages.pages[QString::fromStdString(article)] =
+        QByteArray("<link rel=stylesheet href='WEB/a.css'><script src='WEB/a.js'></script><img src='WEB/a.png'>")
+            .replace("WEB", m_web.address());
+    CLMHtmlView view;
+    view.show();
+    m_web.requests.clear();
+    QVERIFY(loadPage(view, article));
+    QTRY_COMPARE(m_web.requests, QByteArrayList{"GET /a.png HTTP/1.1"});
 }
 
 WEB_TEST_MAIN(HostilePagesTest)
