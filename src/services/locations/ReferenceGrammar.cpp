@@ -2,6 +2,8 @@
 
 #include "locations/Versification.h"
 
+#include <QRegularExpression>
+
 #include <charconv>
 
 namespace
@@ -248,4 +250,26 @@ bool CLMReferenceParser::Parse(std::string_view text, std::vector<BCVRange>& ran
         m_errorText = error.message;
         return false;
     }
+}
+
+std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
+                                                             const std::string& translation)
+{
+    struct Habit {
+        QRegularExpression written;
+        const char* meant;
+    };
+    static const Habit habits[] = {
+        {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
+        {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
+        {QRegularExpression("(?<=[A-Za-z])\\.?\\s*(?=\\d)"), " "},                  // John3
+        {QRegularExpression("(?<=[A-Za-z] )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
+    };
+    QString plain = text.simplified();
+    for (const Habit& habit : habits)
+        plain.replace(habit.written, QLatin1String(habit.meant));
+    std::vector<BCVRange> ranges;
+    if (!CLMReferenceParser(map, translation).Parse(plain.toStdString(), ranges))
+        return std::nullopt;
+    return ranges;
 }

@@ -2,6 +2,9 @@
 
 #include "locations/BibleReference.h"
 
+#include <QString>
+
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,3 +34,13 @@ private:
     std::size_t m_errorPosition = 0;
     std::string m_errorText;
 };
+
+namespace lm
+{
+
+/// The references that a user typed or pasted, who may also write "john 3.16 – 18" or "jn 3 16". Nothing when the text
+/// is something else.
+std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
+                                                         const std::string& translation);
+
+} // namespace lm

@@ -52,10 +52,10 @@ bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
 
 std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map)
 {
-    std::vector<BCVRange> ranges;
-    if (!CLMReferenceParser(map, "KJV").Parse(text.toStdString(), ranges))
-        return std::nullopt;
-    for (BCVRange& range : ranges)
-        map.ResolveRange(range);
+    auto ranges = lm::readTypedReferences(text, map, "KJV");
+    if (ranges) {
+        for (BCVRange& range : *ranges)
+            map.ResolveRange(range);
+    }
     return ranges;
 }

@@ -161,7 +161,5 @@ void CLMBCVFinder::OpenSelection() const
     // Without a window nobody would go there.
     if (!GetActiveDocument())
         OpenDefaultBook(ebcBibles);
-    const auto reference = std::make_shared<CLMBookReference>(m_selection);
-    LM::CLMGlobalObjects::Instance().m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(reference), nullptr,
-                                                                true);
+    GoToReference(CLMBookReference(m_selection));
 }

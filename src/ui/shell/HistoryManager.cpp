@@ -48,10 +48,27 @@ const char* const typeNames[] = {
     "Open Parallel View",
 };
 
+/// What the user knows the place by, wherever a book has it.
+QString addressOf(const CLMBookReference& reference, const LM::CLMGlobalObjects* services)
+{
+    switch (reference.GetKind()) {
+    case CLMBookReference::Kind::Verses:
+        return services && services->m_bookMap
+                   ? QString::fromStdString(FormatBCVRange(*services->m_bookMap, reference.GetRange()))
+                   : QString();
+    case CLMBookReference::Kind::Date:
+        return QLocale::c().toString(reference.GetDate(), "MMMM d");
+    default:
+        return reference.GetWord();
+    }
+}
+
 QString addressOf(const CLMLocation* location)
 {
     const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location)) {
+        if (place->GetSection() < 0)
+            return addressOf(*place->GetReference(), services);
         const CLMBookPtr book =
             services && services->m_bookCache ? services->m_bookCache->GetBook(place->GetBookId()) : nullptr;
         return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();
@@ -66,10 +83,10 @@ QString addressOf(const CLMLocation* location)
     return QStringLiteral("<Unknown Address>");
 }
 
-void passOn(const CLMLocationPtr& location)
+void passOn(const CLMLocationPtr& location, const CLMDocBase* sender = nullptr)
 {
     if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_syncObject)
-        services->m_syncObject->SyncLocation(location);
+        services->m_syncObject->SyncLocation(location, sender);
 }
 
 bool openBook(const CLMHistoryEvent& event)
@@ -81,9 +98,13 @@ bool openBook(const CLMHistoryEvent& event)
 bool goToPlace(const CLMHistoryEvent& event)
 {
     const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
-    if (!place || (place->GetBookId() && !OpenBookById(place->GetBookId())))
+    CLMDocBase* const document = !place               ? nullptr
+                                 : place->GetBookId() ? OpenBookById(place->GetBookId())
+                                                      : GetActiveDocument();
+    if (!document)
         return false;
-    passOn(event.m_location);
+    document->OnSync(event.m_location, true);
+    passOn(event.m_location, document);
     return true;
 }
 

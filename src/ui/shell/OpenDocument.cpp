@@ -5,7 +5,9 @@
 #include "core/Settings.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 
 using lm::MainWindow;
@@ -96,6 +98,21 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
         return active;
     const LMLibrary::BookPtr record = findDefaultBook(category);
     return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
+}
+
+void GoToReference(const CLMBookReference& place)
+{
+    const auto reference = std::make_shared<CLMBookReference>(place);
+    const LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+    services.m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(reference), nullptr, true);
+
+    const CLMDocBase* const window = GetActiveDocument();
+    const lm::BookId book = window ? window->GetBookId().value_or(lm::BookId()) : lm::BookId();
+    const CLMBookReference::Kind kind = place.GetKind();
+    services.m_history->AddEvent({.m_lType = kind == CLMBookReference::Kind::Verses ? htVerse
+                                             : kind == CLMBookReference::Kind::Date ? htDate
+                                                                                    : htWord,
+                                  .m_location = std::make_shared<CLMBookLocation>(book, reference)});
 }
 
 bool IsOpenedOutside(const QString& address)

@@ -6,6 +6,7 @@
 
 #include <QString>
 
+class CLMBookReference;
 class CLMDocBase;
 
 // The main window's documents, for whoever wants one open. Null answers: there is no such document, or no main window.
@@ -21,6 +22,9 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record);
 CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
 /// The same for the default Bible or dictionary, unless the active document is a book of that category.
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate = true);
+
+/// The user goes to a place that he named: all windows that have it show it, and the history leads back to it.
+void GoToReference(const CLMBookReference& place);
 
 /// Whether that is for another program. Pages of the web are when the reader has set it so, and has a browser; other
 /// addresses, such as that of a letter, always.

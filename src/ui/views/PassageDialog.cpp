@@ -111,13 +111,12 @@ bool PassageDialog::refuseReferences(const QString& reason)
 /// Of a range that ends beyond the last verse, what is there.
 bool PassageDialog::readReferences()
 {
-    std::vector<BCVRange> passages;
-    CLMReferenceParser parser(m_map, m_translation);
-    if (!parser.Parse(m_references->text().toStdString(), passages) || passages.empty())
+    const auto passages = readTypedReferences(m_references->text(), m_map, m_translation);
+    if (!passages || passages->empty())
         return refuseReferences(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"));
     QStringList missing;
     m_passages.clear();
-    for (const BCVRange& passage : passages) {
+    for (const BCVRange& passage : *passages) {
         m_passages.push_back(m_map.ClipRange(m_translation, passage));
         if (m_passages.back().IsEmpty())
             missing += QString::fromStdString(FormatBCVRange(m_map, passage));

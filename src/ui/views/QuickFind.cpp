@@ -2,11 +2,11 @@
 
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
-#include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
 
 #include <QRegularExpression>
@@ -24,29 +24,32 @@ bool refuse(const QString& message)
     return false;
 }
 
-bool send(std::shared_ptr<CLMBookReference> reference)
+bool goTo(const CLMBookReference& place)
 {
-    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(std::move(reference)),
-                                                            nullptr, true);
+    GoToReference(place);
     return true;
+}
+
+/// The first passage that the text names; empty when it names none, or one that the Bible doesn't have.
+BCVRange readPassage(const QString& text)
+{
+    const std::string translation = lm::BookLookup::current().defaultTranslation();
+    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
+    const auto passages = lm::readTypedReferences(text, map, translation);
+    const bool isThere = passages && !passages->empty() && !map.ClipRange(translation, passages->front()).IsEmpty();
+    return isThere ? passages->front() : BCVRange();
 }
 
 bool QuickFindBCV(const QString& text)
 {
-    const std::string translation = lm::BookLookup::current().defaultTranslation();
-    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
-    std::vector<BCVRange> ranges;
-    CLMReferenceParser parser(map, translation);
-    if (!parser.Parse(text.toStdString(), ranges) || ranges.empty() ||
-        map.ClipRange(translation, ranges.front()).IsEmpty())
-        return refuse("QuickFindErrorBCV");
-    return send(std::make_shared<CLMBookReference>(ranges.front()));
+    const BCVRange passage = readPassage(text);
+    return passage.IsEmpty() ? refuse("QuickFindErrorBCV") : goTo(CLMBookReference(passage));
 }
 
 bool QuickFindWord(const QString& text, const CLMBook& book)
 {
-    const auto word = std::make_shared<CLMBookReference>(text);
-    return book.GetStructure()->FindKey(*word, true) ? send(word) : refuse("QuickFindErrorWord");
+    const CLMBookReference word(text);
+    return book.GetStructure()->FindKey(word, true) ? goTo(word) : refuse("QuickFindErrorWord");
 }
 
 /// Such as "Jan. 7" or "1/7 2010"; an invalid day for anything else. The year doesn't matter to books of days, but
@@ -71,7 +74,7 @@ QDate parseDay(const QString& text)
 bool QuickFindDate(const QString& text)
 {
     const QDate day = parseDay(text);
-    return day.isValid() ? send(std::make_shared<CLMBookReference>(day)) : refuse("QuickFindErrorDate");
+    return day.isValid() ? goTo(CLMBookReference(day)) : refuse("QuickFindErrorDate");
 }
 
 /// The first open book that goes by verses.
@@ -90,10 +93,9 @@ bool QuickFindBehind(const QString& text)
     CLMDocBase* const book = findVerseBook();
     if (!book)
         return refuse("QuickFindRequiresBook");
-    if (!QuickFindBCV(text))
-        return false;
-    lm::MainWindow::get()->documents().activate(book);
-    return true;
+    if (!readPassage(text).IsEmpty())
+        lm::MainWindow::get()->documents().activate(book);
+    return QuickFindBCV(text);
 }
 
 } // namespace

@@ -18,10 +18,9 @@ constexpr int longestReference = 5;
 /// The reference that the whole text is; empty when it is none.
 BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    std::vector<BCVRange> ranges;
-    const bool isReference =
-        CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges) && ranges.size() == 1;
-    return isReference && ranges.front().start.b && map.ResolveRange(ranges.front()) ? ranges.front() : BCVRange();
+    auto ranges = readTypedReferences(text, map, translation);
+    const bool isReference = ranges && ranges->size() == 1 && ranges->front().start.b;
+    return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }
 
 } // namespace

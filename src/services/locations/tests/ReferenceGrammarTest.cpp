@@ -121,6 +121,26 @@ private slots:
         QVERIFY(parser.GetErrorText().empty());
     }
 
+    void typedReferencesAreUnderstood_data()
+    {
+        QTest::addColumn<QString>("ranges");
+        const auto row = [](const char* typed, const char* ranges) { QTest::newRow(typed) << ranges; };
+        row("John 3:16 - 18", "43 3:16-43 3:18");
+        row("john 3.16\u201318", "43 3:16-43 3:18");
+        row("Gen.1:1 \u2014 Exo 2 : 3", "1 1:1-2 2:3");
+        row("1Jn4:7; Ps23", "62 4:7, 19 23:0");
+        row("1 John 3 16, 18", "62 3:16, 62 3:18");
+        row("Song\u00A0of Solomon 2.4", "22 2:4");
+        row("John 3 16 Rom 8", "nothing");
+        row("3.16", "nothing");
+        row("John .16", "nothing");
+    }
+    void typedReferencesAreUnderstood()
+    {
+        const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, "KJV");
+        QTEST(ranges ? text(*ranges) : "nothing", "ranges");
+    }
+
     void referencesAreShown_data()
     {
         QTest::addColumn<QString>("fullNames");

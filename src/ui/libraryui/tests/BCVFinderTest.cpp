@@ -6,6 +6,7 @@
 #include "libraryui/NumberList.h"
 #include "locations/BookLocation.h"
 #include "locations/Versification.h"
+#include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
 
 #include <QLabel>
@@ -55,6 +56,7 @@ private slots:
         QVERIFY(m_map.Open(lm::programDataFile("bookmap.db3")));
         const auto others = std::make_shared<CLMSyncObject>();
         LM::CLMGlobalObjects::Instance().m_syncObject = others;
+        LM::CLMGlobalObjects::Instance().m_history = std::make_shared<CLMHistoryManager>();
         others->Register(&m_follower);
     }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
@@ -102,7 +104,7 @@ private slots:
 
     void goNeverLeadsToAVerseThatDoesNotExist()
     {
-        click(*m_finder, "Psalms");
+        click(*m_finder, "Psalm");
         click(*m_finder, "Chapter 119");
         m_finder->findChild<QTabWidget*>()->setCurrentIndex(0);
         click(*m_finder, "Jude");
@@ -130,7 +132,7 @@ private slots:
             m_finder->grab().save(QString("%1/picker-%2@%3.png").arg(folder, name).arg(m_finder->devicePixelRatio()));
         };
         picture("books");
-        click(*m_finder, "Psalms");
+        click(*m_finder, "Psalm");
         picture("chapters");
         click(*m_finder, "Chapter 119");
         picture("verses");

@@ -294,9 +294,10 @@ void CLMParaDoc::Move(Step step)
             verse.v = 1;
     } while (!verse.v || verse == m_verse);
     ShowVerse(verse);
-    const auto location = std::make_shared<CLMParallelLocation>(verse);
-    services().m_syncObject->SyncLocation(location, this);
-    services().m_history->AddEvent({.m_lType = htParallelVerse, .m_location = location});
+    services().m_syncObject->SyncLocation(std::make_shared<CLMParallelLocation>(verse), this);
+    const auto reference = std::make_shared<CLMBookReference>(verse);
+    services().m_history->AddEvent(
+        {.m_lType = htParallelVerse, .m_location = std::make_shared<CLMBookLocation>(*GetBookId(), reference)});
 }
 
 // --- the arrangement

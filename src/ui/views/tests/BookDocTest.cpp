@@ -90,6 +90,15 @@ private slots:
         QVERIFY(QuickFind("love"));
         QTRY_VERIFY(pageText(*dictionary).contains("What Love means"));
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+
+        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        QCOMPARE(history.GetEvents().back().m_address, "love");
+        const CLMHistoryEvent passage = *(history.GetEvents().end() - 2);
+        QCOMPARE(passage.m_address, "John 3:16");
+        first->GoToSection(0);
+        QVERIFY(history.ReplayEvent(passage.m_lSequence));
+        QCOMPARE(GetActiveDocument(), first);
+        QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
     }
 
     void aPassageThatDoesNotExistIsNotFound()
