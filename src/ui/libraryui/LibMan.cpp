@@ -260,14 +260,20 @@ std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text,
 
 // --- books
 
-/// What a double click does. Web pages open where the reader wants them; the menu opens them here in any case.
+/// What a double click does. Web pages open where the reader wants them; the menu opens them here in any case. To a
+/// book that is open already the reader comes back, where he left it; the menu opens a second window.
 void CLMLibMan::openAsPreferred()
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
-    const QString address = book ? QString::fromStdString(book->LOCATION) : QString();
-    if (book && book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
+    if (!book)
+        return;
+    const QString address = QString::fromStdString(book->LOCATION);
+    if (book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
         ShellOpen(address);
         fetchSiteIcon(*book);
+    } else if (const BookId id(book->BOOKID);
+               GetDocumentTypeForCategory(book->CATEGORY) == dtBook && FindOpenBookDocument(id)) {
+        OpenBookById(id);
     } else {
         openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value);
     }
@@ -308,8 +314,11 @@ void CLMLibMan::removeBook()
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (bookIsOpen(*book))
         return;
-    const QString question =
-        tr("Are you sure you want to remove book \"%1\"?").arg(QString::fromStdString(book->TITLE));
+    QString question = tr("Are you sure you want to remove book \"%1\"?").arg(QString::fromStdString(book->TITLE));
+    if (book->CATEGORY == ebcUserBooks)
+        question +=
+            tr("\n\nWhat you wrote stays on the disk. \"Re-scan library folder\" in the menu of \"Bibles\" brings "
+               "the book back.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
     if (m_library.DeleteBook(book->PKID))

@@ -82,11 +82,11 @@ bool CLMPlanTreeBranch::FillMenu(QMenu& menu, const QTreeWidgetItem* item)
         top = top->parent();
     if (top != m_root)
         return false;
-    const std::optional<LMDRP::_sPlan> plan = planOf(item);
-    menu.addAction(tr("Set as Active Plan"), this, [plan] { ActivatePlan(*plan); })->setEnabled(plan.has_value());
-    menu.addSeparator();
-    menu.addAction(tr("Properties..."), this,
-                   [this, plan] { CLMDrpPropertiesDialog(&m_tree, m_services, *plan).exec(); })
-        ->setEnabled(plan.has_value());
+    if (const std::optional<LMDRP::_sPlan> plan = planOf(item)) {
+        menu.addAction(tr("Set as Active Plan"), this, [plan] { ActivatePlan(*plan); });
+        menu.addSeparator();
+        menu.addAction(tr("Properties..."), this,
+                       [this, plan] { CLMDrpPropertiesDialog(&m_tree, m_services, *plan).exec(); });
+    }
     return true;
 }

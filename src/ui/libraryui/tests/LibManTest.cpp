@@ -95,8 +95,9 @@ private slots:
         addBook(4, "henry's Sermons", ebcOtherBooks, id("Other Books"));
 
         m_window = std::make_unique<MainWindow>(*services.m_syncObject);
-        m_window->documents().add(
-            {.type = dtBook, .title = "Book", .create = [] { return std::make_unique<BookDoc>(); }});
+        m_window->documents().add({.type = dtBook, .title = "Book", .severalWindows = true, .create = [] {
+                                       return std::make_unique<BookDoc>();
+                                   }});
         addLibraryUi(*m_window, services);
         m_window->resize(900, 560);
         m_window->show();
@@ -179,6 +180,11 @@ private slots:
         QTest::keyClick(m_tree, Qt::Key_Return);
         QCOMPARE(GetActiveDocument()->GetBookId(), BookId(3));
         QVERIFY(!m_window->dockId(GetActiveDocument()));
+        // What is open already comes forward; the menu opens it a second time.
+        QTest::keyClick(m_tree, Qt::Key_Return);
+        QCOMPARE(m_window->documents().all().size(), 1u);
+        run("Open Attached");
+        QCOMPARE(m_window->documents().all().size(), 2u);
 
         CLMSettings::Instance()->m_detachedbydoubleclick = true;
         m_tree->choose(item("Matthew Henry"));

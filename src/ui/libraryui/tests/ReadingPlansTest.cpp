@@ -189,7 +189,7 @@ private slots:
         QCOMPARE(root->child(6)->text(0), "9 Months Reading Plans");
 
         QMenu ofDuration, ofPlan;
-        QVERIFY(branch.FillMenu(ofDuration, root->child(0)) && !ofDuration.actions().first()->isEnabled());
+        QVERIFY(branch.FillMenu(ofDuration, root->child(0)) && ofDuration.isEmpty());
         const QTreeWidgetItem* const plan = root->child(0)->child(0);
         QVERIFY(branch.FillMenu(ofPlan, plan));
         ofPlan.actions().first()->trigger();
