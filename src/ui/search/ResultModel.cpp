@@ -35,6 +35,18 @@ QString kindOfFile(const std::string& path)
     return {};
 }
 
+/// By the titles of its folders, then by its own. Bibles are known by their translation. What isn't there comes last.
+QString placeOf(LMLibrary::CLibrary& library, const LMLibrary::BookPtr& book)
+{
+    if (!book)
+        return QChar(0xFFFF);
+    QString place = QString::fromStdString(book->TRANSLATION + ' ' + book->TITLE).trimmed();
+    for (LMLibrary::FolderPtr folder = library.GetFolderInfo(book->PARENTID); folder && folder->PKID;
+         folder = library.GetFolderInfo(folder->PARENTID))
+        place.prepend(QString::fromStdString(folder->TITLE) + u'\n');
+    return place.toCaseFolded();
+}
+
 /// Which word of the title has the searched one in it.
 int placeInTitle(const QString& title, const QString& word)
 {
@@ -66,6 +78,15 @@ QString MakeBookPreviewText(const CLMBook& book, std::int32_t section)
     return text.size() > previewLength ? text.first(previewLength - 3) + QStringLiteral("...") : text;
 }
 
+void lm::sortAsInLibrary(std::vector<BookId>& books, LMLibrary::CLibrary& library)
+{
+    std::vector<std::pair<QString, BookId>> places;
+    for (const BookId book : books)
+        places.emplace_back(placeOf(library, library.FindBook(book)), book);
+    std::ranges::stable_sort(places, {}, &std::pair<QString, BookId>::first);
+    std::ranges::transform(places, books.begin(), &std::pair<QString, BookId>::second);
+}
+
 ResultModel::ResultModel(CLMBookCache& books, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes,
                          QObject* parent)
     : QAbstractItemModel(parent)
@@ -83,6 +104,7 @@ ResultModel::Group ResultModel::openGroup(BookId id) const
     group.id = id;
     group.book = m_books.GetBook(id, &reason);
     const LMLibrary::BookPtr record = m_library.FindBook(id);
+    group.place = placeOf(m_library, record);
     if (group.book) {
         group.title = QString::fromStdString(group.book->GetInformation()->GetTitle());
         group.caption = group.title + (record ? kindOfFile(record->LOCATION) : QString());
@@ -124,13 +146,21 @@ void ResultModel::addNotes(const SectionList& notes)
 
 void ResultModel::add(Group group)
 {
-    const int row = rowOf(group.id);
-    const bool isThere = row < static_cast<int>(m_groups.size()) && m_groups[row].id == group.id;
-    if (isThere)
-        removeBook(index(row, 0));
+    if (const auto known = m_rows.find(group.id); known != m_rows.end())
+        removeBook(index(known->second, 0));
+    const auto place = std::ranges::upper_bound(m_groups, group.place, {}, &Group::place);
+    const int row = static_cast<int>(place - m_groups.begin());
     beginInsertRows({}, row, row);
-    m_groups.insert(m_groups.begin() + row, std::move(group));
+    m_groups.insert(place, std::move(group));
+    countGroups();
     endInsertRows();
+}
+
+void ResultModel::countGroups()
+{
+    m_rows.clear();
+    for (int row = 0; const Group& group : m_groups)
+        m_rows[group.id] = row++;
 }
 
 void ResultModel::removeHit(const QModelIndex& hit)
@@ -147,6 +177,7 @@ void ResultModel::removeBook(const QModelIndex& book)
 {
     beginRemoveRows({}, book.row(), book.row());
     m_groups.erase(m_groups.begin() + book.row());
+    countGroups();
     endRemoveRows();
 }
 
@@ -159,12 +190,13 @@ std::optional<ResultHit> ResultModel::hitAt(const QModelIndex& index) const
 
 QModelIndex ResultModel::find(const ResultHit& hit) const
 {
-    const int row = rowOf(hit.book);
-    if (row == static_cast<int>(m_groups.size()) || m_groups[row].id != hit.book)
+    const auto row = m_rows.find(hit.book);
+    if (row == m_rows.end())
         return {};
-    const std::vector<ResultHit>& hits = m_groups[row].hits;
+    const std::vector<ResultHit>& hits = m_groups[row->second].hits;
     const auto found = std::ranges::find(hits, hit);
-    return found == hits.end() ? QModelIndex() : index(static_cast<int>(found - hits.begin()), 0, index(row, 0));
+    return found == hits.end() ? QModelIndex()
+                               : index(static_cast<int>(found - hits.begin()), 0, index(row->second, 0));
 }
 
 int ResultModel::hitCount() const
@@ -173,13 +205,6 @@ int ResultModel::hitCount() const
     for (const Group& group : m_groups)
         count += group.hits.size();
     return static_cast<int>(count);
-}
-
-/// Of the group, or the one that it would have.
-int ResultModel::rowOf(BookId book) const
-{
-    const auto id = [](const Group& group) { return std::int32_t(group.id); };
-    return static_cast<int>(std::ranges::lower_bound(m_groups, std::int32_t(book), {}, id) - m_groups.begin());
 }
 
 // --- The rows. A hit knows its book by the id, since the groups move while others arrive; 0 is for the groups.
@@ -195,7 +220,8 @@ QModelIndex ResultModel::parent(const QModelIndex& index) const
 {
     if (!index.isValid() || !index.internalId())
         return {};
-    return createIndex(rowOf(BookId(static_cast<std::int32_t>(index.internalId() - 1))), 0, quintptr(0));
+    const auto row = m_rows.find(static_cast<std::int32_t>(index.internalId() - 1));
+    return row == m_rows.end() ? QModelIndex() : createIndex(row->second, 0, quintptr(0));
 }
 
 int ResultModel::rowCount(const QModelIndex& parent) const

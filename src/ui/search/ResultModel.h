@@ -7,6 +7,8 @@
 #include <QAbstractItemModel>
 #include <QCache>
 
+#include <unordered_map>
+
 class CLMAnnotationStore;
 namespace LMLibrary
 {
@@ -24,7 +26,7 @@ struct ResultHit {
     friend bool operator==(const ResultHit&, const ResultHit&) = default;
 };
 
-/// The hits of a run, in groups of a book each, in the order of the books' ids. A common word has tens of thousands, so
+/// The hits of a run, in groups of a book each, in the order of the library. A common word has tens of thousands, so
 /// titles and texts are made when somebody looks at them.
 class ResultModel : public QAbstractItemModel
 {
@@ -70,6 +72,7 @@ private:
     struct Group {
         BookId id;
         CLMBookPtr book;
+        QString place; ///< in the library
         QString title;
         QString caption;
         QString problem; ///< why its hits can't be shown, for the user
@@ -78,15 +81,19 @@ private:
 
     Group openGroup(BookId book) const;
     void add(Group group);
-    int rowOf(BookId book) const;
+    void countGroups();
     QString previewOf(const Group& group, const ResultHit& hit) const;
 
     CLMBookCache& m_books;
     LMLibrary::CLibrary& m_library;
     const CLMAnnotationStore& m_notes;
     std::vector<Group> m_groups;
+    std::unordered_map<std::int32_t, int> m_rows; ///< of the groups, by their book
     mutable QCache<std::pair<std::int32_t, std::int32_t>, QString> m_previews;
 };
+
+/// Brings books into the order in which the library lists them.
+void sortAsInLibrary(std::vector<BookId>& books, LMLibrary::CLibrary& library);
 
 } // namespace lm
 

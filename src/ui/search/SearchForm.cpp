@@ -4,6 +4,7 @@
 #include "kit/ProblemLine.h"
 #include "searchui/KeyboardPanel.h"
 #include "searchui/PassageOptions.h"
+#include "searchui/ResultModel.h"
 #include "searchui/SearchServices.h"
 #include "searchui/WordListPanel.h"
 #include "views/BookSearch.h"
@@ -157,6 +158,7 @@ bool SearchForm::RefuseRequest()
 
 void SearchForm::EnterRequest()
 {
+    sortAsInLibrary(m_request.books, m_services.library); // the first that has something is shown first
     m_request.id = m_request.lastTime = static_cast<std::int32_t>(QDateTime::currentSecsSinceEpoch());
     if (const auto known = std::ranges::find(m_history, m_request); known != m_history.end()) {
         m_services.store.TouchParams(known->id, m_request.lastTime);
