@@ -3,24 +3,29 @@
 namespace
 {
 
-DIRISummaryInfo readSummary(const cDodiBook& book)
+DIRISummaryInfo readSummary(const cDodiBook& book, const QString& folder)
 {
     const auto text = [&book](const char* name) { return book.GetHeaderControlWordData(name).trimmed(); };
     const auto number = [&text](const char* name) { return static_cast<quint32>(text(name).toLongLong()); };
     DIRISummaryInfo summary{
         .title = text("Title"),
         .author = text("Author"),
+        .editors = text("Editors"),
         .copyright = text("Copyright"),
         .edition = text("Edition"),
         .publisher = text("Publisher"),
         .publisherLocation = text("PublisherLoc"),
+        .isbn = text("ISBN"),
+        .acknowledgment = text("Acknowlegment"), // as books spell it
         .permission = text("Permission"),
         .translation = text("Translation"),
         .syncType = text("SyncType"),
+        .editionId = static_cast<qint32>(number("EditionID")),
+        .publisherId = static_cast<qint32>(number("PublisherID")),
+        .location = "file://" + folder,
     };
     if (summary.title.isEmpty())
         summary.title = QStringLiteral("Book name is unavailable");
-    summary.editionId = static_cast<qint32>(number("EditionID"));
     summary.bookId = static_cast<qint32>((number("EditionID") & 0xFF) << 24 | (number("PublisherID") & 0xFF) << 16 |
                                          (number("BookID") & 0xFFFF));
     return summary;
@@ -31,7 +36,7 @@ DIRISummaryInfo readSummary(const cDodiBook& book)
 DIRIDocument::DIRIDocument(const QString& folder)
     : m_folder(folder)
     , m_book(folder)
-    , m_summary(readSummary(m_book))
+    , m_summary(readSummary(m_book, folder))
 {
 }
 

@@ -6,11 +6,13 @@
 
 /// What a book says about itself; texts are empty when it doesn't say.
 struct DIRISummaryInfo {
-    QString title, author, copyright, edition, publisher, publisherLocation, permission;
+    QString title, author, editors, copyright, edition, publisher, publisherLocation, isbn, acknowledgment, permission;
     QString translation; ///< whose verses the book follows, such as "KJV"
     QString syncType;    ///< "verse", "word", "strongs" or "date", in any letter case
     qint32 bookId = 0;   ///< edition, publisher and number in one
     qint32 editionId = 0;
+    qint32 publisherId = 0;
+    QString location; ///< of its folder, as an address
 };
 
 /// An opened DODI book: a folder with "book.dat" and its indexes. Copies share the files, and any thread may ask.

@@ -1,5 +1,7 @@
 #include "volumesearch/ResultDocument.h"
 
+#include "volumectl/DocumentStructure.h"
+
 #include <QXmlStreamWriter>
 
 namespace
@@ -34,12 +36,7 @@ QByteArray ResultDocument(const DIRIDocument& book, const QString& query, const 
     write("SectionsFound", answer.sections.size());
     xml.writeTextElement("SearchString", query);
 
-    xml.writeStartElement("book");
-    write("location", isVersion9 ? QString() : "file://" + book.Folder());
-    write("id", about.bookId);
-    write("name", about.title);
-    write("caption", about.title);
-    write("type", QStringLiteral("local"));
+    lm::startBook(xml, about, isVersion9 ? QString() : about.location);
     for (const int key : answer.sections) {
         const auto section = book.SectionByKey(key);
         if (!section)
