@@ -88,7 +88,11 @@ QStringList openUserData()
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
-    objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
+    QStringList problems;
+    if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
+        problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
+                                    "comes with the program: keep the two together, or install the program again.")
+                            .arg(map));
     objects.m_pronunciations = std::make_shared<CLMPronunciationDatabase>();
     objects.m_pronunciations->Open(objects.m_paths.GetPronunciationFile());
     objects.m_gospels = std::make_shared<CLMGospelList>(*objects.m_bookCache, *objects.m_bookMap);
@@ -100,7 +104,6 @@ QStringList openUserData()
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);
 
-    QStringList problems;
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
