@@ -92,6 +92,7 @@ function(lm_room_tests name)
         target_link_libraries(${name}-${test} PRIVATE ${uses})
         target_compile_definitions(${name}-${test} PRIVATE ${data})
         lm_test_header(${name}-${test})
+        add_dependencies(${name}-${test} tables)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.
         set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
@@ -114,6 +115,7 @@ function(lm_bench name)
     add_executable(bench-${name} ${name}.cpp)
     target_link_libraries(bench-${name} PRIVATE ${BENCH_USES} Qt6::Core ${BENCH_LIBS})
     set_target_properties(bench-${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+    add_dependencies(bench-${name} tables)
 endfunction()
 
 # Adds each folder that holds a room, in the order given; a floor (formats, services, ui) lists its rooms itself.
