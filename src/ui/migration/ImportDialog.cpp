@@ -2,6 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "kit/ProblemLine.h"
+#include "kit/TaskDialog.h"
 #include "migration/Import.h"
 
 #include <QCheckBox>
@@ -20,6 +21,7 @@ static constexpr int placeWidth = 360;
 
 CLMImportDialog::CLMImportDialog(QWidget* parent, int parts)
     : CLMVistaDialog(parent)
+    , m_parts(parts)
     , m_form(new QWidget)
     , m_place(new QComboBox)
     , m_problem(new lm::ProblemLine)
@@ -86,12 +88,20 @@ void CLMImportDialog::browse(bool forFolder)
         m_place->setEditText(QDir::toNativeSeparators(place));
 }
 
+QString CLMImportDialog::askForPlace() const
+{
+    const bool isFound = m_place->count() > 0;
+    if (m_parts == notes)
+        return GetTaskDialogContent(isFound ? "AnnotationImportNoSource" : "AnnotationImportDetectFailed");
+    return GetTaskDialogContent(isFound ? "LibraryImportNoSource" : "AutoImportDetectFailed");
+}
+
 void CLMImportDialog::look()
 {
     QString problem;
     const QString place = QDir::fromNativeSeparators(m_place->currentText().trimmed());
     m_source = lm::findEarlierData(place, CLMAppPaths(), problem);
-    m_problem->tell(place.isEmpty() ? QString() : problem);
+    m_problem->tell(place.isEmpty() ? askForPlace() : problem);
     for (const Choice& choice : m_choices) {
         const bool isThere = !(m_source.*choice.file).isEmpty();
         choice.box->setEnabled(isThere);

@@ -36,6 +36,8 @@ public:
 
 private:
     void browse(bool forFolder);
+    /// What to do while no place is named.
+    QString askForPlace() const;
     void look();
 
     struct Choice {
@@ -44,6 +46,7 @@ private:
         bool isWanted;
     };
 
+    const int m_parts;
     lm::EarlierData m_source;
     QWidget* m_form;
     QComboBox* m_place;

@@ -1,5 +1,7 @@
 #include "studytools/WebPages.h"
 
+#include "kit/ProblemLine.h"
+#include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 
 #include <QFormLayout>
@@ -16,14 +18,21 @@ CLMSettings& settings()
     return *CLMSettings::Instance();
 }
 
-/// Rows without a title or an address are still being written.
-Services read(const QTableWidget& table)
+/// What every new address begins with.
+constexpr char scheme[] = "https://";
+
+/// Rows without a title or an address are left out, and the problem says so.
+Services read(const QTableWidget& table, QString& problem)
 {
     Services services;
     for (int row = 0; row < table.rowCount(); ++row) {
         const QString title = table.item(row, 0)->text().trimmed();
         const QString address = table.item(row, 1)->text().trimmed();
-        if (!title.isEmpty() && !address.isEmpty())
+        if (title.isEmpty())
+            problem = GetTaskDialogContent("WebSettingsEmptyTitle");
+        else if (address.isEmpty() || address == QLatin1String(scheme))
+            problem = GetTaskDialogContent("WebSettingsEmptyURL");
+        else
             services.push_back({address.toStdString(), title});
     }
     return services;
@@ -72,12 +81,16 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     table->setFixedHeight(130);
     for (const CLMInternetSettings::CLMDictionary& service : settings().m_webdefine.*services)
         ::addRow(*table, service);
-    const auto store = [this, table, services] {
-        settings().m_webdefine.*services = read(*table);
+    auto* const problemLine = new lm::ProblemLine;
+    const auto store = [this, table, services, problemLine] {
+        QString problem;
+        settings().m_webdefine.*services = read(*table, problem);
+        problemLine->tell(problem);
         emit changed();
     };
     connect(table, &QTableWidget::itemChanged, this, store);
     form()->addRow(table);
+    form()->addRow(problemLine);
 
     auto* const buttons = new QHBoxLayout;
     auto* const add = new QPushButton(tr("Add"));
@@ -91,7 +104,7 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     connect(add, &QPushButton::clicked, table, [table] {
         {
             const QSignalBlocker blocker(table);
-            ::addRow(*table, {"https://", {}});
+            ::addRow(*table, {scheme, {}});
         }
         table->setCurrentCell(table->rowCount() - 1, 0);
         table->editItem(table->currentItem());
@@ -105,9 +118,18 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
 CLMSettingsDialogRSS::CLMSettingsDialogRSS()
     : SettingsPage(tr("Feeds"), "feed")
 {
+    constexpr int never = 35791; // the longest time that a clock of 32 bits counts
     addGroup(tr("RSS feeds"), tr("Open feeds are read again by themselves."));
-    addNumber(tr("&Every:"), tr(" minutes"), 1, 24 * 60, settings().m_rssrefreshtime.m_value,
-              [](int minutes) { settings().m_rssrefreshtime = minutes; });
+    addChoice(tr("&Every:"),
+              {{tr("5 minutes"), 5},
+               {tr("15 minutes"), 15},
+               {tr("30 minutes"), 30},
+               {tr("Hour"), 60},
+               {tr("6 hours"), 360},
+               {tr("Day"), 1440},
+               {tr("No Refresh"), never}},
+              settings().m_rssrefreshtime.m_value,
+              [](const QVariant& minutes) { settings().m_rssrefreshtime = minutes.toInt(); });
     addNumber(tr("Days to &keep old articles:"), {}, 1, 365, settings().m_rsslivetime.m_value,
               [](int days) { settings().m_rsslivetime = days; });
 }

@@ -186,8 +186,8 @@ void OpenWorkbook(QWidget* parent, const QString& path, int question)
         dialog->show();
     } catch (const FileError& error) {
         if (QFile::exists(path))
-            ShowMessageTaskDialog(parent, QString::fromUtf8(error.what()), QObject::tr("This can't be opened"),
-                                  OkButton, TaskIcon::warning);
+            ShowAppTaskDialogWithContent(parent, QStringLiteral("WorkbookTemplateError"),
+                                         QString::fromUtf8(error.what()));
         else
             ShowAppTaskDialog(parent, QStringLiteral("WorkbookNotFound"));
     }

@@ -55,7 +55,7 @@ private slots:
             table->item(0, 0)->setText("Mine");
         QCOMPARE(settings.m_masterBible.m_value, 2);
         QCOMPARE(settings.m_ribbontheme.m_value, int(lm::Theme::silver));
-        QCOMPARE(settings.m_rssrefreshtime.m_value, 16);
+        QCOMPARE(settings.m_rssrefreshtime.m_value, 35791); // never
         QCOMPARE(settings.m_webdefine.m_dictionaries.front().title, "Mine");
         QVERIFY(settings.m_VerseLinkPolicy.m_bHoverInformationWindow == false);
         QVERIFY(settings.m_enhanced.BibleSettings.bAttributesItalic.value.second);
