@@ -64,7 +64,7 @@ function linkTypedReference() {
     if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a"))
         return;
     const text = node.data.slice(0, caret);
-    const found = /:\d+(-\d+)?[^\p{L}\p{N}:-]$/u.test(text) && external.LinkReferenceAtCaret(text);
+    const found = /[:.]\d+([-–]\d+)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
     if (!found)
         return;
     selection.setBaseAndExtent(node, found.start, node, found.end);

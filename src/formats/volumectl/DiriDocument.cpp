@@ -3,6 +3,9 @@
 namespace
 {
 
+/// A book that was published without its title.
+constexpr quint32 untitledCommentary = 1011;
+
 DIRISummaryInfo readSummary(const cDodiBook& book, const QString& folder)
 {
     const auto text = [&book](const char* name) { return book.GetHeaderControlWordData(name).trimmed(); };
@@ -25,7 +28,8 @@ DIRISummaryInfo readSummary(const cDodiBook& book, const QString& folder)
         .location = "file://" + folder,
     };
     if (summary.title.isEmpty())
-        summary.title = QStringLiteral("Book name is unavailable");
+        summary.title = number("BookID") == untitledCommentary ? QStringLiteral("Bible Commentary")
+                                                               : QStringLiteral("Book name is unavailable");
     summary.bookId = static_cast<qint32>((number("EditionID") & 0xFF) << 24 | (number("PublisherID") & 0xFF) << 16 |
                                          (number("BookID") & 0xFFFF));
     return summary;

@@ -136,9 +136,12 @@ void CLMGreekSearchDialog::accept()
     const QString foreign = findForeignWord(m_request.GetExpression());
     if (foreign.isEmpty())
         return AcceptRequest();
+    QString greek = Transliterate(Script::greek, foreign);
+    if (greek.endsWith(u'σ'))
+        greek.back() = u'ς';
     m_problem->tell(tr("\"%1\" names no grammatical form. Write Greek words with Greek letters: on the page Keyboard, "
                        "%1 becomes %2.")
-                        .arg(foreign, Transliterate(Script::greek, foreign)));
+                        .arg(foreign, greek));
     m_query->setFocus();
 }
 

@@ -93,6 +93,7 @@ private slots:
         QTest::addColumn<QString>("found");
         const auto row = [](const char* text, const char* found) { QTest::newRow(text) << QString(text) << found; };
         row("John 3:16 ", "John 3:16");
+        row("John 3.16 ", "John 3.16");
         row("as in John 3:16-18, ", "John 3:16-18");
         row("as 1 John 4:8.\"", "1 John 4:8");
         row("Song of Solomon 2:1)", "Song of Solomon 2:1");
