@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 
 namespace lm
 {
@@ -30,7 +31,7 @@ public:
 
     Kind next();
 
-    QByteArrayView word() const { return m_word; }
+    std::string_view word() const { return {m_word.data(), static_cast<std::size_t>(m_word.size())}; }
     /// The number behind the word.
     int parameter(int absent) const { return m_parameter.value_or(absent); }
     /// Marked with \*: a reader that doesn't know the word passes over its whole group.

@@ -11,8 +11,6 @@ namespace lm
 namespace
 {
 
-constexpr std::size_t deepestGroup = 1000;
-
 QString displayFace(const QString& entry)
 {
     const QString face = entry.section(u';', 0, 0).trimmed();
@@ -55,7 +53,7 @@ struct RichWords {
     static void ignore(RichPageReader&, int) {}
     static void skipNextGroup(RichPageReader& reader, int)
     {
-        const RtfTokens::Kind next = reader.m_tokens.next();
+        const auto next = reader.m_tokens.next();
         if (next == RtfTokens::Kind::GroupStart)
             reader.m_tokens.skipGroup();
         else if (next == RtfTokens::Kind::GroupEnd)
@@ -136,7 +134,7 @@ const std::unordered_map<std::string_view, RichWords::Action>& RichWords::others
     static const std::unordered_map<std::string_view, Action> words = {
         // of the text's parts
         {"fonttbl", [](Reader& r, int) { r.readFonts(); }},
-        {"colortbl", [](Reader& r, int) { r.readColours(); }},
+        {"colortbl", [](Reader& r, int) { r.m_colours = r.readColours(); }},
         {"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
         {"pict", [](Reader& r, int) { r.readPicture(); }},
         {"shppict", ignore},
@@ -217,27 +215,13 @@ const std::unordered_map<std::string_view, RichWords::Action>& RichWords::others
 }
 
 RichPageReader::RichPageReader(QByteArrayView rtf)
-    : m_tokens(rtf)
+    : RtfGroups(rtf)
 {
 }
 
 RichPage RichPageReader::read()
 {
-    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::End; kind = m_tokens.next()) {
-        switch (kind) {
-        case RtfTokens::Kind::GroupStart:
-            startGroup();
-            break;
-        case RtfTokens::Kind::GroupEnd:
-            endGroup();
-            break;
-        case RtfTokens::Kind::Word:
-            readWord();
-            break;
-        default:
-            addText(m_tokens.text());
-        }
-    }
+    readAll();
     endParagraph();
     m_table.finish(m_page);
     if (!m_paragraph.parts.empty())
@@ -245,113 +229,49 @@ RichPage RichPageReader::read()
     return std::move(m_page);
 }
 
-void RichPageReader::startGroup()
+void RichPageReader::leaveGroup(RichTextState& outer)
 {
-    if (m_outer.size() < deepestGroup)
-        m_outer.push_back(m_state);
-    else
-        m_tokens.skipGroup();
-}
-
-void RichPageReader::endGroup()
-{
-    if (m_outer.empty())
-        return;
-    if (m_state.isFootnote && !m_outer.back().isFootnote)
+    if (m_state.isFootnote && !outer.isFootnote)
         addText(QStringLiteral("]"));
-    m_state = std::move(m_outer.back());
-    m_outer.pop_back();
     m_startsRun = true;
 }
 
-void RichPageReader::skipGroup()
+bool RichPageReader::readWord(std::string_view word)
 {
-    m_tokens.skipGroup();
-    endGroup();
-}
-
-void RichPageReader::readWord()
-{
-    const std::string_view word(m_tokens.word().data(), m_tokens.word().size());
     const int parameter = m_tokens.parameter(-1);
     if (const auto found = RichWords::letters().find(word); found != RichWords::letters().end()) {
         found->second(*this, parameter);
         m_startsRun = true;
     } else if (const auto other = RichWords::others().find(word); other != RichWords::others().end()) {
         other->second(*this, parameter);
-    } else if (m_tokens.isOptional()) {
-        skipGroup();
+    } else {
+        return false;
     }
+    return true;
 }
 
 /// {\fonttbl{\f0\froman Times;}{\f1\fnil Arial{\*\falt Helvetica};}}, with or without the braces around each.
 void RichPageReader::readFonts()
 {
     int font = 0;
-    int depth = 1;
-    while (depth > 0) {
-        switch (m_tokens.next()) {
-        case RtfTokens::Kind::End:
-            return;
-        case RtfTokens::Kind::GroupStart:
-            ++depth;
-            break;
-        case RtfTokens::Kind::GroupEnd:
-            --depth;
-            break;
-        case RtfTokens::Kind::Word:
-            if (m_tokens.word() == "f") {
-                font = m_tokens.parameter(0);
-            } else if (m_tokens.isOptional()) {
-                m_tokens.skipGroup();
-                --depth;
-            }
-            break;
-        case RtfTokens::Kind::Text:
+    readGroup([&](std::string_view word) {
+        if (word.empty())
             m_fonts.try_emplace(font, displayFace(m_tokens.text()));
-        }
-    }
-    endGroup();
-}
-
-/// The rest of the group, whose own groups mean nothing here. False when it never ends.
-template <class Read>
-bool RichPageReader::readGroup(Read read)
-{
-    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::GroupEnd; kind = m_tokens.next()) {
-        if (kind == RtfTokens::Kind::End)
-            return false;
-        if (kind == RtfTokens::Kind::GroupStart)
-            m_tokens.skipGroup();
-        else
-            read(kind == RtfTokens::Kind::Text ? QByteArrayView() : m_tokens.word());
-    }
-    endGroup();
-    return true;
-}
-
-/// Each colour ends with a semicolon; the first one is often left out and means black.
-void RichPageReader::readColours()
-{
-    m_colours.clear();
-    quint32 colour = 0;
-    readGroup([&](QByteArrayView word) {
-        const int shift = word == "red" ? 16 : word == "green" ? 8 : 0;
-        if (word.isEmpty())
-            m_colours.insert(m_colours.end(), m_tokens.text().count(u';'), std::exchange(colour, 0));
-        else
-            colour = (colour & ~(0xFFu << shift)) | static_cast<quint32>(m_tokens.parameter(0) & 0xFF) << shift;
+        else if (word == "f")
+            font = m_tokens.parameter(0);
+        return word == "f";
     });
 }
 
 void RichPageReader::readPicture()
 {
     QByteArray data;
-    readGroup([&](QByteArrayView word) {
-        if (word.isEmpty())
+    readGroup([&](std::string_view word) {
+        if (word.empty())
             data += QByteArray::fromHex(m_tokens.text().toLatin1());
         else if (word == "bin")
             data += m_tokens.binary();
+        return false;
     });
     Picture picture = pictureFile(std::move(data));
     if (!picture.type.isEmpty()) {
@@ -365,9 +285,10 @@ void RichPageReader::readLink(int type)
 {
     Link link;
     link.type = type;
-    const bool isWhole = readGroup([&](QByteArrayView word) {
-        if (word.isEmpty())
+    const bool isWhole = readGroup([&](std::string_view word) {
+        if (word.empty())
             link.target += m_tokens.text();
+        return false;
     });
     m_state.isLink = false;
     if (!isWhole || m_linkStart == noLink)
@@ -446,7 +367,7 @@ QString RichPageReader::faceOf(int font) const
 
 quint32 RichPageReader::colourOf(int entry) const
 {
-    return entry >= 0 && static_cast<std::size_t>(entry) < m_colours.size() ? m_colours[entry] : 0;
+    return entry >= 0 && static_cast<std::size_t>(entry) < m_colours.size() ? m_colours[entry].value_or(0) : 0;
 }
 
 } // namespace lm

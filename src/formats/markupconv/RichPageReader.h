@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/RtfTokens.h"
+#include "base/RtfGroups.h"
 #include "markupconv/RichPage.h"
 #include "markupconv/TableMaker.h"
 
@@ -9,9 +9,19 @@
 namespace lm
 {
 
+struct RichTextState {
+    Run style;
+    Placement place;
+    Shading shading;
+    bool isInTable = false;
+    bool isLink = false;
+    bool isCapitals = false;
+    bool isFootnote = false;
+};
+
 /// Reads the rich text of DODI books: that of other programs, with words of its own for sections, links and the forms
 /// of Greek words.
-class RichPageReader
+class RichPageReader : private RtfGroups<RichTextState>
 {
 public:
     explicit RichPageReader(QByteArrayView rtf);
@@ -20,26 +30,11 @@ public:
 private:
     friend struct RichWords;
 
-    /// What holds in a group, and ends with it.
-    struct State {
-        Run style;
-        Placement place;
-        Shading shading;
-        bool isInTable = false;
-        bool isLink = false;
-        bool isCapitals = false;
-        bool isFootnote = false;
-    };
+    bool readWord(std::string_view word) override;
+    void readText() override { addText(m_tokens.text()); }
+    void leaveGroup(RichTextState& outer) override;
 
-    void startGroup();
-    void endGroup();
-    void skipGroup();
-    void readWord();
-
-    template <class Read>
-    bool readGroup(Read read);
     void readFonts();
-    void readColours();
     void readPicture();
     void readLink(int type);
 
@@ -52,13 +47,9 @@ private:
     QString faceOf(int font) const;
     quint32 colourOf(int entry) const;
 
-    RtfTokens m_tokens;
     std::map<int, QString> m_fonts;
     int m_defaultFont = 0;
-    std::vector<quint32> m_colours;
-
-    State m_state;
-    std::vector<State> m_outer;
+    std::vector<std::optional<quint32>> m_colours;
 
     RichPage m_page;
     TableMaker m_table;

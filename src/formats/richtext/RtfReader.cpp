@@ -11,7 +11,6 @@ namespace
 {
 
 // No real text comes near them; those that do are damaged.
-constexpr std::size_t deepestGroup = 1000;
 constexpr std::size_t mostFonts = 1000;
 constexpr std::size_t mostCells = 100;
 constexpr std::size_t mostTabs = 100;
@@ -93,7 +92,7 @@ const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all(
         {"utfeight", [](Reader& r) { r.m_isUtf8 = true; }},
         {"deff", [](Reader& r) { r.m_defaultFont = r.number(); }},
         {"fonttbl", [](Reader& r) { r.readFonts(); }},
-        {"colortbl", [](Reader& r) { r.readColours(); }},
+        {"colortbl", [](Reader& r) { r.m_colours = r.readColours(); }},
         {"pict", [](Reader& r) { r.readPicture(); }},
 
         {"plain", resetCharacter},
@@ -145,71 +144,36 @@ const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all(
 }
 
 RtfReader::RtfReader(QByteArrayView rtf)
-    : m_tokens(rtf, namedLetters())
+    : RtfGroups(rtf, namedLetters())
 {
 }
 
 Document RtfReader::read()
 {
-    for (auto kind = m_tokens.next(); kind != RtfTokens::Kind::End; kind = m_tokens.next()) {
-        switch (kind) {
-        case RtfTokens::Kind::GroupStart:
-            startGroup();
-            break;
-        case RtfTokens::Kind::GroupEnd:
-            endGroup();
-            break;
-        case RtfTokens::Kind::Word:
-            readWord();
-            break;
-        default:
-            addText(withoutMarks(m_tokens.text()));
-        }
-    }
+    readAll();
     return std::move(m_document);
 }
 
-void RtfReader::startGroup()
-{
-    if (m_outer.size() < deepestGroup)
-        m_outer.push_back(m_state);
-    else
-        m_tokens.skipGroup();
-}
-
-void RtfReader::endGroup()
+void RtfReader::leaveGroup(RtfState& outer)
 {
     m_borders = {};
-    if (m_outer.empty())
-        return;
-    m_outer.back().character = afterGroup(m_outer.back().character, m_state.character);
-    m_state = std::move(m_outer.back());
-    m_outer.pop_back();
+    outer.character = afterGroup(outer.character, m_state.character);
 }
 
-void RtfReader::skipGroup()
+bool RtfReader::readWord(std::string_view word)
 {
-    m_tokens.skipGroup();
-    endGroup();
-}
-
-void RtfReader::readWord()
-{
-    const std::string_view word(m_tokens.word().data(), static_cast<std::size_t>(m_tokens.word().size()));
     if (!m_borders.empty() && apply(word, m_borders.front())) {
         std::ranges::fill(m_borders, Border(m_borders.front()));
-        return;
+        return true;
     }
     m_borders = {};
     if (const auto action = RtfActions::all().find(word); action != RtfActions::all().end()) {
         action->second(*this);
-        return;
+        return true;
     }
-    const bool isKnown = apply(word, m_state.character) || apply(word, m_state.paragraph) || selectBorder(word) ||
-                         apply(word, m_tab) || apply(word, m_row) || applyShading(word) ||
-                         apply(word, m_state.section) || apply(word, m_document.format);
-    if (!isKnown && m_tokens.isOptional())
-        skipGroup();
+    return apply(word, m_state.character) || apply(word, m_state.paragraph) || selectBorder(word) ||
+           apply(word, m_tab) || apply(word, m_row) || applyShading(word) || apply(word, m_state.section) ||
+           apply(word, m_document.format);
 }
 
 int RtfReader::number(int absent) const
@@ -275,33 +239,6 @@ void RtfReader::addTab(int kind)
         tabs.insert(std::ranges::upper_bound(tabs, tab.position, {}, &TabStop::position), tab);
 }
 
-template <class Read>
-void RtfReader::readGroup(Read read)
-{
-    for (int depth = 1; depth > 0;) {
-        switch (m_tokens.next()) {
-        case RtfTokens::Kind::End:
-            return;
-        case RtfTokens::Kind::GroupStart:
-            ++depth;
-            break;
-        case RtfTokens::Kind::GroupEnd:
-            --depth;
-            break;
-        case RtfTokens::Kind::Word:
-            if (!read(std::string_view(m_tokens.word().data(), static_cast<std::size_t>(m_tokens.word().size()))) &&
-                m_tokens.isOptional()) {
-                m_tokens.skipGroup();
-                --depth;
-            }
-            break;
-        case RtfTokens::Kind::Text:
-            read(std::string_view());
-        }
-    }
-    endGroup();
-}
-
 /// {\fonttbl{\f0\froman Times;}{\f1\fnil Arial{\*\falt Helvetica};}}, with or without the braces around each.
 void RtfReader::readFonts()
 {
@@ -340,24 +277,6 @@ void RtfReader::selectFont(int number)
     m_state.isLegacy = entry.isLegacy;
 }
 
-/// Each colour ends with a semicolon. One without a word is the reader's own.
-void RtfReader::readColours()
-{
-    m_colours.clear();
-    Colour colour;
-    readGroup([&](std::string_view word) {
-        const int shift = word == "red" ? 16 : word == "green" ? 8 : 0;
-        if (word.empty()) {
-            for (qsizetype ends = m_tokens.text().count(u';'); ends > 0; --ends)
-                m_colours.push_back(std::exchange(colour, {}));
-        } else if (shift != 0 || word == "blue") {
-            colour = (colour.value_or(0) & ~(0xFFu << shift)) | static_cast<quint32>(m_tokens.parameter(0) & 0xFF)
-                                                                    << shift;
-        }
-        return true;
-    });
-}
-
 void RtfReader::readPicture()
 {
     static constexpr std::string_view kinds[] = {"wmetafile", "dibitmap", "wbitmap", "pngblip", "jpegblip", "emfblip"};
@@ -368,7 +287,7 @@ void RtfReader::readPicture()
         else if (word == "bin")
             picture.data += m_tokens.binary();
         else if (std::ranges::find(kinds, word) != std::end(kinds))
-            picture.kind = m_tokens.word().toByteArray() +
+            picture.kind = QByteArray(word.data(), static_cast<qsizetype>(word.size())) +
                            (m_tokens.parameter(0) > 0 ? QByteArray::number(m_tokens.parameter(0)) : QByteArray());
         else
             return apply(word, picture);

@@ -2,11 +2,20 @@
 
 #include "richtext/RtfWords.h"
 
+#include "base/RtfGroups.h"
+
 namespace lm::rich
 {
 
+struct RtfState {
+    CharFormat character;
+    ParaFormat paragraph;
+    SectionFormat section;
+    bool isLegacy = false; ///< the font's bytes are letters of another language
+};
+
 /// Reads rich text. What it doesn't know, it passes over.
-class RtfReader
+class RtfReader : private RtfGroups<RtfState>
 {
 public:
     explicit RtfReader(QByteArrayView rtf);
@@ -15,22 +24,15 @@ public:
 private:
     friend struct RtfActions;
 
-    /// What holds in a group, and ends with it.
-    struct State {
-        CharFormat character;
-        ParaFormat paragraph;
-        SectionFormat section;
-        bool isLegacy = false; ///< the font's bytes are letters of another language
-    };
     struct FontEntry {
         Font font;
         bool isLegacy = false;
     };
 
-    void startGroup();
-    void endGroup();
-    void skipGroup();
-    void readWord();
+    bool readWord(std::string_view word) override;
+    void readText() override { addText(withoutMarks(m_tokens.text())); }
+    void leaveGroup(RtfState& outer) override;
+
     int number(int absent = 0) const; ///< behind the word
     template <class Format>
     bool apply(std::string_view word, Format& format);
@@ -38,27 +40,20 @@ private:
     bool selectBorder(std::string_view word);
 
     void readFonts();
-    void readColours();
     void readPicture();
     void readLinkTarget();
-    /// The rest of the group and all in it; without a word it's text.
-    template <class Read>
-    void readGroup(Read read);
 
     void addText(const QString& text);
     QString fromLegacy(const QString& text) const;
     void selectFont(int number);
     void addTab(int kind);
 
-    RtfTokens m_tokens;
     bool m_isUtf8 = false;
 
     std::map<int, FontEntry> m_fonts;
     int m_defaultFont = 0;
     std::vector<Colour> m_colours;
 
-    State m_state;
-    std::vector<State> m_outer;
     TableRow m_row;
     TableCell m_cell;
     TabStop m_tab;
