@@ -76,10 +76,15 @@ QString Decompose(QStringView text)
     return parts;
 }
 
-qsizetype letterLength(QStringView text)
+std::vector<QStringView> lettersOf(QStringView text)
 {
-    const auto end = std::find_if_not(text.begin() + std::min<qsizetype>(1, text.size()), text.end(), isMark);
-    return end - text.begin();
+    std::vector<QStringView> letters;
+    while (!text.isEmpty()) {
+        const auto end = std::find_if_not(text.begin() + 1, text.end(), isMark);
+        letters.push_back(text.first(end - text.begin()));
+        text = text.sliced(letters.back().size());
+    }
+    return letters;
 }
 
 } // namespace lm

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <vector>
+
 /// Letters as DODI books take them apart, which is not quite what today's Unicode does.
 namespace lm
 {
@@ -18,7 +20,7 @@ HebrewPoint hebrewPoint(QChar c);
 /// Letters and marks apart, the iota subscript before all other marks.
 QString Decompose(QStringView text);
 
-/// How many characters the letter at the start of a text has, with its marks.
-qsizetype letterLength(QStringView text);
+/// Each with its marks.
+std::vector<QStringView> lettersOf(QStringView text);
 
 } // namespace lm

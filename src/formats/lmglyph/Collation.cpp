@@ -15,17 +15,6 @@ namespace
 /// A letter with its marks.
 using Letter = QStringView;
 
-std::vector<Letter> letters(QStringView text)
-{
-    std::vector<Letter> all;
-    while (!text.isEmpty()) {
-        const qsizetype length = lm::letterLength(text);
-        all.push_back(text.first(length));
-        text = text.sliced(length);
-    }
-    return all;
-}
-
 /// Texts are compared by one weight of their letters after the other, until one tells them apart.
 struct Level {
     enum { Always, ForMarks, ForCase } when;
@@ -35,8 +24,8 @@ struct Level {
 
 int compareBy(std::span<const Level> levels, const QString& a, const QString& b, lm::Strictness strictness)
 {
-    const auto lettersOfA = letters(a);
-    const auto lettersOfB = letters(b);
+    const auto lettersOfA = lm::lettersOf(a);
+    const auto lettersOfB = lm::lettersOf(b);
     for (const Level& level : levels) {
         if ((level.when == Level::ForMarks && !strictness.marks) ||
             (level.when == Level::ForCase && !strictness.letterCase))
@@ -355,6 +344,17 @@ int Compare(const cLanguageString& a, const cLanguageString& b, lm::Strictness s
     return (a.GetLength() > b.GetLength()) - (a.GetLength() < b.GetLength());
 }
 
+int FindLetters(const cLanguageString& text, const cLanguageString& part, lm::Strictness strictness)
+{
+    const int length = part.GetNumLetters();
+    const int last = text.GetNumLetters() - length + 1;
+    for (int first = 1; length > 0 && first <= last; ++first) {
+        if (Compare(part, text.MidLetters(first, length), strictness) == 0)
+            return first;
+    }
+    return 0;
+}
+
 bool ValidateWord(const cLanguageString& word)
 {
     const auto hasOneOfEachKind = [](Letter letter) {
@@ -365,7 +365,7 @@ bool ValidateWord(const cLanguageString& word)
         });
     };
     const QString parts = lm::Decompose(word.text());
-    return std::ranges::all_of(letters(parts), [&](Letter letter) {
+    return std::ranges::all_of(lm::lettersOf(parts), [&](Letter letter) {
         switch (word.GetLanguage()) {
         case LanguageId::Greek:
         case LanguageId::Lemma:

@@ -20,5 +20,9 @@ int LngStringCompare(quint16 language, const QString& a, const QString& b, lm::S
 /// Greek follows their own order, and of Hebrew points only those count that `a` has.
 int Compare(const cLanguageString& a, const cLanguageString& b, lm::Strictness strictness);
 
+/// The letter of a text where a part of it begins, which counts from 1; 0 when it isn't there. Of the points of Hebrew,
+/// only those count that the part has.
+int FindLetters(const cLanguageString& text, const cLanguageString& part, lm::Strictness strictness);
+
 /// Could the letters of the word have the marks that they have?
 bool ValidateWord(const cLanguageString& word);

@@ -67,6 +67,82 @@ cLanguageString cLanguageString::Mid(qsizetype first, qsizetype count) const
     return part;
 }
 
+void cLanguageString::InsertAt(qsizetype index, const cLanguageString& text)
+{
+    cLanguageString whole = Mid(0, index);
+    whole += text;
+    *this = whole += Mid(index);
+}
+
+void cLanguageString::RemoveAt(qsizetype index, qsizetype count)
+{
+    cLanguageString rest = Mid(0, index);
+    *this = rest += Mid(index + count);
+}
+
+void cLanguageString::SetLanguage(quint16 language)
+{
+    *this = {m_text, language};
+}
+
+void cLanguageString::ChangeCase(bool upper)
+{
+    if (GetLanguage() == 0)
+        return;
+    for (QChar& c : m_text) // one letter for each, unlike "SS" for "ß"
+        c = upper ? c.toUpper() : c.toLower();
+}
+
+void cLanguageString::TrimLeft()
+{
+    const auto start = std::ranges::find_if_not(m_text, lm::isBlank);
+    *this = Mid(start - m_text.begin());
+}
+
+void cLanguageString::TrimRight()
+{
+    const auto end = std::find_if_not(m_text.rbegin(), m_text.rend(), lm::isBlank).base();
+    *this = Mid(0, end - m_text.begin());
+}
+
+qsizetype cLanguageString::Find(QStringView text, quint16 language, qsizetype from) const
+{
+    for (qsizetype at = m_text.indexOf(text, from); at >= 0; at = m_text.indexOf(text, at + 1)) {
+        if (Mid(at, text.size()).GetLanguage() == language)
+            return at;
+    }
+    return -1;
+}
+
+int cLanguageString::GetNumLetters() const
+{
+    return int(lm::lettersOf(m_text).size());
+}
+
+cLanguageString cLanguageString::MidLetters(int first, int count) const
+{
+    const std::vector<QStringView> letters = lm::lettersOf(m_text);
+    const int size = int(letters.size());
+    if (first <= 0 || first > size || count == 0)
+        return {};
+    const QStringView last = letters[std::size_t(count < 0 ? size : std::min(size, first - 1 + count)) - 1];
+    const QStringView start = letters[std::size_t(first) - 1];
+    return Mid(start.data() - m_text.data(), last.data() + last.size() - start.data());
+}
+
+cLanguageString cLanguageString::RightLetters(int count) const
+{
+    return count <= 0 ? cLanguageString() : MidLetters(std::max(1, GetNumLetters() - count + 1));
+}
+
+void cLanguageString::MakeReverse()
+{
+    cLanguageString reverse;
+    for (int letter = GetNumLetters(); letter > 0; --letter)
+        reverse += MidLetters(letter, 1);
+    *this = std::move(reverse);
+}
+
 cLanguageString cLanguageString::GetNextToken(qsizetype& at, bool parentheses) const
 {
     const auto isBracket = [&](qsizetype i) { return parentheses && (m_text[i] == u'(' || m_text[i] == u')'); };
@@ -131,6 +207,18 @@ cLanguageString cLanguageString::CleanupToken(bool keepWildcards) const
     const auto first = std::find_if(m_text.begin(), m_text.end(), stays);
     const auto last = std::find_if(m_text.rbegin(), std::make_reverse_iterator(first), stays).base();
     return Mid(first - m_text.begin(), last - first);
+}
+
+cLanguageString ReverseHebrew(const cLanguageString& text)
+{
+    cLanguageString result;
+    for (const cLanguageString::Run& run : text.runs()) {
+        cLanguageString part = text.Mid(result.GetLength(), run.end - result.GetLength());
+        if (run.language == lm::LanguageId::Hebrew)
+            part.MakeReverse();
+        result += part;
+    }
+    return result;
 }
 
 bool WildStringCompare(QStringView text, QStringView pattern, bool caseSensitive)

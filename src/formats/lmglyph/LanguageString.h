@@ -22,6 +22,24 @@ public:
     cLanguageString Mid(qsizetype first, qsizetype count = -1) const;
     bool operator==(const cLanguageString&) const = default;
 
+    void InsertAt(qsizetype index, const cLanguageString& text);
+    void RemoveAt(qsizetype index, qsizetype count = 1);
+    void SetLanguage(quint16 language);
+    /// Leaves a text in several languages as it is.
+    void ChangeCase(bool upper);
+    void TrimLeft();
+    void TrimRight();
+    /// Where the text stands in this language, or -1.
+    qsizetype Find(QStringView text, quint16 language, qsizetype from = 0) const;
+
+    // Letters are one with their marks and count from 1.
+    int GetNumLetters() const;
+    cLanguageString MidLetters(int first, int count = -1) const;
+    cLanguageString LeftLetters(int count) const { return MidLetters(1, std::max(count, 0)); }
+    cLanguageString RightLetters(int count) const;
+    /// The last letter comes first.
+    void MakeReverse();
+
     /// Parts in one language each.
     struct Run {
         quint16 language = 0;
@@ -42,6 +60,9 @@ private:
     QString m_text;
     std::vector<Run> m_runs;
 };
+
+/// For those who write from left to right only: the letters of Hebrew words and passages the other way round.
+cLanguageString ReverseHebrew(const cLanguageString& text);
 
 /// Does a text begin with a pattern, up to the end of a word? "?" stands for a character, and "*" for any within a
 /// word, or for all that follows at the pattern's end.

@@ -78,18 +78,20 @@ QByteArray Compress(const cLanguageString& text)
 
 cLanguageString Uncompress(QByteArrayView bytes)
 {
-    if (bytes.size() < 3)
-        return {};
+    quint16 language = 0;
+    Stream(QByteArray::fromRawData(bytes.data(), bytes.size())) >> language;
     QString text;
-    for (qsizetype at = 2; at + 1 < bytes.size() && bytes[at] != 0;) {
-        const int count = uchar(bytes[at]);
-        const char row = bytes[at + 1];
-        at += 2;
-        for (const char cell : bytes.sliced(at, std::min<qsizetype>(count, bytes.size() - at)))
-            text += QChar(uchar(cell), uchar(row));
-        at = std::min<qsizetype>(at + count, bytes.size());
+    for (qsizetype at = sizeof language; at < bytes.size() && DiriLangIdToLanguageDatum(language);) {
+        const qsizetype count = uchar(bytes[at]);
+        if (count == 0)
+            return {text, language};
+        if (at + 2 + count > bytes.size())
+            break;
+        for (const char cell : bytes.sliced(at + 2, count))
+            text += QChar(uchar(cell), uchar(bytes[at + 1]));
+        at += 2 + count;
     }
-    return {text, quint16(uchar(bytes[0]) | uchar(bytes[1]) << 8)};
+    return {};
 }
 
 } // namespace lm

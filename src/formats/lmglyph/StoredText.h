@@ -12,6 +12,7 @@ cLanguageString fromStoredText(QByteArrayView bytes);
 
 /// A text in one language, smaller where letters are close to each other. Empty for texts in several languages.
 QByteArray Compress(const cLanguageString& text);
+/// An empty text when the bytes are damaged.
 cLanguageString Uncompress(QByteArrayView bytes);
 
 } // namespace lm

@@ -57,4 +57,24 @@ int ConcordCompare(quint16 language, QStringView a, QStringView b)
     return concordanceKey(language, a).compare(concordanceKey(language, b));
 }
 
+LMEqType GreekIsEq(QStringView a, QStringView b, Qt::CaseSensitivity sensitivity)
+{
+    LMEqType type = LMEqType::Same;
+    while (!a.isEmpty() && !b.isEmpty()) {
+        if (a.first(1).compare(b.first(1), sensitivity) == 0) {
+            a = a.sliced(1);
+            b = b.sliced(1);
+        } else if (isGreekDiacritic(b[0].unicode())) {
+            b = b.sliced(1);
+            type = type == LMEqType::Same ? LMEqType::SecondHasMoreMarks : type;
+        } else if (isGreekDiacritic(a[0].unicode())) {
+            a = a.sliced(1);
+            type = LMEqType::FirstHasMoreMarks;
+        } else {
+            return LMEqType::Different;
+        }
+    }
+    return type;
+}
+
 } // namespace lm

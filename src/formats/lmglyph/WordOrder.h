@@ -12,4 +12,9 @@ QString concordanceKey(quint16 language, QStringView word);
 /// Below, at or above 0 as `a` stands before, with or behind `b`.
 int ConcordCompare(quint16 language, QStringView a, QStringView b);
 
+/// How two Greek words are alike whose marks stand behind their letters.
+enum class LMEqType { Different, Same, SecondHasMoreMarks, FirstHasMoreMarks };
+/// A word is the same as one that goes on behind it.
+LMEqType GreekIsEq(QStringView a, QStringView b, Qt::CaseSensitivity sensitivity = Qt::CaseInsensitive);
+
 } // namespace lm

@@ -16,6 +16,7 @@ private slots:
     void textsAreSearchedByTheirLetters();
     void lettersHaveOnlyMarksThatFit_data();
     void lettersHaveOnlyMarksThatFit();
+    void findsPartsOfTexts();
     void marksStandInOneOrder();
 };
 
@@ -112,6 +113,19 @@ void CollationTest::lettersHaveOnlyMarksThatFit()
     QFETCH(QString, word);
     QFETCH(int, language);
     QTEST(ValidateWord({word, quint16(language)}), "isValid");
+}
+
+void CollationTest::findsPartsOfTexts()
+{
+    const cLanguageString text(QStringLiteral("ἐν ἀρχῇ ἦν"), LanguageId::Greek);
+    const auto find = [&](const char* part, bool marks) {
+        return FindLetters(text, {QString::fromUtf8(part), LanguageId::Greek}, {.marks = marks});
+    };
+    QCOMPARE(find("αρχη", false), 4);
+    QCOMPARE(find("αρχη", true), 0);
+    QCOMPARE(find("ἦν", true), 9);
+    QCOMPARE(FindLetters(text, {QStringLiteral("ν")}, {}), 0); // in English
+    QCOMPARE(FindLetters(text, {}, {}), 0);
 }
 
 void CollationTest::marksStandInOneOrder()

@@ -10,6 +10,8 @@ class LanguageStringTest : public QObject
 
 private slots:
     void keepsTheLanguageOfEachLetter();
+    void canBeChanged();
+    void countsLettersWithTheirMarks();
     void cutsWords_data();
     void cutsWords();
     void cutsQueries();
@@ -39,6 +41,46 @@ void LanguageStringTest::keepsTheLanguageOfEachLetter()
     QVERIFY(text.Mid(50).IsEmpty());
     cLanguageString twice = text;
     QCOMPARE((twice += twice).Mid(text.GetLength()), text);
+}
+
+void LanguageStringTest::canBeChanged()
+{
+    cLanguageString text = mixed();
+    text.InsertAt(4, cLanguageString("old ", LanguageId::Latin));
+    QCOMPARE(text.text(), "the old λόγος was");
+    QCOMPARE(text.languageAt(5), LanguageId::Latin);
+    QCOMPARE(text.Find(u"o", LanguageId::English), -1);
+    text.RemoveAt(4, 4);
+    QCOMPARE(text, mixed());
+    text.ChangeCase(true);
+    QCOMPARE(text, mixed());
+    text.RemoveAt(0, 4);
+    text.RemoveAt(5, 3);
+    text.RemoveAt(5);
+    QCOMPARE(text, cLanguageString("λόγος", LanguageId::Greek));
+    text.ChangeCase(true);
+    QCOMPARE(text.text(), "ΛΌΓΟΣ");
+
+    cLanguageString blanks("\t a b ");
+    blanks.TrimLeft();
+    blanks.TrimRight();
+    QCOMPARE(blanks.text(), "a b");
+}
+
+void LanguageStringTest::countsLettersWithTheirMarks()
+{
+    const cLanguageString word(QStringLiteral("ב\u05BCר\u05B8א"), LanguageId::Hebrew);
+    QCOMPARE(word.GetNumLetters(), 3);
+    QCOMPARE(word.MidLetters(2, 1).text(), QStringLiteral("ר\u05B8"));
+    QCOMPARE(word.LeftLetters(1).text(), QStringLiteral("ב\u05BC"));
+    QCOMPARE(word.RightLetters(2), word.MidLetters(2));
+    QCOMPARE(word.RightLetters(9), word);
+    QVERIFY(word.MidLetters(4).IsEmpty() && word.MidLetters(0).IsEmpty() && word.LeftLetters(-1).IsEmpty());
+
+    cLanguageString text("in ");
+    const cLanguageString reversed = ReverseHebrew(text += word);
+    QCOMPARE(reversed.text(), QStringLiteral("in אר\u05B8ב\u05BC"));
+    QCOMPARE(ReverseHebrew(reversed), text);
 }
 
 void LanguageStringTest::cutsWords_data()
@@ -135,7 +177,7 @@ void LanguageStringTest::storedTextReadsBack()
     if (text.GetLanguage() != 0)
         QCOMPARE(Uncompress(small), text);
     for (qsizetype size = 0; size < small.size(); ++size)
-        Uncompress(small.first(size));
+        QVERIFY(Uncompress(small.first(size)).IsEmpty());
 }
 
 QTEST_GUILESS_MAIN(LanguageStringTest)

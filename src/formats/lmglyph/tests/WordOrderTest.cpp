@@ -12,6 +12,7 @@ class WordOrderTest : public QObject
 private slots:
     void wordsStandInTheOrderOfBooks_data();
     void wordsStandInTheOrderOfBooks();
+    void marksMakeADifference();
 };
 
 void WordOrderTest::wordsStandInTheOrderOfBooks_data()
@@ -41,6 +42,16 @@ void WordOrderTest::wordsStandInTheOrderOfBooks()
     const auto sign = [](int order) { return (order > 0) - (order < 0); };
     QTEST(sign(ConcordCompare(language, a, b)), "order");
     QCOMPARE(sign(ConcordCompare(language, b, a)), -sign(ConcordCompare(language, a, b)));
+}
+
+void WordOrderTest::marksMakeADifference()
+{
+    const QStringView marked = u"λο\u0301γος";
+    QCOMPARE(GreekIsEq(marked, u"Λογος"), LMEqType::FirstHasMoreMarks);
+    QCOMPARE(GreekIsEq(u"λογος", marked), LMEqType::SecondHasMoreMarks);
+    QCOMPARE(GreekIsEq(u"λογος", u"λογ"), LMEqType::Same);
+    QCOMPARE(GreekIsEq(u"λογος", u"λαγος"), LMEqType::Different);
+    QCOMPARE(GreekIsEq(u"λογος", u"Λογος", Qt::CaseSensitive), LMEqType::Different);
 }
 
 QTEST_GUILESS_MAIN(WordOrderTest)
