@@ -119,13 +119,24 @@ private:
         return found;
     }
 
+    /// Those in which the book may have the word: a transliterated one may be of several.
+    std::vector<quint16> languagesOf(const cLanguageString& word) const
+    {
+        if (word.GetLanguage() != lm::LanguageId::Transliterated)
+            return {word.GetLanguage()};
+        std::vector<quint16> languages = m_book.ListLanguages();
+        std::erase_if(languages, [](quint16 language) { return (language & 0xFC00) != 0x8000; });
+        return languages;
+    }
+
     WordPlaces findWord(const cLanguageString& word) const
     {
         WordPlaces places;
-        for (const int key : GetWordKeys(m_book, word, false))
-            for (const auto& [section, positions] : m_book.GetWordPlaces(word.GetLanguage(), key))
-                if (!m_allowed || m_allowed->contains(section))
-                    addPlaces(places[section], positions);
+        for (const quint16 language : languagesOf(word))
+            for (const int key : GetWordKeys(m_book, {word.text(), language}, false))
+                for (const auto& [section, positions] : m_book.GetWordPlaces(language, key))
+                    if (!m_allowed || m_allowed->contains(section))
+                        addPlaces(places[section], positions);
         return places;
     }
 

@@ -51,8 +51,6 @@ constexpr LegacyCode hebrew[] = {
     {'v', u"\u05B1"},  {'w', u"\u05D5"}, {'x', u"\u05D7"}, {'y', u"\u05D9"}, {'z', u"\u05D6"}, {'{', u"\u05BF"},
     {'|', u"\u05BD"},  {'}', u"\u05BF"}};
 
-constexpr quint16 otherTransliteration = 0x824C;
-
 constexpr LanguageDatum languages[] = {
     {LanguageId::English, u"English", u"English", {}},
     {0x8201, u"Aramaic (Transliterated)", u"TransAramaic", transliteration},
@@ -61,7 +59,7 @@ constexpr LanguageDatum languages[] = {
     {LanguageId::Hebrew, u"Hebrew", u"Hebrew", hebrew},
     {0x800D, u"Hebrew (Transliterated)", u"TransHebrew", transliteration},
     {LanguageId::Latin, u"Latin", u"Latin", transliteration},
-    {otherTransliteration, u"Transliterated", u"TransOther", transliteration},
+    {LanguageId::Transliterated, u"Transliterated", u"TransOther", transliteration},
     {LanguageId::French, u"French", u"French", {}},
     {LanguageId::German, u"German", u"German", {}},
     {LanguageId::Spanish, u"Spanish", u"Spanish", {}},
@@ -88,7 +86,7 @@ quint16 DiriLanguageStringToDiriLangId(QStringView name)
         if (name.compare(language.diriName, Qt::CaseInsensitive) == 0)
             return language.id;
     }
-    return name.startsWith(u"Trans", Qt::CaseInsensitive) ? otherTransliteration : 0;
+    return name.startsWith(u"Trans", Qt::CaseInsensitive) ? quint16(LanguageId::Transliterated) : 0;
 }
 
 quint16 languageOfLetter(QChar letter, quint16 previous)

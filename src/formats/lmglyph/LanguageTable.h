@@ -18,6 +18,7 @@ enum : quint16 {
     French = 0x000C,
     German = 0x0007,
     Spanish = 0x000A,
+    Transliterated = 0x824C, ///< whatever language it is
     Lemma = 0x8617,
     Morphology = 0x8A17
 };

@@ -27,6 +27,14 @@ QByteArray attributeText(const QString& text)
     return text.toHtmlEscaped().toUtf8();
 }
 
+/// Books move what follows by several blanks at the end of a run, of which browsers show one.
+QString withFirmBlanks(const QString& text)
+{
+    const auto end = std::find_if(text.rbegin(), text.rend(), [](QChar c) { return c != u' '; });
+    const qsizetype blanks = end - text.rbegin();
+    return blanks < 2 ? text : text.chopped(blanks) + QString(blanks - 1, QChar::Nbsp) + u' ';
+}
+
 bool hasBorder(const Cell& cell)
 {
     return std::ranges::any_of(cell.borders, [](const Border& border) { return border.style != Border::None; });
@@ -139,7 +147,7 @@ void HtmlWriter::write(const Run& run, bool isLink)
         if (isSet)
             m_out.append('<').append(tag);
     }
-    writeText(run.text);
+    writeText(withFirmBlanks(run.text));
     for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark) {
         if (mark->first)
             m_out.append("</").append(mark->second);

@@ -40,11 +40,19 @@ struct Picture {
     QByteArray file, type;
 };
 
+struct Border {
+    enum Style { None, Solid, Thick, Double, Dotted, Dashed, Groove, Ridge, Inset, Outset } style = None;
+    int width = 0, space = 0;
+    quint32 colour = 0;
+    friend bool operator==(const Border&, const Border&) = default;
+};
+
 struct Placement {
     enum Alignment { Left, Centre, Right, Justified } alignment = Left;
     int left = 0, right = 0, first = 0, before = 0, after = 0, tab = 288;
     quint32 back = noColour;
     bool isRightToLeft = false;
+    Border above, below; ///< for style sheets of readers; pages don't draw them
     friend bool operator==(const Placement&, const Placement&) = default;
 };
 struct Paragraph {
@@ -52,11 +60,6 @@ struct Paragraph {
     std::vector<std::variant<Run, Anchor, Link, LineBreak, Picture>> parts;
 };
 
-struct Border {
-    enum Style { None, Solid, Thick, Double, Dotted, Dashed, Groove, Ridge, Inset, Outset } style = None;
-    int width = 0, space = 0;
-    quint32 colour = 0;
-};
 struct Cell {
     std::vector<Paragraph> text;
     int percent = 0, columns = 1;

@@ -48,6 +48,12 @@ struct RichWords {
     {
         reader.m_table.selectBorder(side);
     }
+    template <Border Placement::*side>
+    static void selectLine(RichPageReader& reader, int)
+    {
+        reader.m_state.place.*side = {};
+        reader.m_table.selectBorder(reader.m_state.place.*side);
+    }
     static void deselectBorder(RichPageReader& reader, int) { reader.m_table.deselectBorder(); }
     static void skip(RichPageReader& reader, int) { reader.skipGroup(); }
     static void ignore(RichPageReader&, int) {}
@@ -180,7 +186,7 @@ const std::unordered_map<std::string_view, RichWords::Action>& RichWords::others
         {"cfpat", [](Reader& r, int n) { r.m_state.shading.pattern = r.colourOf(n); }},
         {"cbpat", [](Reader& r, int n) { r.m_state.shading.ground = r.colourOf(n); }},
 
-        // of tables; the borders of paragraphs aren't drawn
+        // of tables
         {"trowd", startRow},
         {"cell", endCell},
         {"row", endRow},
@@ -192,8 +198,8 @@ const std::unordered_map<std::string_view, RichWords::Action>& RichWords::others
         {"clbrdrb", selectBorder<1>},
         {"clbrdrl", selectBorder<2>},
         {"clbrdrr", selectBorder<3>},
-        {"brdrt", deselectBorder},
-        {"brdrb", deselectBorder},
+        {"brdrt", selectLine<&Placement::above>},
+        {"brdrb", selectLine<&Placement::below>},
         {"brdrl", deselectBorder},
         {"brdrr", deselectBorder},
         {"box", deselectBorder},

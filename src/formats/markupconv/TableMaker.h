@@ -21,7 +21,8 @@ public:
 
     // The next cell's look, which ends with its right edge.
     Shading shading;
-    void selectBorder(int side) { m_border = &m_look.borders[side]; }
+    void selectBorder(int side) { selectBorder(m_look.borders[side]); }
+    void selectBorder(Border& border) { m_border = &border; }
     void deselectBorder() { m_border = &m_noBorder; }
     Border& border() { return *m_border; }
     void endCellLook(int edge);

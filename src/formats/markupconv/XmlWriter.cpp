@@ -55,6 +55,12 @@ void XmlWriter::write(const Paragraph& paragraph)
 {
     const Placement& place = paragraph.place;
     m_xml.writeStartElement("par");
+    for (const auto& [border, side] : {std::pair(place.above, "top"), {place.below, "bottom"}}) {
+        if (border.style == Border::None)
+            continue;
+        m_xml.writeEmptyElement("border");
+        m_xml.writeAttribute("type", side);
+    }
     m_xml.writeEmptyElement("placement");
     m_xml.writeAttribute("align", alignmentNames[place.alignment]);
     m_xml.writeAttribute("paddingtop", pixels(place.before));
@@ -173,6 +179,13 @@ void XmlWriter::write(const Cell& cell)
     }
     for (const Paragraph& paragraph : cell.text)
         write(paragraph);
+    if (cell.text.empty()) {
+        m_xml.writeStartElement("par");
+        m_xml.writeStartElement("string");
+        m_xml.writeEmptyElement("nbsp");
+        m_xml.writeEndElement();
+        m_xml.writeEndElement();
+    }
     m_xml.writeEndElement();
 }
 

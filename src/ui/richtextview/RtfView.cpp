@@ -254,8 +254,11 @@ bool CRtfView::GoToSearchMatch(int level, Match which)
     if (!match)
         return false;
     const QRectF rect = rectOf(*match);
-    if (!visibleRect().contains(rect))
-        verticalScrollBar()->setValue(qRound(rect.center().y() - viewport()->height() / 2.0));
+    const QRectF seen = visibleRect();
+    if (!seen.contains(rect))
+        verticalScrollBar()->setValue(qRound(rect.center().y() - seen.height() / 2));
+    if (rect.left() < seen.left() || rect.right() > seen.right())
+        horizontalScrollBar()->setValue(qRound(rect.center().x() - seen.width() / 2));
     return true;
 }
 

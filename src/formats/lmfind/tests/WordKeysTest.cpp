@@ -10,9 +10,23 @@ class WordKeysTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase();
     void findsWordsOfAQuery_data();
     void findsWordsOfAQuery();
+    void findsTheNearestWord();
+
+private:
+    QTemporaryDir m_folder;
 };
+
+void WordKeysTest::initTestCase()
+{
+    DodiWriter::About about;
+    about.title = QStringLiteral("Words");
+    DodiWriter writer(about);
+    writer.text(QStringLiteral(" The Law is lawful, laws are low. ἀλλά ἄλλα λόγος דָּבָר"));
+    writer.write(m_folder.path());
+}
 
 void WordKeysTest::findsWordsOfAQuery_data()
 {
@@ -42,19 +56,25 @@ void WordKeysTest::findsWordsOfAQuery()
     QFETCH(QString, pattern);
     QFETCH(int, language);
     QFETCH(bool, allMarks);
-    QTemporaryDir folder;
-    DodiWriter::About about;
-    about.title = QStringLiteral("Words");
-    DodiWriter writer(about);
-    writer.text(QStringLiteral(" The Law is lawful, laws are low. ἀλλά ἄλλα λόγος דָּבָר"));
-    writer.write(folder.path());
-
-    const cDodiBook book(folder.path());
+    const cDodiBook book(m_folder.path());
     QStringList found;
     for (const int key : GetWordKeys(book, {pattern, quint16(language)}, allMarks))
         found += book.GetWord(quint16(language), key).toLower();
     QFETCH(QString, words);
     QCOMPARE(found.join(u' '), words.normalized(QString::NormalizationForm_C));
+}
+
+void WordKeysTest::findsTheNearestWord()
+{
+    const cDodiBook book(m_folder.path());
+    const auto nearest = [&book](const char* word, quint16 language) {
+        const auto found = FindNearestMatchingWord(book, {QString::fromUtf8(word), language});
+        return found ? book.GetWord(language, *found).toLower() : QString();
+    };
+    QCOMPARE(nearest("LAW", LanguageId::English), "law");
+    QCOMPARE(nearest("lb", LanguageId::English), "low");
+    QCOMPARE(nearest("zeal", LanguageId::English), "");
+    QCOMPARE(nearest("βίος", LanguageId::Greek), "λόγος");
 }
 
 QTEST_GUILESS_MAIN(WordKeysTest)

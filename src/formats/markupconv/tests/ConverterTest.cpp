@@ -57,6 +57,7 @@ void ConverterTest::writesPages_data()
     row("text", "\\b Hello\\b0  {\\i w\\'f6rld}\\par\\par\\par x & y",
         "<p><span><b>Hello</b></span><span> </span><span><i>wörld</i></span></p><p><span>x &amp; y</span></p>");
     row("characters", "\\u945 \\{\\rquote\\emdash\\~\\uc1\\u946?\\u947\\'3f\\'80", "<p><span>α{’—\u00A0βγʽ</span></p>");
+    row("blanks", "\\i    \\i0 a  b  ", "<p><span><i>\u00A0\u00A0 </i></span><span>a  b\u00A0 </span></p>");
     row("unknown words", "a{\\*\\foo {inner} tail}\\bar3 b{\\field{\\*\\fldinst LINK}{\\fldrslt c}}",
         "<p><span>a</span><span>b</span><span>c</span></p>");
     row("both spellings", "{\\upr{a?}{\\*\\ud{aλ}}}", "<p><span>aλ</span></p>");
@@ -134,14 +135,17 @@ void ConverterTest::readersWriteTheirOwnStyleSheets()
 {
     const RichPage page =
         ConvertData(header + QByteArray("\\qc\\cf1\\b a & b {\\dirilink see{\\dirilinkto1 5 Ark}}\\par"
-                                        "\\trowd\\clbrdrt\\brdrth\\brdrw15\\cellx1440\\intbl c\\cell\\row}"));
+                                        "\\pard\\brdrb\\brdrs x\\par"
+                                        "\\trowd\\clbrdrt\\brdrth\\brdrw15\\cellx1440\\intbl\\cell\\row}"));
     const QString xml = QString::fromUtf8(ConvertToRawXML(page));
     for (const char* part :
          {"<text><par><placement align=\"center\" paddingtop=\"0px\" paddingbottom=\"0px\" tabstops=\"19px\"/>",
           "<string visible=\"true\" bold=\"true\"><font color=\"ff0000\" height=\"12\" fontname=\"Times New Roman\"/>"
           "a &amp; b<nbsp/></string>",
           "<ref><link type=\"GlossaryLink\">dirilinkto1 5 Ark</link><string",
-          "<cellborder><brdrtop style=\"solid\" color=\"000000\" width=\"2px\" padding=\"0\"/></cellborder>"})
+          "<par><border type=\"bottom\"/><placement",
+          "<cellborder><brdrtop style=\"solid\" color=\"000000\" width=\"2px\" padding=\"0\"/></cellborder>"
+          "<par><string><nbsp/></string></par></cell>"})
         QVERIFY2(xml.contains(part), qPrintable(xml));
 
     const QTemporaryDir folder;
@@ -149,7 +153,7 @@ void ConverterTest::readersWriteTheirOwnStyleSheets()
     const QByteArray start = "<xsl:stylesheet version=\"1.0\" xmlns:xsl=\"http://www.w3.org/1999/XSL/Transform\">"
                              "<xsl:output method=\"html\"/><xsl:template match=\"/\"><p>";
     writeFile(sheet, start + "<xsl:value-of select=\"count(//string)\"/></p></xsl:template></xsl:stylesheet>");
-    QCOMPARE(ApplyStyleSheet(page, sheet).trimmed(), "<p>3</p>");
+    QCOMPARE(ApplyStyleSheet(page, sheet).trimmed(), "<p>4</p>");
     writeFile(sheet, start + "<xsl:copy-of select=\"document('" + sheet.toUtf8() +
                          "')\"/></p></xsl:template></xsl:stylesheet>");
     QVERIFY_EXCEPTION_THROWN(ApplyStyleSheet(page, sheet), FileError); // it reads no other files
