@@ -27,6 +27,10 @@ namespace lm
 namespace
 {
 
+/// Of a window beside or below others, in which one can still read.
+constexpr int leastWidth = 240;
+constexpr int leastHeight = 160;
+
 void openFile(MainWindow& window)
 {
     QStringList filters;
@@ -54,16 +58,24 @@ void saveStudyView(MainWindow& window)
                               MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
 }
 
-/// Each window among the tabs gets a group of its own.
+/// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others.
 void tile(MainWindow& window, bool onTopOfEachOther)
 {
     CLMTabClientWnd& tabs = window.tabs();
-    tabs.SetHorizSplit(onTopOfEachOther);
     CLMDocBase* const active = window.documents().active();
-    bool isFirst = true;
+    std::vector<QWidget*> pages;
     for (const CLMDocBase* const document : window.documents().all())
-        if (!window.dockId(document) && !std::exchange(isFirst, false))
-            tabs.MoveToNewWorkspace(document->GetMainView(), tabs.GetWorkspaceCount());
+        if (!window.dockId(document))
+            pages.push_back(document->GetMainView());
+    const std::size_t room = std::max(1, onTopOfEachOther ? tabs.height() / leastHeight : tabs.width() / leastWidth);
+    tabs.SetHorizSplit(onTopOfEachOther);
+    for (std::size_t i = 1; i < pages.size(); ++i)
+        if (i < room)
+            tabs.MoveToNewWorkspace(pages[i], tabs.GetWorkspaceCount());
+        else
+            tabs.MoveToWorkspace(pages[i], tabs.GetTabPosition(pages[i % room]).m_lWorkspaceIndex);
+    for (std::size_t i = 0; i < std::min(room, pages.size()); ++i)
+        tabs.SetCurrentTab(pages[i]);
     // Moving tabs takes the keys from it.
     if (active) {
         window.documents().activate(active);

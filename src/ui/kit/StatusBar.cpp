@@ -58,6 +58,8 @@ CLMStatusBar::CLMStatusBar(QWidget* parent)
 {
     m_text->setTextFormat(Qt::PlainText);
     m_text->setContentsMargins(look::gap, 0, 0, 0);
+    // A long text is cut off, and doesn't make the window wider.
+    m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     addWidget(m_text, 1);
 
     m_progress->setFixedWidth(progressWidth);

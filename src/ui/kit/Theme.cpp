@@ -102,8 +102,13 @@ Theme themeOf(int setting)
 
 void applyTheme(Theme theme)
 {
+    const bool isFirst = qApp->styleSheet().isEmpty();
+    // Every control of every window looks at a style sheet anew, even at the same one.
+    if (!isFirst && theme == current)
+        return;
     current = theme;
-    QApplication::setStyle(new Style);
+    if (isFirst)
+        QApplication::setStyle(new Style);
     QApplication::setPalette(paletteOf(colors()));
     qApp->setStyleSheet(styleSheetOf(colors()));
 }

@@ -38,6 +38,8 @@ public:
     explicit TabGroup(QWidget* parent);
 
     TabBar* bar() const { return static_cast<TabBar*>(tabBar()); }
+    /// Many groups share the window that there is; it doesn't grow beyond the screen for them.
+    QSize minimumSizeHint() const override { return {100, 80}; }
 
 signals:
     void menuRequested(QWidget* page, const QPoint& globalPosition);

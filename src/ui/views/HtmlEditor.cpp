@@ -193,7 +193,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
     });
     view.m_findReference = findReference;
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
-    connect(qApp, &QApplication::focusChanged, this, &HtmlEditor::followFocus);
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
 }
 
 void HtmlEditor::SetEditable(bool isEditable)
@@ -251,18 +251,19 @@ bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
     return true;
 }
 
-void HtmlEditor::followFocus(const QWidget* before, QWidget* now)
+void HtmlEditor::followFocus(QWidget* now)
 {
-    const auto isInText = [this](const QWidget* widget) { return widget == &m_view || m_view.isAncestorOf(widget); };
-    if (isInText(now))
+    const bool isInText = now == &m_view || m_view.isAncestorOf(now);
+    if (isInText)
         now->installEventFilter(this);
-    if (isInText(before) && !isInText(now))
+    // The widget that had the keys may be gone, so nobody can ask it whether it was here.
+    if (std::exchange(m_isInText, isInText) && !isInText)
         Save();
 
     MainWindow* const window = MainWindow::get();
     const CLMDocBase* const document = window ? window->documents().active() : nullptr;
     const bool isElsewhere = document && document->GetMainView()->isAncestorOf(now) && !isAncestorOf(now);
-    const bool isWriting = isInText(now) || (m_isWriting && !isElsewhere);
+    const bool isWriting = isInText || (m_isWriting && !isElsewhere);
     if (std::exchange(m_isWriting, isWriting) != isWriting && window)
         window->commands().refresh();
 }

@@ -71,12 +71,13 @@ private:
     void addButtons();
     void addButton(int command);
     void showLink(const QString& address);
-    void followFocus(const QWidget* before, QWidget* now);
+    void followFocus(QWidget* now);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
     Keep m_keep;
     QTimer m_keepTimer;
+    bool m_isInText = false; ///< the keys are there
     bool m_isWriting = false;
     CLMBookPtr m_book;
     CommandMap m_commands;

@@ -10,6 +10,7 @@
 #include "frame/StudySaveDlg.h"
 #include "kit/ReportTable.h"
 #include "kit/Ribbon.h"
+#include "kit/StatusBar.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
@@ -123,6 +124,23 @@ private slots:
         QCOMPARE(m_frame->findChild<Ribbon*>()->quickAccess(), {m_frame->commands().action(helpCommand)});
         QCOMPARE(m_frame->commands().action(printCommand)->shortcut(), key);
         QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
+    }
+
+    void theWindowIsAsLargeAsTheReaderMadeIt()
+    {
+        constexpr int windows = 9;
+        while (m_frame->documents().all().size() < windows)
+            QVERIFY(m_frame->documents().open(GetDocTypePseudoName(dtSearchResults)));
+        m_frame->commands().run(hidePanesCommand);
+        const QSize size(780, 700);
+        m_frame->resize(size);
+        m_frame->findChild<CLMStatusBar*>()->SetText(std::string(5000, 'x'));
+        for (const int command : {tileHorizontallyCommand, tileVerticallyCommand}) {
+            m_frame->commands().run(command);
+            QCoreApplication::processEvents();
+            QCOMPARE(m_frame->size(), size);
+            QVERIFY(m_frame->tabs().GetWorkspaceCount() > 1 && m_frame->tabs().GetWorkspaceCount() < windows);
+        }
     }
 
     void arrangesThePanes_data()
