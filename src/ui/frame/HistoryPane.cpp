@@ -51,6 +51,7 @@ CLMHistoryPane::CLMHistoryPane(CLMHistoryManager& history)
     setSelectionMode(SingleSelection);
     remember(QStringLiteral("history"));
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::AddEventRow);
+    connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::scrollToBottom, Qt::QueuedConnection);
     connect(&history, &CLMHistoryManager::changed, this, &CLMHistoryPane::Refill);
     connect(this, &CLMHistoryPane::activated, this, &CLMHistoryPane::OpenEntry);
     Refill();
@@ -66,6 +67,7 @@ void CLMHistoryPane::Refill()
     clear();
     for (const CLMHistoryEvent& event : m_history.GetEvents())
         AddEventRow(event);
+    QMetaObject::invokeMethod(this, &CLMHistoryPane::scrollToBottom, Qt::QueuedConnection);
 }
 
 void CLMHistoryPane::OpenEntry()

@@ -127,7 +127,7 @@ void CLMParaDoc::OnOpenDocument(const QString& path)
             ShowStart();
     });
     services().m_history->AddEvent(
-        {.m_lType = htOpenParallel, .m_location = std::make_shared<CLMParallelLocation>(*GetBookId(), m_verse)});
+        {.m_lType = htOpenParallel, .m_location = std::make_shared<CLMParallelLocation>(*GetBookId(), passage)});
 }
 
 _ParallelBookType CLMParaDoc::GetKind() const
