@@ -34,7 +34,7 @@ function tellEditorState() {
 }
 
 function runEditorCommand(name, value) {
-    document.execCommand(name, false, value);
+    document.execCommand(name, false, name === "insertHTML" ? cleanHtml(value) : value);
     tellEditorState();
 }
 

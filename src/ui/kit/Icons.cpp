@@ -108,7 +108,9 @@ QIcon colorIcon(const QColor& color)
     painter.setPen(QPen(color.darker(130), 3));
     painter.setBrush(color);
     painter.drawRoundedRect(picture.rect().adjusted(6, 6, -6, -6), 8, 8);
-    return picture;
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected); // else it would take the tint of the selection
+    return icon;
 }
 
 QIcon treeIcon(TreeIcon icon)

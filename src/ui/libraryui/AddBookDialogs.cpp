@@ -117,7 +117,7 @@ CLMAddRssDialog::CLMAddRssDialog(QWidget* parent)
     : CLMBaseAddBookDialog(parent, {tr("Add RSS Feed"), tr("Enter RSS url"), QStringLiteral("feed"), tr("&Url:"), 402})
 {
     m_title->setEnabled(false);
-    m_title->setPlaceholderText(tr("The feed brings its own title"));
+    m_title->setPlaceholderText(tr("<no title>"));
     m_location->setFocus();
 }
 

@@ -5,6 +5,7 @@
 
 #include <QButtonGroup>
 #include <QFormLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
 
@@ -20,17 +21,23 @@ CLMNewUserBookDialog::CLMNewUserBookDialog(QWidget* parent, Check check)
     setWindowTitle(tr("New User Book"));
     SetMainInstruction(tr("Create a new User Book"));
     SetMainIcon(QStringLiteral("new-book"));
-    form()->addRow(tr("&Name:"), m_name);
+    SetFooterText(tr("Enter the new book name and select organization type.\n"
+                     " - Word organization: books by Topic in alphabetical order,\n"
+                     " - Verse organization: books by Bible \"Book/Chapter/Verse\".\n"
+                     " - Date organization: Month and Day"));
+    SetExpandoTexts(tr("Show Details"), tr("Hide Details"));
+    form()->addRow(tr("&New user book name:"), m_name);
     form()->addRow(QString(), m_problem);
-    QString label = tr("Parts:");
+    form()->addRow(new QLabel(tr("Select Book Type")));
     for (const auto& [organisation, text] :
-         {std::pair(Organisation::Words, tr("&Words: topics in alphabetical order, with their articles")),
-          std::pair(Organisation::Verses, tr("&Verses: by book, chapter and verse of the Bible")),
-          std::pair(Organisation::Dates, tr("&Days: by month and day of the year"))}) {
+         {std::pair(Organisation::Words, tr("&Word Organization: User Books organized by alphabetical order, divided "
+                                            "by topics and words")),
+          std::pair(Organisation::Verses, tr("&Verse Organization: User Books organized by BCV order")),
+          std::pair(Organisation::Dates, tr("&Date Organization: User Books organized by date"))}) {
         auto* const choice = new QRadioButton(text);
         choice->setChecked(organisation == Organisation::Words);
         m_organisation->addButton(choice, int(organisation));
-        form()->addRow(std::exchange(label, QString()), choice);
+        form()->addRow(choice);
     }
     addButton(tr("Create"), Accepted)->setDefault(true);
     addButton(tr("Cancel"), Rejected);

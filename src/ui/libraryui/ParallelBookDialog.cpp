@@ -52,8 +52,11 @@ CLMNewParallelBookAlt::CLMNewParallelBookAlt(QWidget* parent, LMLibrary::CLibrar
     ticks->addStretch();
     form()->addRow(QString(), ticks);
     addButton(tr("Save"), Accepted)->setDefault(true);
-    addButton(tr("Cancel"), Rejected);
+    addButton(tr("Exit"), Rejected);
     setHelpTopic(1509);
+    SetFooterText(tr("Enter book name, select book type from the book type drop down, select Bible translations and "
+                     "press \"Save\" to save your changes and create new parallel book."));
+    SetExpandoTexts(tr("Show Details"), tr("Hide Details"));
 
     connect(m_all, &QPushButton::clicked, m_books, [this] { m_books->CheckAll(); });
     connect(m_none, &QPushButton::clicked, m_books, [this] { m_books->UncheckAll(); });
@@ -162,6 +165,8 @@ CLMEditParallelBookAlt::CLMEditParallelBookAlt(QWidget* parent, LMLibrary::CLibr
     : CLMNewParallelBookAlt(parent, library)
     , m_oldName(QString::fromStdString(book.GetDescriptor().m_cTitle))
 {
+    SetFooterText(tr("Enter book name, select book type from the book type drop down, select Bible translations and "
+                     "press \"Save\" to save your changes in the existing parallel book"));
     Fill(m_oldName, book.GetDescriptor().m_eType, book.GetSettings().m_TranslationList);
 }
 

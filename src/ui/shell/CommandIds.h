@@ -73,6 +73,7 @@ enum CommandId : int {
     undoCommand = 204,
     redoCommand = 206,
     pasteCommand = 208,
+    pastePassageCommand = 210,
     cutCommand = 212,
     copyTextCommand = 215,
     deleteTextCommand = 217,

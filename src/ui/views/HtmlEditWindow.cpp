@@ -1,5 +1,7 @@
 #include "views/HtmlEditWindow.h"
 
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
 #include "views/Links.h"
 #include "web/HtmlView.h"
 
@@ -11,7 +13,7 @@ using namespace lm;
 namespace
 {
 
-constexpr QSize firstSize{720, 480};
+constexpr QSize firstSize{960, 560}; // room for the whole bar
 
 } // namespace
 
@@ -37,6 +39,11 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     });
     connect(m_page, &CLMHtmlView::linkClicked, this, [](const QString& address) { OpenUrl(GetLinkTarget(address)); });
 
+    if (lm::MainWindow* const window = lm::MainWindow::get()) {
+        const QAction* const copy = window->commands().action(copyPassageCommand);
+        m_editor->addAction(copy->icon(), tr("Copy Passage(s)"), copy, &QAction::trigger)
+            ->setEnabled(copy->isEnabled());
+    }
     m_editor->SetEditable(true);
     m_page->Navigate("lm://internal/html_editor.htm");
     m_page->setFocus();

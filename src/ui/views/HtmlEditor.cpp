@@ -12,6 +12,7 @@
 #include "shell/MainWindow.h"
 #include "views/FontControls.h"
 #include "views/LinkDialogs.h"
+#include "views/PassageDialog.h"
 #include "views/TypedReference.h"
 #include "web/HtmlView.h"
 
@@ -48,6 +49,7 @@ const std::vector<Name>& names()
         {undoCommand, "undo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Undo")},
         {redoCommand, "redo", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Redo")},
         {pasteCommand, "paste", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Paste")},
+        {pastePassageCommand, "copy-passage", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Paste Passage...")},
         {cutCommand, "cut", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Cut")},
         {copyTextCommand, "copy", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Copy")},
         {deleteTextCommand, "delete", QT_TRANSLATE_NOOP("lm::HtmlEditor", "Delete")},
@@ -133,8 +135,8 @@ constexpr int bar[] = {undoCommand,
                        alignCenterCommand,
                        alignRightCommand};
 
-constexpr int textMenu[] = {undoCommand,     redoCommand,  separator,        cutCommand,
-                            copyTextCommand, pasteCommand, deleteTextCommand};
+constexpr int textMenu[] = {undoCommand,     redoCommand,  separator,           cutCommand,
+                            copyTextCommand, pasteCommand, pastePassageCommand, deleteTextCommand};
 
 struct ColorCommand {
     int command;
@@ -152,6 +154,21 @@ std::optional<TypedReference> findReference(const QString& text)
         return {};
     const CLMBookInformation& information = *bible->GetInformation();
     return findTypedReference(text, *services->m_bookMap, information.GetAbbreviation(), information.GetBookId());
+}
+
+/// What the reader chooses, as a page; null when he takes nothing.
+CLMMemBufPtr choosePassages(QWidget* parent)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const CLMBookMap& map = *services.m_bookMap;
+    const CLMBookPtr bible = services.m_bookCache->GetDefaultBible();
+    const std::string translation = bible ? bible->GetInformation()->GetAbbreviation() : std::string();
+    const BCV first(1, 1, 1, translation);
+    PassageDialog dialog(parent, PassageDialog::Purpose::paste, map, translation,
+                         QString::fromStdString(FormatBCV(map, first)));
+    return dialog.exec() == QDialog::Accepted
+               ? BuildSelectedPassages(dialog.passages(), dialog.action(), dialog.source())
+               : nullptr;
 }
 
 /// A link to verses is called by them, any other by its address.
@@ -279,6 +296,12 @@ void HtmlEditor::addPageCommands()
                                                return IsEditable() &&
                                                       (!command.condition || m_editing->IsOn(command.condition));
                                            }};
+    m_commands[pastePassageCommand] = {.run =
+                                           [this] {
+                                               if (const CLMMemBufPtr page = choosePassages(window()))
+                                                   m_editing->Execute("insertHTML", page->bytes());
+                                           },
+                                       .isEnabled = isEditable};
     for (const auto& [command, name] : toggles)
         m_commands[command] = {.run = [this, name] { m_editing->Execute(name); },
                                .isEnabled = isEditable,

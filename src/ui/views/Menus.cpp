@@ -123,7 +123,9 @@ void addColourMenu(QMenu& menu)
 
 void addWebSearchMenu(QMenu& menu, const CLMHtmlView& page)
 {
-    BuildWebSearchMenu(*menu.addMenu(QObject::tr("Search In Internet")), termOf(page, selectionOrWord));
+    QMenu* const providers = menu.addMenu(QObject::tr("Search In Internet"));
+    BuildWebSearchMenu(*providers, termOf(page, selectionOrWord));
+    providers->setEnabled(providers->isEnabled() && !selectionOrWord(page.GetHitInfo()).isEmpty());
 }
 
 void addTasks(QMenu& menu, const QString& title, CommandList commands)

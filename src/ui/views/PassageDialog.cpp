@@ -36,15 +36,19 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     , m_bibleProblem(new ProblemLine)
     , m_action(new QComboBox)
 {
-    const bool isCopy = purpose == Purpose::copy;
-    SetMainInstruction(isCopy ? tr("Copy Passage") : tr("Send Passage"));
-    SetMainIcon(isCopy ? "copy-passage" : "mail");
+    const bool isSent = purpose == Purpose::send;
+    SetMainInstruction(isSent                      ? tr("Send Passage")
+                       : purpose == Purpose::paste ? tr("Paste Passage")
+                                                   : tr("Copy Passage"));
+    SetMainIcon(isSent ? "mail" : "copy-passage");
     // In the order of PassageSource and of CLMPassagePages::Action.
     m_source->addItems({tr("Current Book"), tr("All Bibles"), tr("All Open Bibles"), tr("Bible List")});
-    if (isCopy)
-        m_action->addItems({tr("Standard Copy"), tr("Enhanced Copy"), tr("Print")});
-    else
+    if (isSent)
         m_action->addItems({tr("Standard Send"), tr("Enhanced Send")});
+    else
+        m_action->addItems({tr("Standard Copy"), tr("Enhanced Copy")});
+    if (purpose == Purpose::copy)
+        m_action->addItem(tr("Print"));
     listBibles();
 
     m_references->setMinimumWidth(320);

@@ -14,14 +14,14 @@ namespace lm
 
 class ProblemLine;
 
-/// Asks which passages to copy or to send, from which Bibles and in which format. It stays open until the references
-/// name verses that there are. The Bibles that the user ticks stay in the settings.
+/// Asks which passages to copy, to send or to put into a text, from which Bibles and in which format. It stays open
+/// until the references name verses that there are. The Bibles that the user ticks stay in the settings.
 class PassageDialog : public CLMVistaDialog
 {
     Q_OBJECT
 
 public:
-    enum class Purpose { copy, send };
+    enum class Purpose { copy, send, paste };
 
     /// References are read as in that translation.
     PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap& map, std::string translation,

@@ -1,5 +1,6 @@
 #include "views/Passages.h"
 
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
@@ -62,15 +63,24 @@ std::vector<lm::BookId> collectOpenBibles(LMLibrary::CLibrary& library)
     return bibles;
 }
 
+/// That of the active window, as far as it follows the verses; else the default Bible.
+std::vector<lm::BookId> findCurrentBook(LMLibrary::CLibrary& library)
+{
+    const CLMDocBase* const document = lm::MainWindow::get()->documents().active();
+    const std::optional<lm::BookId> id = document ? document->GetBookId() : std::nullopt;
+    LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr;
+    if (!book || (book->CATEGORY != ebcBibles && book->CATEGORY != ebcCommentaries))
+        book = FindDefaultBible(library);
+    return book ? std::vector{lm::BookId(book->BOOKID)} : std::vector<lm::BookId>();
+}
+
 std::vector<lm::BookId> collectBooks(PassageSource source)
 {
     LMLibrary::CLibrary& library = *CLMGlobalObjects::Get()->m_library;
     std::vector<lm::BookId> books;
     switch (source) {
     case PassageSource::currentBook:
-        if (const CLMDocBase* document = lm::MainWindow::get()->documents().active(); document && document->GetBookId())
-            books.push_back(*document->GetBookId());
-        break;
+        return findCurrentBook(library);
     case PassageSource::allBibles:
         for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles))
             books.emplace_back(bible->BOOKID);
@@ -86,8 +96,17 @@ std::vector<lm::BookId> collectBooks(PassageSource source)
     return books;
 }
 
-CLMMemBufPtr buildPassagePage(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
-                              PassageSource source)
+bool enqueue(CLMMSHtmlTask::Kind kind, const CLMMemBufPtr& page)
+{
+    if (page)
+        CLMGlobalObjects::Get()->m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(kind, page));
+    return page != nullptr;
+}
+
+} // namespace
+
+CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
+                                   PassageSource source)
 {
     CLMMemBufPtr page;
     bool isCancelled = false;
@@ -103,24 +122,15 @@ CLMMemBufPtr buildPassagePage(const std::vector<BCVRange>& passages, CLMPassageP
     return page;
 }
 
-bool enqueue(CLMMSHtmlTask::Kind kind, const CLMMemBufPtr& page)
-{
-    if (page)
-        CLMGlobalObjects::Get()->m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(kind, page));
-    return page != nullptr;
-}
-
-} // namespace
-
 bool CopySelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source)
 {
-    const CLMMemBufPtr page = buildPassagePage(passages, action, source);
+    const CLMMemBufPtr page = BuildSelectedPassages(passages, action, source);
     return action == CLMPassagePages::Action::Print ? lm::printPage(page) : lm::copyPage(page);
 }
 
 bool SendSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source)
 {
-    return lm::mailPage(buildPassagePage(passages, action, source));
+    return lm::mailPage(BuildSelectedPassages(passages, action, source));
 }
 
 bool CopyHtmlToClipboard(const CLMMemBufPtr& html)

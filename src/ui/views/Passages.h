@@ -8,6 +8,9 @@
 /// The Bibles to take a passage from, in the order of the dialogs that ask for it.
 enum class PassageSource { currentBook, allBibles, allOpenBibles, bibleList };
 
+/// As a page; the user is told when the chosen Bibles have nothing of it.
+CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
+                                   PassageSource source);
 /// Copies or prints, as the action says. False when nothing comes of it.
 bool CopySelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source);
 bool SendSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source);

@@ -61,8 +61,8 @@ void addPageCommands(Commands& commands)
     add(nextChapterCommand, icon("chapter-next"), QObject::tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown);
     add(previousSectionCommand, icon("section-previous"), QObject::tr("Previous Section"), Qt::CTRL | Qt::Key_Up);
     add(nextSectionCommand, icon("section-next"), QObject::tr("Next Section"), Qt::CTRL | Qt::Key_Down);
-    add(toggleContentsCommand, icon("toc"), QObject::tr("Table Of Contents"));
-    add(toggleSyncCommand, icon("sync"), QObject::tr("Follow Other Windows"));
+    add(toggleContentsCommand, icon("toc"), QObject::tr("Toggle TOC"));
+    add(toggleSyncCommand, icon("sync"), QObject::tr("Toggle Sync"));
     add(syncVerseCommand, {}, QObject::tr("Sync"));
     add(sourceBookCommand, icon("source"), QObject::tr("Go To Source Book"));
 

@@ -45,9 +45,8 @@ CLMSimpleOnlineDoc::CLMSimpleOnlineDoc(OnlineWindow* window)
 {
     CLMSimpleOnlineView* const page = window->page();
     const auto address = [this] { return QString::fromStdString(GetURL()); };
-    AddCommand(addWebPageCommand,
-               {.run = [address, page] { AddWebPage(MainWindow::get(), address(), page->title()); },
-                .isEnabled = [address] { return isOutsideAddress(address()); }});
+    AddCommand(addWebPageCommand, {.run = [address, page] { AddWebPage(MainWindow::get(), address(), page->title()); },
+                                   .isEnabled = [address] { return isOutsideAddress(address()); }});
     AddCommand(refreshBooksCommand, {.run = [page] { page->reload(); }});
     page->SetWindowMaker([]() -> CLMSimpleOnlineView* {
         CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage));

@@ -67,7 +67,7 @@ void PassagesTest::copiesFromTheChosenBibles_data()
 {
     QTest::addColumn<PassageSource>("source");
     QTest::addColumn<int>("bibles");
-    QTest::newRow("no open book") << PassageSource::currentBook << 0;
+    QTest::newRow("no open book: the default Bible") << PassageSource::currentBook << 1;
     QTest::newRow("all that have the verse") << PassageSource::allBibles << 2;
     QTest::newRow("no open Bibles") << PassageSource::allOpenBibles << 0;
     QTest::newRow("the user's list") << PassageSource::bibleList << 1;

@@ -21,6 +21,7 @@ private slots:
     void linksATypedReference();
     void anotherTextTakesThePlaceOfThisOne();
     void whatIsOnlyToReadWaitsForItsPage();
+    void aWholePageIsPutInAsItsText();
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
 
@@ -125,6 +126,13 @@ void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
     QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + MakeHtmlPageTail()->bytes()));
     type("x");
     QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "Choose a note");
+}
+
+void HtmlEditingTest::aWholePageIsPutInAsItsText()
+{
+    type("See ");
+    m_editing->Execute("insertHTML", "<html><head><link rel=stylesheet href='lm://x'></head><body><b>John</b></body>");
+    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\">See&nbsp;<b>John</b></p>");
 }
 
 void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
