@@ -133,8 +133,7 @@ void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
         return;
     const auto& book = static_cast<const CLMWordUserBookStructure&>(*m_book);
     const QString name = dialog.GetName();
-    const QChar first = name.normalized(QString::NormalizationForm_D).front(); // without its accent
-    const std::optional<std::int32_t> topic = book.FindLetterTopic(first);
+    const std::optional<std::int32_t> topic = book.FindLetterTopic(name.front());
     if (!topic) {
         ShowMessageTaskDialog(window(), tr("Write it with the letters of the book."),
                               tr("The book has no letter for \"%1\"").arg(name), OkButton, lm::TaskIcon::information);
@@ -217,7 +216,7 @@ void CLMUserBookTOCView::RenameItem()
     const CLMBookReference reference = isOfWords(m_book.get()) ? CLMBookReference(name) : CLMBookReference();
     if (!m_book->RenameItem(KeyOf(currentItem()), name, reference))
         return;
-    currentItem()->setText(0, name);
+    ShowChanges(); // it may stand elsewhere now
     emit contentsChanged();
 }
 

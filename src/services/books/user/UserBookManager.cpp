@@ -385,6 +385,11 @@ bool CLMUserBookManager::SetSectionParent(std::int32_t section, std::int32_t par
                       parentType(parent), section);
 }
 
+bool CLMUserBookManager::SetSubtopicParent(std::int32_t subtopic, std::int32_t topic)
+{
+    return ChangeRows("update SUBTOPICS set TOPICID = ?1, SUBTOPICINDEX = ?1 where PKID = ?2", topic, subtopic);
+}
+
 bool CLMUserBookManager::DeleteItem(std::int32_t key)
 {
     return Change([&] {

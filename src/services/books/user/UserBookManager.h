@@ -61,6 +61,7 @@ public:
     std::int32_t AddSubtopic(std::int32_t topic, const QString& caption);
     std::int32_t InsertSection(std::int32_t parent, const QString& caption);
     bool SetSectionParent(std::int32_t section, std::int32_t parent);
+    bool SetSubtopicParent(std::int32_t subtopic, std::int32_t topic);
     /// Deletes a section, or a subtopic with its sections, and all that is known about them.
     bool DeleteItem(std::int32_t key);
 

@@ -132,8 +132,9 @@ std::optional<std::int32_t> CLMWordUserBookStructure::FindKey(const Reference& r
 
 std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopic(QChar letter) const
 {
+    const QChar plain = QString(letter).normalized(QString::NormalizationForm_D).front();
     for (const auto& [key, caption] : m_book->GetTopics()) {
-        if (caption.startsWith(letter, Qt::CaseInsensitive))
+        if (caption.startsWith(plain, Qt::CaseInsensitive))
             return key;
     }
     return {};
@@ -150,6 +151,10 @@ void CLMWordUserBookStructure::UpdateSync(std::int32_t key, const Reference& ref
         return;
     m_book->DeleteWordSync(key);
     m_book->AddWordSync(key, reference.GetWord());
+    // A word that begins otherwise now stands under that letter, if the book has it.
+    const auto letter = reference.GetWord().isEmpty() ? std::nullopt : FindLetterTopic(reference.GetWord().front());
+    if (letter && KindOf(key) == ItemKind::Subtopic)
+        m_book->SetSubtopicParent(key, *letter);
 }
 
 // --- by verse

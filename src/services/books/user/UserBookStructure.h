@@ -48,7 +48,7 @@ public:
     using CLMUserBookStructure::CLMUserBookStructure;
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
-    /// The topic of a letter, in either case.
+    /// The topic of a letter, in either case and with any accent.
     std::optional<std::int32_t> FindLetterTopic(QChar letter) const;
 
 private:

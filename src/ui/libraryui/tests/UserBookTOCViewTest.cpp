@@ -140,7 +140,14 @@ private slots:
         QCOMPARE(m_book->GetTitle(m_section), "Saved through it");
         QCOMPARE(m_view->currentItem()->text(0), "Saved through it");
 
+        // A word goes to its new letter, with all that is under it.
         m_view->SyncToSection(m_grace);
+        answerDialog("Éclat", "OK");
+        QTest::keyClick(m_view.get(), Qt::Key_F2);
+        QCOMPARE(m_view->currentItem()->text(0), "Éclat");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "E");
+        QVERIFY(m_book->HasKey(m_grace));
+
         answerDialog({}, "Don't Delete");
         QTest::keyClick(m_view.get(), Qt::Key_Delete);
         QVERIFY(m_book->HasKey(m_grace));
@@ -148,7 +155,7 @@ private slots:
         QTest::keyClick(m_view.get(), Qt::Key_Delete);
         QVERIFY(m_book->GetTitle(m_section).isEmpty());
         m_view->SyncToSection(m_grace);
-        QVERIFY(!m_view->currentItem() || m_view->currentItem()->text(0) != "Grace");
+        QVERIFY(!m_view->currentItem() || m_view->currentItem()->text(0) != "Éclat");
     }
 
     void whatABookIsMadeOfStays()
