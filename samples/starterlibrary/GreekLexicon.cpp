@@ -139,6 +139,9 @@ private:
     QString m_verse; ///< to which the text is a link
     bool m_isReference = false;
     bool m_isCount = false;
+    bool m_isRemark = false; ///< of those who typed the lexicon
+    bool m_changesLanguage = false;
+    QChar m_last;
     bool m_isLineStart = true;
 };
 
@@ -166,6 +169,7 @@ void LexiconMaker::add(const Article& article, const QString& letter)
 
 void LexiconMaker::startLine(const Placement& place)
 {
+    m_last = QChar();
     if (!std::exchange(m_isLineStart, true))
         m_book.newParagraph(place);
 }
@@ -180,6 +184,9 @@ void LexiconMaker::readMark(const TagReader& mark)
         m_style = mark.attribute("rend").startsWith("sub") ? lowered : *style;
     } else if (name == "note" || name == "/note") {
         m_isCount = mark.attribute("type") == "occurrencesNT";
+        m_isRemark = name == "note" && !m_isCount;
+    } else if (name == "foreign" || name == "/foreign") {
+        m_changesLanguage = true;
     } else if (name == "/form" && !m_count.isEmpty()) {
         const QString count = std::exchange(m_count, {});
         write(count == "1" ? QStringLiteral(" (once)") : QStringLiteral(" (%1 times)").arg(count));
@@ -204,8 +211,13 @@ void LexiconMaker::write(const QString& source)
         text.remove(0, 1);
     if (m_isCount)
         m_count = text.trimmed();
-    if (m_isCount || text.isEmpty())
+    if (m_isCount || m_isRemark || text.isEmpty())
         return;
+    // Now and then the source lacks the blank before or behind a Hebrew word.
+    const bool isInWord = (m_last.isLetter() || m_last.isMark()) && text[0].isLetter();
+    if (std::exchange(m_changesLanguage, false) && isInWord)
+        text.prepend(u' ');
+    m_last = text.back();
     m_isLineStart = false;
     if (!m_verse.isEmpty())
         m_book.link(4, m_verse, text);

@@ -52,7 +52,7 @@ struct Placement {
     int left = 0, right = 0, first = 0, before = 0, after = 0, tab = 288;
     quint32 back = noColour;
     bool isRightToLeft = false;
-    Border above, below; ///< for style sheets of readers; pages don't draw them
+    Border above = {}, below = {}; ///< for style sheets of readers; pages don't draw them
     friend bool operator==(const Placement&, const Placement&) = default;
 };
 struct Paragraph {

@@ -145,13 +145,11 @@ cLanguageString WordReader::readWord()
 {
     const qsizetype start = m_at;
     const Runs<CharFormat>::Run* const run = m_run;
-    const Link* const link = m_document.linkAt(start);
-    const qsizetype linkEnd = link ? link->text.end : m_end;
     const bool isTag = run->format.concordance == CharFormat::Morphology;
 
     std::optional<int> language; // signs may have any
     qsizetype end = start + 1;
-    for (; !atEnd() && m_at < linkEnd && isSameKind(format(), run->format); moveTo(m_at + 1)) {
+    for (; !atEnd() && isSameKind(format(), run->format); moveTo(m_at + 1)) {
         const QChar c = m_document.text[m_at];
         const bool isOther =
             isUncounted(c, format()) || (c.isLetter() && language.value_or(format().language) != format().language);
