@@ -67,6 +67,21 @@ function SelectAnchor(index) {
     selection.addRange(getVerseRange(index));
 }
 
+/** Without a mouse, Shift with an arrow begins a selection where the reader is. The browser itself goes on from there. */
+function beginSelection(event) {
+    if (!event.shiftKey || !event.key.startsWith("Arrow") || getSelectionRange())
+        return;
+    const verse = last < 0 ? null : getVerseRange(last);
+    const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
+        : getWordRange(i).getBoundingClientRect().top >= 0;
+    const word = getWordRange(findWord(isThere));
+    if (!word)
+        return;
+    event.preventDefault();
+    document.getSelection().removeAllRanges();
+    document.getSelection().addRange(word);
+}
+
 function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
@@ -444,6 +459,7 @@ window.addEventListener("scroll", noteReadingPlace, { passive: true });
 window.addEventListener("beforeprint", beforeprint);
 window.addEventListener("afterprint", afterprint);
 sideBar.addEventListener("click", sidebarclicked);
+document.addEventListener("keydown", beginSelection);
 if (isBible) {
     document.addEventListener("click", onmouseclick);
     document.addEventListener("contextmenu", onversecontextmenu);

@@ -1,8 +1,10 @@
 #include "kit/Theme.h"
 
 #include "base/Resources.h"
+#include "kit/ReportTable.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QStyleOption>
@@ -76,6 +78,31 @@ public:
         if (type == CT_ItemViewItem)
             room.setHeight(std::max(room.height(), option->fontMetrics.height() + look::gap));
         return room;
+    }
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
+    {
+        // The texts of a table stand below those of its headings.
+        if (metric == PM_FocusFrameHMargin && qobject_cast<const ReportTable*>(widget))
+            return look::gap - 1;
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override
+    {
+        if (element != PE_FrameFocusRect || !qobject_cast<const QAbstractItemView*>(widget))
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        // A line only: a row that is filled looks chosen.
+        painter->setPen(colors().accent);
+        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    }
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override
+    {
+        // No menu marks letters; what one types leads to the entry that begins so.
+        return hint == SH_Menu_KeyboardSearch ? 1 : QProxyStyle::styleHint(hint, option, widget, result);
     }
 
     QIcon standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const override

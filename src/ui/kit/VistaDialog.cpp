@@ -21,7 +21,6 @@ QLabel* makeText(QWidget* parent, const QFont& font = {})
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setFont(font);
-    label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     label->hide();
     return label;
 }
@@ -30,6 +29,9 @@ void setText(QLabel* label, const QString& text)
 {
     label->setText(text);
     label->setVisible(!text.isEmpty());
+    // Without a link, the keyboard has nothing to do there.
+    if (text.contains(u"<a "))
+        label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
 }
 
 } // namespace
@@ -228,6 +230,25 @@ void CLMVistaDialog::setHelpTopic(int topic)
     auto* const button = new QPushButton(icon(QStringLiteral("help")), tr("Help"), this);
     connect(button, &QPushButton::clicked, this, [this] { ShowHelpTopic(this, m_helpTopic); });
     m_buttons->insertWidget(0, button);
+}
+
+void CLMVistaDialog::setVisible(bool visible)
+{
+    if (visible && !isVisible())
+        orderFocus();
+    QDialog::setVisible(visible);
+}
+
+/// The keyboard reaches the buttons behind everything else, whatever was made first.
+void CLMVistaDialog::orderFocus()
+{
+    QWidget* last = previousInFocusChain();
+    while (last->parentWidget() == m_buttons->parentWidget())
+        last = last->previousInFocusChain();
+    for (int index = m_buttons->count() - 1; index >= 0; --index) {
+        if (QWidget* const button = m_buttons->itemAt(index)->widget())
+            setTabOrder(last, button);
+    }
 }
 
 void CLMVistaDialog::keyPressEvent(QKeyEvent* event)

@@ -54,6 +54,8 @@ public:
     /// A button and F1 open this topic of the help.
     void setHelpTopic(int topic);
 
+    void setVisible(bool visible) override;
+
 signals:
     /// A link in a text was clicked.
     void linkActivated(const QString& target);
@@ -70,6 +72,7 @@ private:
     QWidget* createBody();
     QWidget* createBand();
     QWidget* createDetails();
+    void orderFocus();
 
     QLabel* m_icon;
     QLabel* m_instruction;

@@ -33,7 +33,8 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     , m_translations(new CLMCheckListBox)
 {
     const LMDRP::CLMDrpSettings& settings = CLMSettings::Instance()->m_drpsettings;
-    SetMainInstruction(tr("Reading Plan"));
+    setWindowTitle(tr("Reading Plan"));
+    SetMainInstruction(windowTitle());
     SetMainIcon(QStringLiteral("reading-settings"));
     // A plan that was never opened has no first day yet.
     const auto schedule = services.m_plans->CreateSchedule(plan.PKID, settings.m_isMorningEvening.m_value);

@@ -13,7 +13,7 @@ CLMTOCTree::CLMTOCTree(QWidget* parent)
     : Tree(parent)
 {
     setFrameShape(NoFrame);
-    setTextElideMode(Qt::ElideLeft); // neighbours differ at their ends: Romans 8:1, Romans 8:2
+    setTextElideMode(Qt::ElideMiddle); // neighbours differ at their ends: Romans 8:1, Romans 8:2
     connect(this, &Tree::childrenWanted, this, &CLMTOCTree::FillChildren);
     connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
         if (item && !m_isBusy)

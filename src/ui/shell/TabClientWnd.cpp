@@ -38,6 +38,8 @@ void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& ti
     const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, captionOf(title));
     m_current->setTabToolTip(tab, title);
     SetCurrentTab(page);
+    // The tab gives the keyboard to whatever stands first in the page, such as a table of contents.
+    page->setFocus();
 }
 
 void CLMTabClientWnd::RemoveTab(QWidget* page)

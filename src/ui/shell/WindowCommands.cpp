@@ -4,12 +4,75 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QShortcut>
+#include <QSplitter>
+#include <QTabWidget>
 
 #include <algorithm>
 
 using namespace lm;
+
+namespace
+{
+
+/// Docks behind others lie outside the window.
+bool isInSight(const QWidget& widget)
+{
+    const QRect place(widget.mapTo(widget.window(), QPoint()), widget.size());
+    return widget.isVisible() && widget.window()->rect().intersects(place);
+}
+
+/// What docks and splitters divide the window into, from left to right.
+std::vector<QWidget*> partsOf(const QWidget& window)
+{
+    std::vector<QWidget*> parts;
+    for (QWidget* const widget : window.findChildren<QWidget*>()) {
+        const auto* const splitter = qobject_cast<QSplitter*>(widget->parent());
+        const auto* const dock = qobject_cast<QDockWidget*>(widget->parent());
+        const bool isPart =
+            splitter ? splitter->widget(splitter->indexOf(widget)) == widget : dock && dock->widget() == widget;
+        if (!isPart || !isInSight(*widget))
+            continue;
+        if (!parts.empty() && parts.back()->isAncestorOf(widget)) // which is divided itself
+            parts.pop_back();
+        const auto* const tabs = qobject_cast<QTabWidget*>(widget);
+        parts.push_back(tabs && tabs->count() ? tabs->currentWidget() : widget);
+    }
+    std::ranges::stable_sort(parts, {}, [](const QWidget* part) { return part->mapToGlobal(QPoint()).x(); });
+    return parts;
+}
+
+/// Where the keyboard was in it, or begins.
+QWidget* focusOf(QWidget* part)
+{
+    if (QWidget* const last = part->focusWidget(); last && last->isVisible())
+        return last;
+    QWidget* first = part;
+    while (first->focusPolicy() == Qt::NoFocus || !first->isVisible() || !first->isEnabled()) {
+        first = first->nextInFocusChain();
+        if (!part->isAncestorOf(first))
+            return part;
+    }
+    return first;
+}
+
+void goToPart(const QWidget& window, int step)
+{
+    const std::vector<QWidget*> parts = partsOf(window);
+    const QWidget* const focus = QApplication::focusWidget();
+    const auto current = std::ranges::find_if(
+        parts, [focus](const QWidget* part) { return part == focus || part->isAncestorOf(focus); });
+    if (parts.empty())
+        return;
+    const std::size_t next = current == parts.end() ? 0 : current - parts.begin() + parts.size() + step;
+    QWidget* const target = focusOf(parts[next % parts.size()]);
+    target->activateWindow();
+    target->setFocus(Qt::ShortcutFocusReason);
+}
+
+} // namespace
 
 void MainWindow::addCommands()
 {
@@ -59,9 +122,11 @@ void MainWindow::addCommands()
                    }));
 }
 
-/// Through all documents, whichever group or dock they are in.
+/// Through all documents, whichever group or dock they are in, and through all that can be seen.
 void MainWindow::addWindowKeys()
 {
+    connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, 1); });
+    connect(new QShortcut(Qt::SHIFT | Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, -1); });
     const auto addKey = [this](const QKeySequence& key, int step) {
         connect(new QShortcut(key, this), &QShortcut::activated, this, [this, step] {
             const std::vector<CLMDocBase*>& all = m_documents.all();

@@ -15,7 +15,8 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
     , m_category(new QComboBox)
     , m_notes(new QPlainTextEdit(QString::fromStdString(bookmark.GetText())))
 {
-    SetMainInstruction(bookmark.GetId() ? tr("Edit Bookmark") : tr("Add Bookmark"));
+    setWindowTitle(bookmark.GetId() ? tr("Edit Bookmark") : tr("Add Bookmark"));
+    SetMainInstruction(windowTitle());
     SetMainIcon("bookmark");
     for (const CLMAnnotationStore::Category& category : store.GetCategories())
         m_category->addItem(QString::fromStdString(category.name), category.id);

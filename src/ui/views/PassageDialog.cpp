@@ -37,9 +37,10 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     , m_action(new QComboBox)
 {
     const bool isSent = purpose == Purpose::send;
-    SetMainInstruction(isSent                      ? tr("Send Passage")
-                       : purpose == Purpose::paste ? tr("Paste Passage")
-                                                   : tr("Copy Passage"));
+    setWindowTitle(isSent                      ? tr("Send Passage")
+                   : purpose == Purpose::paste ? tr("Paste Passage")
+                                               : tr("Copy Passage"));
+    SetMainInstruction(windowTitle());
     SetMainIcon(isSent ? "mail" : "copy-passage");
     // In the order of PassageSource and of CLMPassagePages::Action.
     m_source->addItems({tr("Current Book"), tr("All Bibles"), tr("All Open Bibles"), tr("Bible List")});

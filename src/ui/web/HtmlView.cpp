@@ -13,6 +13,33 @@
 #include <QMimeData>
 #include <QWebEngineHistory>
 
+namespace
+{
+
+/// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
+class PlaceKeeper : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        // The engine makes a new widget for the keys whenever it likes.
+        if (event->type() == QEvent::ChildAdded)
+            static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
+        if (event->type() != QEvent::FocusIn)
+            return false;
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
+            return false;
+        QFocusEvent quiet(QEvent::FocusIn, Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(object, &quiet);
+        return true;
+    }
+};
+
+} // namespace
+
 CLMHtmlView::CLMHtmlView(QWidget* parent)
     : CLMHtmlView(parent, [](CLMHtmlView& view) { return new lm::HtmlPage(view, &view); })
 {
@@ -21,6 +48,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent)
 CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     : QWebEngineView(parent)
 {
+    installEventFilter(new PlaceKeeper(this));
     lm::HtmlPage* const page = makePage(*this);
     setPage(page);
     const CLMExternal* external = &page->external();

@@ -10,6 +10,30 @@ class VistaDialogTest : public QObject
     Q_OBJECT
 
 private slots:
+    void keysReachFieldsFirstAndButtonsLast()
+    {
+        CLMVistaDialog dialog;
+        dialog.addOkCancel();
+        dialog.setHelpTopic(1);
+        dialog.SetMainInstruction(QStringLiteral("Heading"));
+        auto* const first = new QLineEdit;
+        auto* const second = new QLineEdit;
+        dialog.form()->addRow(QStringLiteral("&Name:"), first);
+        dialog.form()->addRow(QStringLiteral("&Place:"), second);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+
+        QStringList reached;
+        for (int step = 0; step < 5; ++step) {
+            QWidget* const focus = dialog.focusWidget();
+            const auto* const button = qobject_cast<QPushButton*>(focus);
+            reached << (focus == first ? "first" : focus == second ? "second" : button ? button->text() : "?");
+            QTest::keyClick(focus, Qt::Key_Tab);
+        }
+        QCOMPARE(reached, QStringList({"first", "second", "Help", "OK", "Cancel"}));
+        QCOMPARE(dialog.focusWidget(), first);
+    }
+
     void detailsComeAndGoWithoutATrace()
     {
         CLMVistaDialog dialog;

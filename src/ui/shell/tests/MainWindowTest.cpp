@@ -9,10 +9,12 @@
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
 
+#include <QLineEdit>
 #include <QListWidget>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTemporaryDir>
+#include <QVBoxLayout>
 #include <QtTest>
 
 namespace
@@ -123,6 +125,30 @@ private slots:
             QTest::keyClick(&program, Qt::Key_F6, Qt::ControlModifier);
             QCOMPARE(GetActiveDocument(), documents[next]);
         }
+    }
+
+    void keysGoFromPartToPart()
+    {
+        Program program;
+        auto* const first = new QLineEdit;
+        program.addPane({.id = 1, .title = "Library", .create = [=] {
+                             auto* const pane = new QWidget;
+                             (new QVBoxLayout(pane))->addWidget(first);
+                             return pane;
+                         }});
+        program.showPane(1);
+        const PassageDoc* const left = program.open();
+        const PassageDoc* const right = program.open();
+        program.tabs().MoveToNewWorkspace(right->GetMainView(), 1);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QCOMPARE(QApplication::focusWidget(), right->page());
+        const QWidget* const parts[] = {first, left->page(), right->page()};
+        for (const int next : {0, 1, 2, 0}) {
+            QTest::keyClick(&program, Qt::Key_F6);
+            QCOMPARE(QApplication::focusWidget(), parts[next]);
+        }
+        QTest::keyClick(&program, Qt::Key_F6, Qt::ShiftModifier);
+        QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
     void panesKeepTheirSizesBesideADockedWindow()

@@ -32,6 +32,7 @@ CategoriesDialog::CategoriesDialog(QWidget* parent, CLMAnnotationStore& store)
     , m_list(new QListWidget)
     , m_delete(new QPushButton(tr("&Delete")))
 {
+    setWindowTitle(tr("Categories"));
     SetMainInstruction(tr("Categories of Bookmarks"));
     SetMainIcon("bookmarks");
     setExplanation(tr("A double click changes a name. Bookmarks of a deleted category stay, without one."));

@@ -160,7 +160,10 @@ void PageScriptTest::highlightsCoverTheirWords()
 void PageScriptTest::highlightOfTheSelectionIsKept()
 {
     QVERIFY(showPage(*m_view, page(2)));
-    evaluate(*m_view, "document.getSelection().addRange(getWordRange(4, 6)); HighlightSelection()");
+    const QString arrow = "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowRight', shiftKey: true}));";
+    QCOMPARE(evaluate(*m_view, arrow + "GetSelectedText()").toString(), "In");
+    evaluate(*m_view, "document.getSelection().removeAllRanges();"
+                      "document.getSelection().addRange(getWordRange(4, 6)); HighlightSelection()");
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].start, 4);
     QCOMPARE(m_view->marks[0].end, 6);
