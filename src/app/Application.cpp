@@ -176,6 +176,8 @@ void CLMApp::WaitForPage()
     const auto* const view = FindDocView<CLMHtmlView>(m_frame->documents().active());
     if (!view)
         return;
+    // Started later, the engine would make another window of the frame, which hears nothing of its size off the screen.
+    view->page()->runJavaScript({});
     // The engine paints only what counts as shown.
     m_frame->setAttribute(Qt::WA_DontShowOnScreen);
     m_frame->show();

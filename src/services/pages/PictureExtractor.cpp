@@ -7,6 +7,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/MediaLocation.h"
+#include "words/HtmlWords.h"
 #include "words/LinkText.h"
 
 #include <QDir>
@@ -43,6 +44,20 @@ std::optional<QString> findPictureLink(const QString& html)
     const qsizetype body = html.indexOf(QStringLiteral("<body"), 0, Qt::CaseInsensitive);
     const QRegularExpressionMatch match = link.match(html, std::max<qsizetype>(body, 0));
     return match.hasMatch() ? std::optional(DecodeLinkText(match.captured(1).toUtf8())) : std::nullopt;
+}
+
+/// An atlas is ordered by places: the first one that the verse names.
+std::optional<std::int32_t> findNamedPlace(const CLMBookStructure& atlas, CLMBookCache& books, const BCV& verse)
+{
+    const CLMBookPtr bible = books.GetDefaultBible();
+    const CLMMemBufPtr text = bible ? bible->GetRangeContent({verse, verse}) : nullptr;
+    const QString html = text ? QString::fromUtf8(text->bytes()) : QString();
+    for (lm::HtmlWords words(html); words.next();) {
+        const QString word = words.word().toString();
+        if (const auto place = word.front().isUpper() ? atlas.FindKey(CLMBookReference(word), true) : std::nullopt)
+            return place;
+    }
+    return {};
 }
 
 } // namespace
@@ -116,7 +131,9 @@ bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& li
     const LMLibrary::BookPtr record = library.FindBook(id);
     const CLMBookPtr book = record ? books.GetBook(id) : nullptr;
     const auto structure = book ? book->GetStructure() : nullptr;
-    const auto section = structure ? structure->FindKey(CLMBookReference(verse), true) : std::nullopt;
+    auto section = structure ? structure->FindKey(CLMBookReference(verse), true) : std::nullopt;
+    if (!section && structure)
+        section = findNamedPlace(*structure, books, verse);
     const CLMMemBufPtr page = section ? book->GetContent(CLMBookLocation(id, *section), {true, true, true}) : nullptr;
     const std::optional<QString> name = page ? findPictureLink(QString::fromUtf8(page->bytes())) : std::nullopt;
     return name && extractor.SetPicture(*name, QString::fromStdString(record->LOCATION));

@@ -44,6 +44,7 @@ std::shared_ptr<CLMMediaLocation> FindPictureOfSection(CLMBookCache& books, lm::
 /// The same for the section about a verse.
 std::shared_ptr<CLMMediaLocation> FindPictureOfVerse(CLMBookCache& books, lm::BookId book, const BCV& verse);
 
-/// Sets the picture that the book's page for a verse links to. False when it has none, or none that can be read.
+/// Sets the picture that the book's page for a verse links to, or for a place that the verse names. False when it has
+/// none, or none that can be read.
 bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& library, CLMBookCache& books,
                         lm::BookId book, const BCV& verse);

@@ -142,9 +142,9 @@ void addFrameCommands(MainWindow& window)
     commands.add(aboutCommand, tr("About..."), dialogCommand<CLMAboutDlg>(window));
     commands.add(aboutProgramCommand, tr("About Lanternist..."), dialogCommand<CLMAboutDlg>(window));
 
-    commands.add(openStudyViewCommand, icon("studyview-open"), tr("Open StudyView"),
+    commands.add(openStudyViewCommand, icon("studyview-open"), tr("Open Study View"),
                  {[&window] { openStudyView(window); }});
-    commands.add(saveStudyViewCommand, icon("studyview-save"), tr("Save StudyView"),
+    commands.add(saveStudyViewCommand, icon("studyview-save"), tr("Save Study View"),
                  {[&window] { saveStudyView(window); }});
     commands.add(windowListCommand, icon("window-list"), tr("Window List"), {[] {}, hasWindows});
     commands.add(tileVerticallyCommand, icon("tile-vertical"), tr("Tile Vertically"),

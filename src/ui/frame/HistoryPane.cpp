@@ -1,7 +1,9 @@
 #include "frame/HistoryPane.h"
 
 #include "books/BookCache.h"
+#include "books/parallel/ParallelBook.h"
 #include "core/GlobalObjects.h"
+#include "libraryui/ParallelBookDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/GospelLocation.h"
 #include "locations/LocationKinds.h"
@@ -13,9 +15,12 @@
 namespace
 {
 
+/// Books side by side go by their kind.
 QString titleOf(lm::BookId id)
 {
     const CLMBookPtr book = id ? LM::CLMGlobalObjects::Get()->m_bookCache->GetBook(id) : nullptr;
+    if (const auto* parallel = dynamic_cast<const CLMParallelBook*>(book.get()))
+        return GetParallelBookKindName(parallel->GetParallelBookFile()->GetDescriptor().m_eType);
     return book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString();
 }
 

@@ -14,6 +14,8 @@
 #include <QVBoxLayout>
 
 static constexpr QSize firstSize{200, 100};
+/// Large pictures are seen whole in the small window.
+static constexpr char fittingPictures[] = "<style>img { max-width: 94vw; max-height: 90vh }</style>";
 
 CLMSTFrame::CLMSTFrame()
     : QWidget(nullptr, Qt::Window | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus)
@@ -58,5 +60,5 @@ void CLMSTFrame::ShowReference(lm::BookId id, const CLMBookReference& reference)
 void CLMSTFrame::ShowHtml(const QString& page)
 {
     // In a page of ours no script of others runs.
-    m_page->ShowLocation(lm::makePage(page.toStdString()));
+    m_page->ShowLocation(lm::makePage(fittingPictures + page.toStdString()));
 }

@@ -52,7 +52,7 @@ void QuickFindBox::addCommands(Commands& commands)
         commands.add(id, text, {.run = [&option] { option = !option; }, .isChecked = [&option] { return option; }});
     };
     addOption(wholePhraseCommand, tr("Whole phrase"), m_isPhrase);
-    addOption(caseSensitiveCommand, tr("Case sensitive"), m_isCaseSensitive);
+    addOption(caseSensitiveCommand, tr("Match case"), m_isCaseSensitive);
     addOption(jesusWordsCommand, tr("Jesus words"), m_isByJesus);
 }
 

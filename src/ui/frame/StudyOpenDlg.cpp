@@ -44,7 +44,7 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
     m_picture->setFixedSize(pictureSize);
     m_picture->setFrameShape(QFrame::StyledPanel);
     auto* const content = new QGridLayout;
-    content->addWidget(new QLabel(tr("Studyview name:")), 0, 0);
+    content->addWidget(new QLabel(tr("Study view name:")), 0, 0);
     content->addWidget(m_names, 1, 0, 3, 1);
     content->addWidget(m_remove, 4, 0, Qt::AlignLeft);
     content->addWidget(m_picture, 1, 1);

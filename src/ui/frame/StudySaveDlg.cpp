@@ -44,10 +44,10 @@ bool StudyViewNameExists(const std::string& name)
 
 CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     : CLMVistaDialog(&window)
-    , m_name(new QLineEdit(tr("New Studyview")))
+    , m_name(new QLineEdit(tr("New Study View")))
     , m_view(MakeNewFileName(), {})
 {
-    setWindowTitle(tr("Save studyview"));
+    setWindowTitle(tr("Save Study View"));
     SetMainInstruction(tr("Save the open windows as a study view"));
     SetMainIcon(QStringLiteral("studyview-save"));
     setHelpTopic(helpTopic);
@@ -58,8 +58,8 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     contents->setSelectionMode(QAbstractItemView::NoSelection);
     for (const CLMStudyViewEntry& document : m_view.m_documents)
         contents->addRow({QString::fromStdString(document.m_strDesc)});
-    form()->addRow(tr("New studyview &name:"), m_name);
-    form()->addRow(tr("Studyview contents:"), contents);
+    form()->addRow(tr("New study view &name:"), m_name);
+    form()->addRow(tr("Study view contents:"), contents);
 
     QPushButton* const save = addButton(tr("Save"), Accepted);
     addButton(tr("Cancel"), Rejected);
@@ -71,8 +71,8 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
 void CLMStudySaveDlg::accept()
 {
     m_view.m_name = m_name->text().toStdString();
-    const QString question = tr("StudyView with the name \"%1\" already exists\n"
-                                "Are you sure you want to save StudyView with the desired name?");
+    const QString question = tr("A study view with the name \"%1\" already exists\n"
+                                "Are you sure you want to save the study view with this name?");
     if (!StudyViewNameExists(m_view.m_name) ||
         ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(m_name->text())) ==
             idYes)

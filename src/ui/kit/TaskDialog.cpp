@@ -169,6 +169,7 @@ void TaskDialog::addTaskButton(const QString& text, int id, bool isDefault)
 void TaskDialog::addCommandLink(const QString& text, const QString& explanation, int id, bool isDefault)
 {
     auto* const link = new QCommandLinkButton(text, explanation, this);
+    link->setAutoDefault(true); // Enter chooses it
     link->setIcon(lm::icon(QStringLiteral("arrow-right")));
     besideIcon()->addWidget(link);
     connect(link, &QCommandLinkButton::clicked, this, [this, id] { done(id); });

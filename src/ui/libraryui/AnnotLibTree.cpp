@@ -72,7 +72,7 @@ void CLMAnnotLibTree::Reload()
 {
     m_isSyncing = true;
     clear();
-    m_root = addItem(nullptr, tr("Book Notes"), TreeIcon::sections);
+    m_root = addItem(nullptr, tr("Annotations"), TreeIcon::sections);
     for (const lm::BookId book : m_notes.GetNotedBooks())
         AddBook(book);
     m_root->setExpanded(true);
@@ -214,9 +214,9 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
     if (const std::optional<CLMNote> note = GetSelectedNote()) {
         menu->addAction(tr("Go to source book"), this, &CLMAnnotLibTree::OpenSelectedNote);
         menu->addSeparator();
-        menu->addAction(tr("Remove Note"), this, [this, note] { m_notes.DeleteNote(*note); });
+        menu->addAction(tr("Remove Annotation"), this, [this, note] { m_notes.DeleteNote(*note); });
     } else {
-        menu->addAction(tr("Remove all Book Notes"), this, [this, item] { DeleteNotes(item); });
+        menu->addAction(tr("Remove all Annotations"), this, [this, item] { DeleteNotes(item); });
     }
     menu->addSeparator();
     menu->addAction(tr("Collapse All"), this, [this] {

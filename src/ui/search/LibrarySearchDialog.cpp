@@ -102,7 +102,7 @@ QWidget* CLMSearchLibraryDlg::MakeOptions()
             m_category->addItem(nameOf(category), category);
     m_category->model()->sort(0);
     m_category->insertItem(0, tr("Any category"), anyCategory);
-    m_matchCase = new QCheckBox(tr("&Case sensitive"));
+    m_matchCase = new QCheckBox(tr("Match &Case"));
     m_wholeWord = new QCheckBox(tr("Search for &whole word"));
 
     auto* const options = new CLMVistaChildDialog;

@@ -25,6 +25,7 @@ MainWindow* theWindow = nullptr;
 /// A docked document takes this part of the window, or less.
 constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
+constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
 
 } // namespace
@@ -151,12 +152,14 @@ void MainWindow::showPane(int id, bool visible)
     if (!visible || dock->isFloating())
         return;
     // On the right are panes to read in.
-    if (isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea)
+    const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
+    if (isToRead)
         resizeDocks({dock}, {readingPaneWidth}, Qt::Horizontal);
     // Among others there may be next to nothing left for it.
     layout()->activate();
-    if (dock->height() < leastPaneHeight)
-        resizeDocks({dock}, {height() / newDockShare}, Qt::Vertical);
+    const int share = height() / newDockShare;
+    if (dock->height() < (isToRead ? share : leastPaneHeight))
+        resizeDocks({dock}, {share}, Qt::Vertical);
 }
 
 void MainWindow::dockPane(int id, Qt::DockWidgetArea area)
@@ -185,15 +188,20 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
         m_viewDocks[document] = makeViewDock(document, id ? id : freeDockId());
     ViewDock* const dock = m_viewDocks.at(document);
     const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
-    // The documents in the middle make room; the panes keep their sizes.
+    const auto lengthOf = [isBeside](const QWidget* widget) { return isBeside ? widget->width() : widget->height(); };
+    // The documents in the middle make room; the panes keep their sizes, unless they are too narrow to read in.
     QList<QDockWidget*> docks{dock};
-    QList<int> sizes{(isBeside ? width() : height()) / newDockShare};
-    for (QDockWidget* const other : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
-        if (other != dock && !other->isFloating() && dockWidgetArea(other) != area &&
-            !other->visibleRegion().isEmpty()) { // not behind another
+    QList<int> sizes{lengthOf(this) / newDockShare};
+    for (QDockWidget* const other : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (other == dock || other->isFloating() || other->visibleRegion().isEmpty()) // or behind another
+            continue;
+        if (dockWidgetArea(other) == area) {
+            sizes.front() = std::max(lengthOf(other), isBeside ? readingPaneWidth : readingPaneHeight);
+        } else {
             docks += other;
-            sizes += isBeside ? other->width() : other->height();
+            sizes += lengthOf(other);
         }
+    }
     dock->setAllowedAreas(Qt::AllDockWidgetAreas);
     addDockWidget(area, dock);
     dock->setFloating(false);
@@ -224,8 +232,8 @@ void MainWindow::floatView(CLMDocBase* document)
     if (CLMSettings::Instance()->m_detachedfloatonly.m_value)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
     dock->setFloating(true);
-    // The lower right third of this window.
-    const QPoint corner(width() * 2 / 3, height() * 2 / 3);
+    // In the lower right corner of this window, and large enough to read in.
+    const QPoint corner(width() / 2, height() / 3);
     dock->setGeometry(QRect(mapToGlobal(corner), QSize(width() - corner.x(), height() - corner.y())));
 }
 

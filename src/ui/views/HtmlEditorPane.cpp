@@ -131,7 +131,7 @@ void CLMHtmlEditorPane::showStored()
         return;
     m_editor->SetEditable(m_section != nullptr);
     if (!m_section) {
-        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose a note to read or change it.") + "</p>");
+        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose an annotation to read or change it.") + "</p>");
         return;
     }
     const std::optional<CLMNote> note = getStored();

@@ -13,9 +13,11 @@ private slots:
     void initTestCase();
     void pictureOfAVerse_data();
     void pictureOfAVerse();
+    void mapOfAPlaceInAVerse();
 
 private:
     static constexpr lm::BookId pictures{395};
+    static constexpr lm::BookId atlas{392};
     TestSources m_test;
 };
 
@@ -25,6 +27,9 @@ void PictureExtractorTest::initTestCase()
         pictures, "Pictures",
         "1 6:14\t<head>dirilinkto2 &quot;x.bmp&quot;</head><BODY><a href='dirilinkto2 &quot;The%20Ark.xyz&quot;'>"
         "\n1 7:1\tdirilinkto2 &quot;gone.jpg&quot;\n1 8:1\tdirilinkto2 &quot;broken.gif&quot;\n1 9:1\ttext");
+    m_test.addBook(1, "Bible", "1 2:14\tThe name of <i>the</i> third is Hiddekel\n1 2:15\tThe garden", "KJV",
+                   ebcBibles);
+    m_test.addBook(atlas, "Atlas", "Hiddekel\tdirilinkto2 &quot;the ark.jpg&quot;");
     QVERIFY(QDir(m_test.path("")).mkdir("more"));
     QImage(30, 20, QImage::Format_RGB32).save(m_test.path("the ark.BMP"));
     QImage(10, 10, QImage::Format_RGB32).save(m_test.path("the ark.jpg"));
@@ -63,6 +68,14 @@ void PictureExtractorTest::pictureOfAVerse()
         QVERIFY(extractor.GetPictureHtml(100, 50).startsWith(start));
     }
     QVERIFY(!QFile::exists(file));
+}
+
+void PictureExtractorTest::mapOfAPlaceInAVerse()
+{
+    CLM9PictureExtractor map;
+    QVERIFY(ExtractPicturePage(map, m_test.library, m_test.books, atlas, BCV(1, 2, 14)));
+    QCOMPARE(map.GetSize(), QSize(30, 20));
+    QVERIFY(!ExtractPicturePage(map, m_test.library, m_test.books, atlas, BCV(1, 2, 15)));
 }
 
 QTEST_GUILESS_MAIN(PictureExtractorTest)

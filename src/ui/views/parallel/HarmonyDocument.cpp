@@ -142,7 +142,10 @@ bool HarmonyDocument::BuildContextMenu(QMenu& menu)
 
 bool HarmonyDocument::BuildTaskMenu(QMenu& menu)
 {
-    addTasks(menu, tr("View Tasks"), {editParallelBookCommand, 0, selectAllCommand, copyCommand, 0, printCommand});
-    addPageTasks(menu, *m_page, true);
+    if (GetCommands().contains(editParallelBookCommand))
+        addTasks(menu, tr("View Tasks"), {editParallelBookCommand, 0, selectAllCommand, copyCommand, 0, printCommand});
+    else
+        addTasks(menu, tr("View Tasks"), {selectAllCommand, 0, copyCommand, 0, printCommand});
+    addPageTasks(menu, *m_page, false);
     return true;
 }
