@@ -48,6 +48,9 @@ public:
 
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override
     {
+        // A window that is folded up asks for such icons.
+        if (size.isEmpty())
+            return {};
         const QString& name = state == QIcon::On && !m_nameWhenOpen.isEmpty() ? m_nameWhenOpen : m_name;
         const Colors& theme = colors();
         const bool isDisabled = mode == QIcon::Disabled;

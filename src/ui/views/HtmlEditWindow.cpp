@@ -20,10 +20,7 @@ constexpr QSize firstSize{960, 560}; // room for the whole bar
 CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     : CLMVistaDialog(parent)
     , m_page(new CLMHtmlView)
-    , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool) {
-        m_html = html;
-        return true;
-    }))
+    , m_editor(new HtmlEditor(*m_page))
 {
     setWindowTitle(tr("Editor"));
     body()->addWidget(m_editor);
@@ -45,6 +42,7 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
             ->setEnabled(copy->isEnabled());
     }
     m_editor->SetEditable(true);
+    SetHtml({});
     m_page->Navigate("lm://internal/html_editor.htm");
     m_page->setFocus();
 }
@@ -58,5 +56,8 @@ void CLMHtmlEditWindow::accept()
 void CLMHtmlEditWindow::SetHtml(const QString& html)
 {
     m_html = html;
-    m_editor->ShowText(html);
+    m_editor->ShowText(html, [this](const QString& written, bool) {
+        m_html = written;
+        return true;
+    });
 }

@@ -183,10 +183,9 @@ QString nameOfLink(const QString& address)
 
 } // namespace
 
-HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
+HtmlEditor::HtmlEditor(CLMHtmlView& view)
     : m_view(view)
     , m_editing(new HtmlEditing(view))
-    , m_keep(std::move(keep))
 {
     setIconSize({look::smallIcon, look::smallIcon});
     addPageCommands();
@@ -204,6 +203,10 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
         if (!m_keepTimer.isActive())
             m_keepTimer.start();
     });
+    connect(m_editing, &HtmlEditing::lateTextChanged, this, [this](const QString& html, int text) {
+        if (const Keep& keep = text < m_firstText ? m_keepBefore : m_keep)
+            keep(html, false);
+    });
     connect(m_editing, &HtmlEditing::stateChanged, this, [] {
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
@@ -216,6 +219,12 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view, Keep keep)
 void HtmlEditor::SetEditable(bool isEditable)
 {
     m_editing->SetDesignMode(isEditable);
+}
+
+void HtmlEditor::ShowText(const QString& html, Keep keep)
+{
+    m_keepBefore = std::exchange(m_keep, std::move(keep));
+    m_firstText = m_editing->ShowText(html);
 }
 
 bool HtmlEditor::Save()

@@ -18,8 +18,9 @@ namespace lm
 /// The bar above a text that the reader writes: a note, or an entry of a book of his own. Its buttons show what holds
 /// at the caret, Bible references turn into links while he types, and nothing that he writes is lost:
 ///
-///     m_editor = new HtmlEditor(*m_page, [this](auto& html, bool isWriting) { return store(html, isWriting); });
+///     m_editor = new HtmlEditor(*m_page);
 ///     layout->addWidget(m_editor); // above the page
+///     m_editor->ShowText(text, [this](auto& html, bool isWriting) { return store(html, isWriting); });
 ///     for (const auto& [id, command] : m_editor->GetCommands())
 ///         AddCommand(id, command); // the same from ribbon, menus and keys
 class HtmlEditor : public QToolBar
@@ -32,7 +33,7 @@ public:
     /// stored; it is handed over again with the next Save().
     using Keep = std::function<bool(const QString& html, bool isWriting)>;
 
-    HtmlEditor(CLMHtmlView& view, Keep keep);
+    explicit HtmlEditor(CLMHtmlView& view);
 
     /// Whether the reader can write in the pages of the view, and in those that it loads later.
     void SetEditable(bool isEditable);
@@ -46,8 +47,8 @@ public:
     bool Save();
     /// The same for a window that closes: when it fails, the reader decides whether the window stays open.
     bool CanClose();
-    /// Another text in the same page; a view that loads a page for each text doesn't need it.
-    void ShowText(const QString& html) { m_editing->ShowText(html); }
+    /// Another text in the same page, and where it is kept. What the reader wrote last before still goes to its place.
+    void ShowText(const QString& html, Keep keep);
 
     /// The book whose verses and topics links lead to; without one they lead to the default Bible.
     void SetBook(CLMBookPtr book) { m_book = std::move(book); }
@@ -76,6 +77,8 @@ private:
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
     Keep m_keep;
+    Keep m_keepBefore;   ///< that of the text before this one
+    int m_firstText = 0; ///< the number with which this one began
     QTimer m_keepTimer;
     bool m_isInText = false; ///< the keys are there
     bool m_isWriting = false;

@@ -40,7 +40,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     : m_manager(manager)
     , m_notes(notes)
     , m_page(new CLMHtmlView)
-    , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return keep(html, isWriting); }))
+    , m_editor(new HtmlEditor(*m_page))
     , m_close(new QToolButton)
     , m_title(new QLabel)
 {
@@ -103,7 +103,7 @@ void CLMHtmlEditorPane::SetNote(const CLMNote& note, const QString& title)
     show(std::make_shared<CLMBookLocation>(note.GetLocation()), note.GetId(), title);
 }
 
-void CLMHtmlEditorPane::show(std::shared_ptr<CLMBookLocation> section, std::int32_t note, const QString& title)
+void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& title)
 {
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
@@ -131,18 +131,18 @@ void CLMHtmlEditorPane::showStored()
         return;
     m_editor->SetEditable(m_section != nullptr);
     if (!m_section) {
-        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose an annotation to read or change it.") + "</p>");
+        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose an annotation to read or change it.") + "</p>", {});
         return;
     }
-    const std::optional<CLMNote> note = getStored();
+    const std::optional<CLMNote> note = getStored(m_section, m_note);
     ShowNote(note ? note->GetText() : std::string());
 }
 
-std::optional<CLMNote> CLMHtmlEditorPane::getStored() const
+std::optional<CLMNote> CLMHtmlEditorPane::getStored(const Section& section, std::int32_t note) const
 {
-    if (!m_section)
+    if (!section)
         return {};
-    return m_note ? m_notes.GetNote(m_note) : m_notes.GetSectionNotesAt(*m_section);
+    return note ? m_notes.GetNote(note) : m_notes.GetSectionNotesAt(*section);
 }
 
 /// What the reader is writing here is newer than what comes from elsewhere.
@@ -151,19 +151,24 @@ void CLMHtmlEditorPane::ShowNote(const std::string& html)
     if (m_editor->GetEditing().IsModified())
         return;
     // What comes is the first note of the section.
-    const std::optional<CLMNote> other = m_note ? getStored() : std::nullopt;
+    const std::optional<CLMNote> other = m_note ? getStored(m_section, m_note) : std::nullopt;
     const std::string& text = other ? other->GetText() : html;
-    m_editor->ShowText(text.empty() ? emptyNote() : QString::fromStdString(text));
+    m_editor->ShowText(text.empty() ? emptyNote() : QString::fromStdString(text),
+                       [this, section = m_section, note = m_note](const QString& written, bool isWriting) {
+                           return keep(section, note, written, isWriting);
+                       });
 }
 
-bool CLMHtmlEditorPane::keep(const QString& html, bool isWriting)
+bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, bool isWriting)
 {
-    if (!m_section)
+    if (!section)
         return true;
-    CLMNote note = getStored().value_or(CLMNote(*m_section));
+    CLMNote note = getStored(section, id).value_or(CLMNote(*section));
     note.SetText(html.toStdString());
+    // The last letters may come when the pane is at another section, or there again.
+    const CNoteEditor* const sender = section == m_section ? this : nullptr;
     if (!isWriting)
-        return m_manager.SaveNoteText(note, this);
-    m_manager.KeepNoteText(note, this);
+        return m_manager.SaveNoteText(note, sender);
+    m_manager.KeepNoteText(note, sender);
     return true;
 }

@@ -38,15 +38,16 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
-    void showStored();
-    bool keep(const QString& html, bool isWriting);
+    using Section = std::shared_ptr<CLMBookLocation>;
 
-    void show(std::shared_ptr<CLMBookLocation> section, std::int32_t note, const QString& title);
-    std::optional<CLMNote> getStored() const;
+    void show(Section section, std::int32_t note, const QString& title);
+    void showStored();
+    std::optional<CLMNote> getStored(const Section& section, std::int32_t note) const;
+    bool keep(const Section& section, std::int32_t note, const QString& html, bool isWriting);
 
     lmnotes::CNotesManager& m_manager;
     const CLMAnnotationStore& m_notes;
-    std::shared_ptr<CLMBookLocation> m_section;
+    Section m_section;
     std::int32_t m_note = 0; ///< 0: the section's first one, or a new one
     bool m_isWanted = false; ///< it is still to be shown
     CLMHtmlView* m_page;

@@ -22,7 +22,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     : CLMBookDoc(books)
     , m_page(GetWindow()->view())
     , m_contents(GetWindow()->contents())
-    , m_editor(new HtmlEditor(*m_page, [this](const QString& html, bool isWriting) { return Keep(html, isWriting); }))
+    , m_editor(new HtmlEditor(*m_page))
     , m_escape(new QShortcut(Qt::Key_Escape, m_page, nullptr, nullptr, Qt::WidgetWithChildrenShortcut))
 {
     m_writer.setMaxThreadCount(1);
@@ -152,10 +152,17 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        m_editor->ShowText(QString::fromUtf8(text->bytes()));
+        ShowText(text);
     }
     m_page->setFocus();
     RefreshCommands();
+}
+
+void CLMUserBookDoc::ShowText(const CLMMemBufPtr& text)
+{
+    m_editor->ShowText(
+        text ? QString::fromUtf8(text->bytes()) : QString(),
+        [this, section = m_edited](const QString& html, bool isWriting) { return Keep(section, html, isWriting); });
 }
 
 /// A text that can't be stored stays in sight until it can, or the reader gives it up.
@@ -181,10 +188,10 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         m_page->GoToSection(edited);
 }
 
-bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
+bool CLMUserBookDoc::Keep(std::int32_t section, const QString& html, bool isWriting)
 {
     const auto store = [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
-                        place = CLMBookLocation(*GetBookId(), m_edited),
+                        place = CLMBookLocation(*GetBookId(), section),
                         text = html.toStdString()] { return book->SaveSection(place, text); };
     if (isWriting) {
         // Trouble is told each time, and once is enough for a reader who goes on writing.
@@ -197,7 +204,10 @@ bool CLMUserBookDoc::Keep(const QString& html, bool isWriting)
     if (m_isFailing)
         return false;
     for (CLMUserBookDoc* const other : FindOthers())
-        other->ShowSectionChanges(m_edited);
+        other->ShowSectionChanges(section);
+    // The last letters came when the reader had gone on.
+    if (section != m_edited)
+        ShowSectionChanges(section);
     return true;
 }
 
@@ -233,12 +243,10 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
 {
     if (m_page->GetSection() != section || m_editor->GetEditing().IsModified())
         return;
-    if (m_edited) {
-        const CLMMemBufPtr text = GetBook()->GetContent(*GetLocation(), {});
-        m_editor->ShowText(text ? QString::fromUtf8(text->bytes()) : QString());
-    } else {
+    if (m_edited)
+        ShowText(GetBook()->GetContent(*GetLocation(), {}));
+    else
         m_page->Refresh();
-    }
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

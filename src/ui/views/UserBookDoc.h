@@ -36,7 +36,8 @@ private:
     void EditSection(std::int32_t key);
     void StopEditing();
     void LeaveSection(std::int32_t next);
-    bool Keep(const QString& html, bool isWriting);
+    void ShowText(const CLMMemBufPtr& text);
+    bool Keep(std::int32_t section, const QString& html, bool isWriting);
 
     /// The other windows with this book.
     std::vector<CLMUserBookDoc*> FindOthers() const;

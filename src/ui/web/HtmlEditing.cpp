@@ -18,9 +18,10 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
             emit stateChanged();
     });
     connect(&view.GetExternal(), &CLMExternal::editorTextChanged, this, [this](const QString& html, int text) {
-        // The last letters of a text may arrive when another has taken its place.
-        if (text != m_text)
+        if (text != m_text) {
+            emit lateTextChanged(html, text);
             return;
+        }
         m_html = html;
         if (!m_wanted.isNull())
             m_wanted = html;
@@ -43,14 +44,15 @@ void HtmlEditing::SetDesignMode(bool isOn)
     emit stateChanged();
 }
 
-void HtmlEditing::ShowText(const QString& html)
+int HtmlEditing::ShowText(const QString& html)
 {
     startText();
     m_wanted = html.isNull() ? QString("") : html;
-    if (!m_isLoaded)
-        return;
-    addScript();
-    m_view.CallPageScript("showEditorText", {html, m_text});
+    if (m_isLoaded) {
+        addScript();
+        m_view.CallPageScript("showEditorText", {html, m_text});
+    }
+    return m_text;
 }
 
 void HtmlEditing::Execute(const QString& command, const QString& value)

@@ -17,8 +17,9 @@ public:
     /// Holds for the pages that are loaded later too.
     void SetDesignMode(bool isOn);
     bool IsDesignMode() const { return m_isOn; }
-    /// Puts another text in the place of the one shown, without loading a page. It counts as unchanged.
-    void ShowText(const QString& html);
+    /// Puts another text in the place of the one shown, without loading a page. It counts as unchanged. The answer is
+    /// the number of the text, see lateTextChanged().
+    int ShowText(const QString& html);
     void Execute(const QString& command, const QString& value = {});
 
     /// What holds at the caret: whether it is bold, can be undone, or lies in a "link"; its "fontName", "foreColor" …
@@ -34,6 +35,9 @@ public:
 signals:
     void stateChanged();
     void textChanged();
+    /// The last letters of a text came when another had taken its place. Its number is that of ShowText(), or one
+    /// between that and the next, as each page begins a new one.
+    void lateTextChanged(const QString& html, int text);
 
 private:
     void addScript();

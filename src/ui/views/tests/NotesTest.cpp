@@ -61,6 +61,19 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first", patience);
     }
 
+    void theLastLettersGoWhereTheyWereWritten()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "For");
+        const CLMBookLocation section = *bible->GetLocation();
+        // The page tells of them when the reader has gone on.
+        paneOf(*bible)->GetPage()->page()->runJavaScript("document.execCommand('insertText', false, 'ever')");
+        QVERIFY(QuickFind("John 3:17"));
+        QTRY_VERIFY_WITH_TIMEOUT(notes().GetSectionNotesAt(section)->GetText().find("Forever") != std::string::npos,
+                                 4000);
+        QVERIFY(stored(*bible).isEmpty());
+    }
+
     void everyWindowAtTheVerseShowsIt()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
