@@ -39,6 +39,8 @@ public:
     /// What follows the word "bin".
     QByteArrayView binary() const { return m_binary; }
     const QString& text() const { return m_text; }
+    /// Whether letters are written as such, and never as bytes that a font turns into them.
+    bool isUtf8() const { return m_encoding == Encoding::Utf8; }
 
     /// Goes on behind the group that is open.
     void skipGroup();

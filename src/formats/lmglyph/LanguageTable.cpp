@@ -116,6 +116,16 @@ QString MapTextImport(quint16 language, QByteArrayView text)
     return result;
 }
 
+QString fromLegacyFont(quint16 language, const QString& text)
+{
+    QString letters;
+    for (const QChar c : text) {
+        const QByteArray byte = toWindows1252({&c, 1});
+        letters += byte == "?" ? QString(c) : MapTextImport(language, byte);
+    }
+    return letters;
+}
+
 LegacyBytes MapUnicodeToASCII(quint16 language, QStringView text)
 {
     const LanguageDatum* datum = DiriLangIdToLanguageDatum(language);

@@ -47,6 +47,8 @@ quint16 DiriLanguageStringToDiriLangId(QStringView name);
 quint16 languageOfLetter(QChar letter, quint16 previous = LanguageId::English);
 
 QString MapTextImport(quint16 language, QByteArrayView text);
+/// The same where the bytes have been taken for letters of Windows-1252.
+QString fromLegacyFont(quint16 language, const QString& text);
 
 /// The bytes that may stand for the start of a text, and how much of it they cover.
 struct LegacyBytes {

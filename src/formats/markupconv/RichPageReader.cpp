@@ -8,17 +8,6 @@
 namespace lm
 {
 
-namespace
-{
-
-QString displayFace(const QString& entry)
-{
-    const QString face = entry.section(u';', 0, 0).trimmed();
-    return isLegacyFace(face) ? ancientFace : face;
-}
-
-} // namespace
-
 /// What each word does. The parameter is -1 when the text gives none, which switches things on.
 struct RichWords {
     using Action = void (*)(RichPageReader& reader, int parameter);
@@ -73,7 +62,7 @@ struct RichWords {
     static void resetStyle(RichPageReader& reader, int)
     {
         reader.m_state.style = {};
-        reader.m_state.isCapitals = false;
+        reader.m_state.isCapitals = reader.m_state.isLegacy = false;
     }
     static void resetPlace(RichPageReader& reader, int)
     {
@@ -123,10 +112,10 @@ const std::unordered_map<std::string_view, RichWords::Action>& RichWords::letter
         {"strike", setStyle<&Run::struck>},
         {"cf", [](Reader& r, int n) { r.m_state.style.colour = r.colourOf(n); }},
         {"cb", [](Reader& r, int n) { r.m_state.style.back = r.colourOf(n); }},
-        {"f", [](Reader& r, int n) { r.m_state.style.face = r.faceOf(n); }},
+        {"f", [](Reader& r, int n) { r.selectFont(n); }},
         {"fs", [](Reader& r, int n) { r.m_state.style.halfPoints = std::clamp(n, 2, 400); }},
         {"plain", resetStyle},
-        {"dirilang", ignore},
+        {"dirilang", [](Reader& r, int n) { r.m_state.language = static_cast<quint16>(n); }},
         {"dirilink", [](Reader& r, int) { r.m_state.isLink = true; }},
         {"diriconcordancelemma", [](Reader& r, int) { r.m_state.style.kind = Run::Lemma; }},
         {"diriconcordancemorphology", [](Reader& r, int) { r.m_state.style.kind = Run::Morphology; }},
@@ -262,7 +251,7 @@ void RichPageReader::readFonts()
     int font = 0;
     readGroup([&](std::string_view word) {
         if (word.empty())
-            m_fonts.try_emplace(font, displayFace(m_tokens.text()));
+            m_fonts.try_emplace(font, m_tokens.text().section(u';', 0, 0).trimmed());
         else if (word == "f")
             font = m_tokens.parameter(0);
         return word == "f";
@@ -317,6 +306,8 @@ void RichPageReader::add(Part part)
 void RichPageReader::addText(QString text)
 {
     startParagraph();
+    if (m_state.isLegacy && !m_tokens.isUtf8())
+        text = fromLegacyFont(m_state.language, text);
     if (text.contains(u'\t'))
         text.replace(u'\t', QString(4, QChar::Nbsp));
     if (m_state.isCapitals)
@@ -362,13 +353,14 @@ void RichPageReader::endParagraph()
     m_linkStart = noLink;
 }
 
-QString RichPageReader::faceOf(int font) const
+void RichPageReader::selectFont(int number)
 {
-    for (const int number : {font, m_defaultFont}) {
-        if (const auto found = m_fonts.find(number); found != m_fonts.end())
-            return found->second;
-    }
-    return {};
+    auto font = m_fonts.find(number);
+    if (font == m_fonts.end())
+        font = m_fonts.find(m_defaultFont);
+    const QString face = font == m_fonts.end() ? QString() : font->second;
+    m_state.isLegacy = isLegacyFace(face);
+    m_state.style.face = m_state.isLegacy ? ancientFace : face;
 }
 
 quint32 RichPageReader::colourOf(int entry) const

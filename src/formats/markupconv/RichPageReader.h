@@ -13,6 +13,8 @@ struct RichTextState {
     Run style;
     Placement place;
     Shading shading;
+    quint16 language = 0;
+    bool isLegacy = false; ///< the font's bytes are letters of another language
     bool isInTable = false;
     bool isLink = false;
     bool isCapitals = false;
@@ -44,10 +46,10 @@ private:
     void startParagraph();
     void endParagraph();
 
-    QString faceOf(int font) const;
+    void selectFont(int number);
     quint32 colourOf(int entry) const;
 
-    std::map<int, QString> m_fonts;
+    std::map<int, QString> m_fonts; ///< their faces
     int m_defaultFont = 0;
     std::vector<std::optional<quint32>> m_colours;
 

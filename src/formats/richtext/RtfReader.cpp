@@ -1,7 +1,5 @@
 #include "richtext/RtfReader.h"
 
-#include "base/CodePages.h"
-
 #include <unordered_map>
 
 namespace lm::rich
@@ -89,7 +87,6 @@ struct RtfActions {
 const std::unordered_map<std::string_view, RtfActions::Action>& RtfActions::all()
 {
     static const std::unordered_map<std::string_view, Action> actions = {
-        {"utfeight", [](Reader& r) { r.m_isUtf8 = true; }},
         {"deff", [](Reader& r) { r.m_defaultFont = r.number(); }},
         {"fonttbl", [](Reader& r) { r.readFonts(); }},
         {"colortbl", [](Reader& r) { r.m_colours = r.readColours(); }},
@@ -314,20 +311,10 @@ void RtfReader::readLinkTarget()
 void RtfReader::addText(const QString& text)
 {
     const CharFormat& format = m_state.character;
-    m_document.append(m_state.isLegacy && !m_isUtf8 ? fromLegacy(text) : text, format, m_state.paragraph,
-                      m_state.section);
-}
-
-QString RtfReader::fromLegacy(const QString& text) const
-{
-    const int own = m_state.character.language;
-    const auto language = static_cast<quint16>(own != 0 ? own : m_document.format.language);
-    QString letters;
-    for (const QChar c : text) {
-        const QByteArray byte = toWindows1252({&c, 1});
-        letters += byte == "?" ? QString(c) : MapTextImport(language, byte);
-    }
-    return letters;
+    const int language = format.language != 0 ? format.language : m_document.format.language;
+    m_document.append(m_state.isLegacy && !m_tokens.isUtf8() ? fromLegacyFont(static_cast<quint16>(language), text)
+                                                             : text,
+                      format, m_state.paragraph, m_state.section);
 }
 
 } // namespace lm::rich

@@ -44,11 +44,8 @@ private:
     void readLinkTarget();
 
     void addText(const QString& text);
-    QString fromLegacy(const QString& text) const;
     void selectFont(int number);
     void addTab(int kind);
-
-    bool m_isUtf8 = false;
 
     std::map<int, FontEntry> m_fonts;
     int m_defaultFont = 0;

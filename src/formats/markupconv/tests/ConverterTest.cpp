@@ -85,6 +85,7 @@ void ConverterTest::writesPages_data()
         "<p><span>a</span><img src=\"data:image/png;base64,iVBORw==\"><span>b</span>"
         "<img src=\"data:image/png;base64,iVBORw==\"><span>d</span></p>");
     row("Hebrew", "\\pard\\rtlpar בראשית", "<p dir=\"rtl\"><span>בראשית</span></p>");
+    row("letters that a font made", "\\pc\\f1\\dirilang535 lo/goj", "<p><span>λόγος</span></p>");
     row("other code page", "\\ansicpg1251 \xC8\\'c8", "<p><span>ИИ</span></p>");
 }
 
