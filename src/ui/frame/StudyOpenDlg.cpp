@@ -39,6 +39,7 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
     SetMainIcon(QStringLiteral("studyview-open"));
     setHelpTopic(helpTopic);
 
+    m_names->setEmptyText(tr("None has been saved yet."));
     m_names->setSelectionMode(QAbstractItemView::SingleSelection);
     m_contents->setSelectionMode(QAbstractItemView::NoSelection);
     m_picture->setFixedSize(pictureSize);
@@ -54,6 +55,7 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
     body()->addLayout(content);
 
     m_open = addButton(tr("Open"), QDialog::Accepted);
+    m_open->setDefault(true);
     addButton(tr("Cancel"), QDialog::Rejected);
     connect(m_remove, &QPushButton::clicked, this, &CLMStudyOpenDlg::RemoveSelected);
 

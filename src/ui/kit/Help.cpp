@@ -11,6 +11,7 @@
 #include <QFile>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QShortcut>
 #include <QTextBrowser>
 #include <QToolBar>
@@ -81,7 +82,7 @@ public:
         setWindowTitle(tr("%1 Help").arg(CLMVersion::GetProductName()));
         setWindowIcon(icon(QStringLiteral("help")));
         setAttribute(Qt::WA_DeleteOnClose);
-        resize(640, 720);
+        resize(640, std::min(720, screen()->availableGeometry().height() * 9 / 10));
 
         auto* const tools = new QToolBar(this);
         const auto add = [&](const char* name, const QString& text, auto act) {

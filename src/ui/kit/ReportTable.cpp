@@ -3,8 +3,11 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/SavedState.h"
+#include "kit/Theme.h"
+#include "kit/WholeText.h"
 
 #include <QHeaderView>
+#include <QPainter>
 #include <QStandardItemModel>
 
 namespace lm
@@ -40,8 +43,12 @@ void ReportTable::showEvent(QShowEvent* event)
 {
     QTreeView::showEvent(event);
     if (m_stored.isEmpty()) {
-        for (int column = 0; column + 1 < header()->count(); ++column)
+        // One long title mustn't push the other columns out of sight.
+        const int most = viewport()->width() * 2 / (header()->count() + 1);
+        for (int column = 0; column + 1 < header()->count(); ++column) {
             resizeColumnToContents(column);
+            setColumnWidth(column, std::min(columnWidth(column), most));
+        }
         m_stored = header()->saveState();
     }
 }
@@ -54,6 +61,22 @@ void ReportTable::hideEvent(QHideEvent* event)
         return;
     m_stored = state;
     WriteUserArchiveEntry(m_entry, packState(state));
+}
+
+void ReportTable::paintEvent(QPaintEvent* event)
+{
+    QTreeView::paintEvent(event);
+    if (m_emptyText.isEmpty() || model()->rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(colors().dim);
+    const QRect room = viewport()->rect().adjusted(look::gap, look::gap, -look::gap, -look::gap);
+    painter.drawText(room, Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, m_emptyText);
+}
+
+bool ReportTable::viewportEvent(QEvent* event)
+{
+    return showWholeText(*this, event) || QTreeView::viewportEvent(event);
 }
 
 void ReportTable::addRow(const QVariantList& cells, const QVariant& data, const QIcon& icon)

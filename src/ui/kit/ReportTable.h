@@ -22,6 +22,8 @@ public:
     /// Cells sort by what they are: numbers, dates and texts. `data` is whatever belongs to the row.
     void addRow(const QVariantList& cells, const QVariant& data = {}, const QIcon& icon = {});
     void clear();
+    /// Says what comes here, as long as there are no rows.
+    void setEmptyText(const QString& text) { m_emptyText = text; }
     /// Null when no row is selected.
     QVariant currentData() const;
     static QVariant dataOf(const QModelIndex& index);
@@ -29,9 +31,12 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
 
 private:
     QStandardItemModel* m_rows;
+    QString m_emptyText;
     std::string m_entry;
     QByteArray m_stored; ///< empty until widths were chosen
 };

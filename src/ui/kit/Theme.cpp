@@ -91,7 +91,8 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
-        if (element != PE_FrameFocusRect || !qobject_cast<const QAbstractItemView*>(widget))
+        // Tables don't say who draws their rows.
+        if (element != PE_FrameFocusRect || (widget && !qobject_cast<const QAbstractItemView*>(widget)))
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
         // A line only: a row that is filled looks chosen.
         painter->setPen(colors().accent);

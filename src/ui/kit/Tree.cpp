@@ -2,10 +2,9 @@
 
 #include "core/Settings.h"
 #include "kit/Theme.h"
+#include "kit/WholeText.h"
 
 #include <QDropEvent>
-#include <QHelpEvent>
-#include <QToolTip>
 
 namespace lm
 {
@@ -89,15 +88,7 @@ void Tree::focusInEvent(QFocusEvent* event)
 
 bool Tree::viewportEvent(QEvent* event)
 {
-    const auto* const help = event->type() == QEvent::ToolTip ? static_cast<QHelpEvent*>(event) : nullptr;
-    const QModelIndex index = help ? indexAt(help->pos()) : QModelIndex();
-    if (!index.isValid() || index.data(Qt::ToolTipRole).isValid() ||
-        sizeHintForIndex(index).width() <= visualRect(index).width())
-        return QTreeWidget::viewportEvent(event);
-    const QString text = QStringLiteral("<p style='white-space: pre'>%1</p>");
-    QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), viewport(),
-                       visualRect(index));
-    return true;
+    return showWholeText(*this, event) || QTreeWidget::viewportEvent(event);
 }
 
 void Tree::startDrag(Qt::DropActions actions)

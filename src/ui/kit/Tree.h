@@ -40,7 +40,6 @@ signals:
     void childrenWanted(QTreeWidgetItem* item);
 
 protected:
-    /// What the tree is too narrow for can be read in full where the pointer rests.
     bool viewportEvent(QEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void focusInEvent(QFocusEvent* event) override;

@@ -243,7 +243,7 @@ void CLMVistaDialog::setVisible(bool visible)
 void CLMVistaDialog::orderFocus()
 {
     QWidget* last = previousInFocusChain();
-    while (last->parentWidget() == m_buttons->parentWidget())
+    while (last != this && (last->focusPolicy() == Qt::NoFocus || last->parentWidget() == m_buttons->parentWidget()))
         last = last->previousInFocusChain();
     for (int index = m_buttons->count() - 1; index >= 0; --index) {
         if (QWidget* const button = m_buttons->itemAt(index)->widget())

@@ -74,6 +74,7 @@ CLMRenameDialog::CLMRenameDialog(QWidget* parent, const QString& oldName, const 
 {
     setWindowTitle(caption);
     SetMainInstruction(instruction);
+    SetMainIcon(QStringLiteral("edit"));
     addNameField(tr("New name:"), oldName);
     addNameButtons(tr("OK"), 468);
 }

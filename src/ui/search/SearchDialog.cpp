@@ -118,6 +118,9 @@ QGroupBox* CLMSearchDialog::MakeBibleOptions()
                                      {QT_TRANSLATE_NOOP("lm::PassageOptions", "New Testament"), newTestament}},
                                     this);
     m_passages->form()->insertRow(0, m_jesusWords);
+    // The keyboard goes down the rows, whatever was made first.
+    for (const int row : {3, 1})
+        setTabOrder(m_jesusWords, m_passages->form()->itemAt(row, QFormLayout::FieldRole)->widget());
     return m_passages;
 }
 

@@ -31,6 +31,7 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
 {
     setSelectionMode(SingleSelection);
     remember(QStringLiteral("searches"));
+    setEmptyText(tr("Search results that you save are kept here."));
     connect(&services.store, &CLMSearchStore::resultSaved, this, &CLMSearchPane::Refill);
     connect(&services.store, &UserDataStore::opened, this, &CLMSearchPane::Refill);
     connect(this, &QTreeView::activated, this, [this] {

@@ -40,6 +40,7 @@ CLMSelectMailTemplateDlg::CLMSelectMailTemplateDlg(QWidget* parent)
 {
     setWindowTitle(tr("Send by E-mail"));
     SetMainInstruction(tr("Select the look of your letter"));
+    SetMainIcon(QStringLiteral("mail"));
     form()->addRow(tr("&Template:"), m_templates);
     addOkCancel();
 }

@@ -1,6 +1,7 @@
 #include "kit/VistaDialog.h"
 
 #include <QFormLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -20,6 +21,7 @@ private slots:
         auto* const second = new QLineEdit;
         dialog.form()->addRow(QStringLiteral("&Name:"), first);
         dialog.form()->addRow(QStringLiteral("&Place:"), second);
+        dialog.form()->addRow(new QLabel(QStringLiteral("What the keyboard passes by")));
         dialog.show();
         QVERIFY(QTest::qWaitForWindowActive(&dialog));
 

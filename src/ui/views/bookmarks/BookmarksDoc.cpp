@@ -70,6 +70,7 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     , m_table(new BookmarkTable(m_bookmarks))
 {
     m_table->setParent(this); // before the boxes, so that it gets the keys first
+    m_table->setEmptyText(tr("Bookmarks and highlights that you make in your books are listed here."));
     auto* const choices = new QGridLayout;
     choices->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
     choices->setSpacing(look::gap);

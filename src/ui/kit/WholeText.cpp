@@ -1,0 +1,18 @@
+#include "kit/WholeText.h"
+
+#include <QAbstractItemView>
+#include <QHelpEvent>
+#include <QToolTip>
+
+bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
+{
+    const auto* const help = event->type() == QEvent::ToolTip ? static_cast<QHelpEvent*>(event) : nullptr;
+    const QModelIndex index = help ? view.indexAt(help->pos()) : QModelIndex();
+    if (!index.isValid() || index.data(Qt::ToolTipRole).isValid() ||
+        view.sizeHintForIndex(index).width() <= view.visualRect(index).width())
+        return false;
+    const QString text = QStringLiteral("<p style='white-space: pre'>%1</p>");
+    QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), view.viewport(),
+                       view.visualRect(index));
+    return true;
+}
