@@ -36,6 +36,12 @@ std::vector<int> cSearchCommon::GetWordPositions(int key) const
     return places == m_found.words.end() || !IsMatch(key) ? std::vector<int>() : places->second;
 }
 
+void cSearchCommon::HighlightMatches(int key, CRtfDoc& page) const
+{
+    if (const auto section = m_book.GetEntry(key))
+        page.MarkWords(key - section->firstOfBlock, GetWordPositions(key));
+}
+
 namespace lm::find
 {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lmfind/Found.h"
-#include "richtext/Range.h"
+#include "richtext/RtfDoc.h"
 
 /// What a search has found in one book.
 class cSearchCommon
@@ -24,6 +24,8 @@ public:
 
     /// The places of the words found in a section, to be marked.
     std::vector<int> GetWordPositions(int key) const;
+    /// Marks them on the page that has the section.
+    void HighlightMatches(int key, CRtfDoc& page) const;
     /// What was searched for, without what the query excludes.
     const std::vector<cLanguageString>& GetTerms() const { return m_found.terms; }
     /// The words of the book that this has met.

@@ -19,6 +19,12 @@ int cTranslation::GetNextBook(int book) const
     return position == 0 || position == m_books.size() ? 0 : m_books[position];
 }
 
+int cTranslation::GetPrevBook(int book) const
+{
+    const std::size_t position = GetBookPosition(book);
+    return position < 2 ? 0 : m_books[position - 2];
+}
+
 namespace lm
 {
 
@@ -62,6 +68,16 @@ int BibleData::GetTranslationIDFromName(QStringView name) const
     };
     const auto found = std::ranges::find_if(translations, isCalled);
     return found == translations.end() ? 0 : int(found - translations.begin()) + 1;
+}
+
+std::optional<cBibleReference> BibleData::GetReferenceAlias(const cBibleReference& verse,
+                                                            const cTranslation& translation, bool near) const
+{
+    std::vector<cBibleReference> all = verses.GetListOfAliases(verse, near);
+    all.insert(all.begin(), verse);
+    const auto found = std::ranges::find_if(
+        all, [&translation](const cBibleReference& alias) { return translation.GetBookPosition(alias.book) > 0; });
+    return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
 const BibleData& BibleData::ofProgram()

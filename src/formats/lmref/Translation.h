@@ -16,8 +16,9 @@ public:
     const std::vector<int>& books() const { return m_books; }
     /// From 1; 0 for a book that the translation lacks.
     int GetBookPosition(int book) const;
-    /// 0 behind the last one.
+    // 0 beyond the ends, and for a book that the translation lacks.
     int GetNextBook(int book) const;
+    int GetPrevBook(int book) const;
 
 private:
     QString m_name;
@@ -38,6 +39,9 @@ struct BibleData {
     const cTranslation* translation(int number) const;
     /// 0 when none has the name; its letters may be capitals or not.
     int GetTranslationIDFromName(QStringView name) const;
+    /// The verse as the translation counts it; with `near`, where it has most of it.
+    std::optional<cBibleReference> GetReferenceAlias(const cBibleReference& verse, const cTranslation& translation,
+                                                     bool near = false) const;
 
     /// The files that come with the program, read when first asked for. Throws a FileError.
     static const BibleData& ofProgram();

@@ -81,6 +81,14 @@ std::optional<cSectionsData> cDodiBook::GetEntry(int key) const
     return m_files->sections.entry(key);
 }
 
+QString cDodiBook::GetFormattedPathFromKey(int key, const QString& separator) const
+{
+    QStringList names;
+    for (auto entry = GetEntry(key); entry && (entry->key > 0 || names.isEmpty()); entry = GetEntry(entry->parent))
+        names.prepend(entry->name);
+    return names.join(separator);
+}
+
 std::optional<int> cDodiBook::SectionWordCount(int key) const
 {
     return m_files->sections.wordCount(key);

@@ -26,6 +26,8 @@ public:
     QString GetHeaderControlWordData(const char* name) const;
     int GetSectionCount() const;
     std::optional<cSectionsData> GetEntry(int key) const;
+    /// The names that lead to a section, from the top level down, and its own. The root's is that of the book.
+    QString GetFormattedPathFromKey(int key, const QString& separator) const;
     /// Nothing when the book doesn't count them.
     std::optional<int> SectionWordCount(int key) const;
     /// The numbering of a Bible's verses; 0 for other books.

@@ -4,20 +4,6 @@
 
 #include <QXmlStreamWriter>
 
-namespace
-{
-
-QString fullName(const DIRIDocument& book, const cSectionsData& section)
-{
-    QString name = section.name;
-    for (auto parent = book.SectionByKey(section.parent); parent && parent->key > 0;
-         parent = book.SectionByKey(parent->parent))
-        name.prepend(parent->name + QStringLiteral(" | "));
-    return name;
-}
-
-} // namespace
-
 QByteArray ResultDocument(const DIRIDocument& book, const QString& query, const SearchAnswer& answer, bool isVersion9)
 {
     const DIRISummaryInfo& about = book.SummaryInfo();
@@ -42,7 +28,7 @@ QByteArray ResultDocument(const DIRIDocument& book, const QString& query, const 
         if (!section)
             continue;
         xml.writeEmptyElement("section");
-        write("name", isVersion9 ? section->name : fullName(book, *section));
+        write("name", isVersion9 ? section->name : book.GetBook().GetFormattedPathFromKey(key, QStringLiteral(" | ")));
         write("sectionkey", section->key);
         write("key", section->block);
         write("level", section->level);

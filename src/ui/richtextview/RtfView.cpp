@@ -212,10 +212,16 @@ void CRtfView::SetCaretPos(qsizetype letter)
     verticalScrollBar()->setValue(qRound(letter == 0 ? 0 : rectOf({letter, letter}).top()));
 }
 
-int CRtfView::GetLevel() const
+int CRtfView::levelOf(qsizetype letter) const
 {
     const auto& levels = m_text.levels;
-    return static_cast<int>(std::ranges::upper_bound(levels, GetCaretPos()) - levels.begin()) - 1;
+    return static_cast<int>(std::ranges::upper_bound(levels, letter) - levels.begin()) - 1;
+}
+
+std::pair<int, int> CRtfView::GetSelectionLevels() const
+{
+    const Part part = GetSelection();
+    return part.start == part.end ? std::pair(-1, -1) : std::pair(levelOf(part.start), levelOf(part.end));
 }
 
 void CRtfView::ScrollToLevel(int level)

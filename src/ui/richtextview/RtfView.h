@@ -44,7 +44,9 @@ public:
     /// The first letter that is seen.
     qsizetype GetCaretPos() const;
     void SetCaretPos(qsizetype letter);
-    int GetLevel() const;
+    int GetLevel() const { return levelOf(GetCaretPos()); }
+    /// Sections at the start of what is selected, and behind it.
+    std::pair<int, int> GetSelectionLevels() const;
     void ScrollToLevel(int level);
 
     /// Hits in a section of the book. Those that can be seen are passed over; false when there is none to go to.
@@ -75,6 +77,7 @@ private:
     void showPage();
     void selectWholeRows();
     void noteLevel();
+    int levelOf(qsizetype letter) const;
     QRectF rectOf(lm::rich::Part part) const;
     QRectF visibleRect() const;
     std::optional<lm::rich::Part> findMatch(int level, Match which) const;

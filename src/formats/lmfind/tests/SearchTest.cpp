@@ -141,11 +141,15 @@ private slots:
     void hebrewWordsMayBeJoined_data()
     {
         QTest::addColumn<QString>("query");
-        QTest::addColumn<std::vector<int>>("places");
-        QTest::newRow("one") << "פני" << std::vector{3};
-        QTest::newRow("both") << "על־פני" << std::vector{1, 2, 3};
-        QTest::newRow("the other way round") << "פני־על" << std::vector<int>();
-        QTest::newRow("one that is joined to none") << "מים־" << std::vector{4};
+        QTest::addColumn<QString>("marked");
+        QTest::newRow("one") << "פני"
+                             << "פני";
+        QTest::newRow("both") << "על־פני"
+                              << "על־פני";
+        QTest::newRow("the other way round") << "פני־על"
+                                             << "";
+        QTest::newRow("one that is joined to none") << "מים־"
+                                                    << "מים";
     }
     void hebrewWordsMayBeJoined()
     {
@@ -158,7 +162,11 @@ private slots:
         QFETCH(QString, query);
         const Results results = SearchText(
             {.query = {query, LanguageId::Hebrew}, .books = {cDodiBook(folder.path())}, .caseSensitive = true});
-        QTEST(results.books.front().GetWordPositions(1), "places");
+        CRtfDoc page;
+        const cDodiBook& book = results.books.front().GetBook();
+        page.SetText(book.GetViewableArea(book.GetEntry(1)->block));
+        results.books.front().HighlightMatches(1, page);
+        QTEST(page.hits().empty() ? QString() : page.document().visibleText(page.hits().front()).text(), "marked");
     }
 
     void asksAsPeopleDo_data()

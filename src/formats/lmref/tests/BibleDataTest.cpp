@@ -50,6 +50,11 @@ void BibleDataTest::knowsTranslations()
     QCOMPARE(web->GetTranslationName(), "WEB");
     QCOMPARE(web->GetNextBook(39), 69); // Tobit behind Malachi
     QCOMPARE(web->GetNextBook(66), 0);
+    QCOMPARE(web->GetPrevBook(69), 39);
+    QCOMPARE(web->GetPrevBook(1), 0);
+    QCOMPARE(data.GetReferenceAlias({75, 1, 73}, cTranslation("X", {74})), (cBibleReference{74, 6, 73}));
+    QCOMPARE(data.GetReferenceAlias({43, 3, 16}, *web), (cBibleReference{43, 3, 16}));
+    QCOMPARE(data.GetReferenceAlias({75, 1, 73}, *data.translation(1)), std::nullopt);
     QCOMPARE(data.translation(1)->books().size(), std::size_t(66));
     QCOMPARE(data.translation(1)->GetBookPosition(69), 0);
     QCOMPARE(data.translation(0), nullptr);

@@ -103,6 +103,9 @@ private slots:
         QVERIFY(view.GoToSearchMatch(1, Match::Next));
         QVERIFY(!view.IsSearchMatch(1, Match::Next));
         QCOMPARE(view.GetLevel(), 1);
+        view.SetSelection({second - 2, second + 1});
+        QCOMPARE(view.GetSelectionLevels(), std::pair(0, 1));
+        QVERIFY(view.GoToSearchMatch(1, Match::Last));
         QCOMPARE(levelChanged.last()[0], 1);
         QVERIFY(view.GoToSearchMatch(1, Match::Previous));
         QCOMPARE(view.verticalScrollBar()->value(), middle);
