@@ -2,6 +2,7 @@
 
 #include "web/WebScheme.h"
 
+#include <QCoreApplication>
 #include <QJsonDocument>
 #include <QLoggingCategory>
 #include <QRegularExpression>
@@ -26,10 +27,18 @@ HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& pr
     settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
 }
 
+void HtmlPage::leaveView()
+{
+    m_hasView = false;
+    QCoreApplication::removePostedEvents(&m_external);
+}
+
 /// Links are for the program to follow. Most are caught by the page's script, in the form that the book has. Forms and
 /// redirections, which a feed may bring along, lead nowhere outside.
 bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame)
 {
+    if (!m_hasView)
+        return false;
     // Files of the disk are from anywhere. Their scripts could ask for other files, and for the reader's notes.
     static const QRegularExpression file("^lm://(file|media)/", QRegularExpression::CaseInsensitiveOption);
     if (isMainFrame)
@@ -46,7 +55,7 @@ bool HtmlPage::acceptNavigationRequest(const QUrl& url, NavigationType type, boo
 /// A script asks the program by way of a prompt, the one call that waits for its answer.
 bool HtmlPage::javaScriptPrompt(const QUrl& origin, const QString& method, const QString& arguments, QString* answer)
 {
-    if (origin.scheme() != u"lm")
+    if (origin.scheme() != u"lm" || !m_hasView)
         return false;
     const QJsonValue value = m_external.Call(method, QJsonDocument::fromJson(arguments.toUtf8()).array());
     // A value alone is no JSON document.

@@ -17,6 +17,8 @@ public:
     HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& profile);
 
     CLMExternal& external() { return m_external; }
+    /// The page is still being printed, and the view goes.
+    void leaveView();
 
 protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
@@ -27,6 +29,7 @@ protected:
 
 private:
     CLMExternal m_external;
+    bool m_hasView = true;
 };
 
 } // namespace lm

@@ -66,6 +66,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
 
 CLMHtmlView::~CLMHtmlView()
 {
+    static_cast<lm::HtmlPage*>(page())->leaveView();
     for (const std::uint32_t id : m_storedPages)
         lm::pageStore().Take(id);
 }
@@ -96,8 +97,8 @@ void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& ar
 {
     const QString values = QString::fromUtf8(QJsonDocument::fromVariant(arguments).toJson(QJsonDocument::Compact));
     page()->runJavaScript(QString("window.%1?.(...%2)").arg(function, values),
-                          [answer = std::move(answer)](const QVariant& value) {
-                              if (answer)
+                          [view = QPointer(this), answer = std::move(answer)](const QVariant& value) {
+                              if (view && answer)
                                   answer(value);
                           });
 }
@@ -105,7 +106,10 @@ void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& ar
 void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 {
     page()->runJavaScript("document.body?.innerHTML",
-                          [answer = std::move(answer)](const QVariant& html) { answer(html.toString()); });
+                          [view = QPointer(this), answer = std::move(answer)](const QVariant& html) {
+                              if (view)
+                                  answer(html.toString());
+                          });
 }
 
 /// The engine's own command leaves the clipboard as it was on some systems.

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QMimeData>
 #include <QPageSetupDialog>
@@ -15,6 +16,8 @@
 #include <QWebEngineSettings>
 #include <QWebEngineView>
 
+#include <map>
+
 namespace lm
 {
 
@@ -24,6 +27,8 @@ namespace
 /// The engine draws a sheet of paper as one picture: finer ones need hundreds of megabytes.
 constexpr int paperResolution = 300;
 constexpr int paperMargin = 15; ///< in millimetres
+/// That the end of the program waits for, in milliseconds.
+constexpr int longestPrinting = 5000;
 
 /// As the user set it up; until then as the system has it.
 std::optional<QPageLayout> paper;
@@ -38,6 +43,45 @@ std::shared_ptr<QPrinter> makePrinter()
         printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
     return printer;
 }
+
+/// The engine ends the program when a page goes that it is printing. With one of these the page stays, whatever becomes
+/// of its view.
+class PrintedPage
+{
+public:
+    explicit PrintedPage(QWebEngineView& view, std::shared_ptr<QPrinter> printer = {})
+        : m_view(&view)
+        , m_page(view.page())
+        , m_printer(std::move(printer))
+    {
+        m_page->setParent(nullptr);
+        ++s_pages[m_page];
+    }
+
+    ~PrintedPage()
+    {
+        if (--s_pages[m_page] > 0)
+            return;
+        s_pages.erase(m_page);
+        if (m_view)
+            m_page->setParent(m_view);
+        else
+            m_page->deleteLater();
+    }
+
+    PrintedPage(const PrintedPage&) = delete;
+    PrintedPage& operator=(const PrintedPage&) = delete;
+
+    bool hasView() const { return m_view; }
+    static bool areThereAny() { return !s_pages.empty(); }
+
+private:
+    /// How often each is being printed.
+    static inline std::map<QWebEnginePage*, int> s_pages;
+    const QPointer<QWebEngineView> m_view;
+    QWebEnginePage* const m_page;
+    const std::shared_ptr<QPrinter> m_printer;
+};
 
 /// The engine's own view of PDF files, with buttons below.
 class PreviewWindow : public QDialog
@@ -91,24 +135,46 @@ void setUpPaper(QWidget* window)
 void printView(QWebEngineView& view, const std::function<void(bool)>& done)
 {
     const std::shared_ptr<QPrinter> printer = makePrinter();
+    const QPointer<QWebEngineView> guard = &view;
     const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
-    // The engine goes on printing; the printer stays until it is done.
-    const auto finish = [printer, done](bool isPrinted) {
-        if (done)
+    if (!guard)
+        return;
+    const auto finish = [done](const PrintedPage& page, bool isPrinted) {
+        if (done && page.hasView())
             done(isPrinted);
     };
     if (!isChosen) {
-        finish(false);
+        if (done)
+            done(false);
     } else if (printer->outputFormat() == QPrinter::PdfFormat) {
         // The engine's own files hold text, not pictures of it.
         QObject::connect(
-            &view, &QWebEngineView::pdfPrintingFinished, &view,
-            [finish](const QString&, bool isWritten) { finish(isWritten); }, Qt::SingleShotConnection);
+            view.page(), &QWebEnginePage::pdfPrintingFinished, view.page(),
+            [finish, page = std::make_shared<PrintedPage>(view)](const QString&, bool isWritten) {
+                finish(*page, isWritten);
+            },
+            Qt::SingleShotConnection);
         view.printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
     } else {
-        QObject::connect(&view, &QWebEngineView::printFinished, &view, finish, Qt::SingleShotConnection);
+        // Without its view nobody hears when the page is printed, so that it stays until the program ends.
+        auto* const page = new PrintedPage(view, printer);
+        QObject::connect(
+            &view, &QWebEngineView::printFinished, &view,
+            [finish, page](bool isPrinted) {
+                finish(*page, isPrinted);
+                delete page;
+            },
+            Qt::SingleShotConnection);
         view.print(printer.get());
     }
+}
+
+void finishPrinting()
+{
+    const QDeadlineTimer deadline(longestPrinting);
+    while (PrintedPage::areThereAny() && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 50);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 void printPdfFile(const QString& path, const std::function<void(bool)>& done)
@@ -140,7 +206,8 @@ void printPdfFile(const QString& path, const std::function<void(bool)>& done)
 
 void previewView(QWebEngineView& view)
 {
-    const auto showSheets = [page = QPointer(&view)](const QByteArray& pdf) {
+    const auto printed = std::make_shared<PrintedPage>(view);
+    const auto showSheets = [page = QPointer(&view), printed](const QByteArray& pdf) {
         const auto folder = std::make_shared<QTemporaryDir>();
         QFile file(folder->filePath(QObject::tr("Print Preview") + ".pdf"));
         if (!page || pdf.isEmpty() || !file.open(QIODevice::WriteOnly) || file.write(pdf) != pdf.size())

@@ -15,11 +15,14 @@ void copyToClipboard(const QString& html, const QString& text);
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 
-/// Asks the user for a printer or a PDF file. The view must live on until `done` hears whether the page was printed.
+/// Asks the user for a printer or a PDF file. `done` hears whether the page was printed, unless the view goes before.
 void printView(QWebEngineView& view, const std::function<void(bool)>& done = {});
 
 /// The same for a PDF file, which goes to the printer as it is.
 void printPdfFile(const QString& path, const std::function<void(bool)>& done);
+
+/// Waits until all that goes to files is there. To be called when the program ends.
+void finishPrinting();
 
 /// Opens a window with the pages as they will be on paper, to be printed from there.
 void previewView(QWebEngineView& view);

@@ -1,6 +1,7 @@
 #include "web/WebScheme.h"
 
 #include "core/Settings.h"
+#include "web/PageOutput.h"
 #include "web/SchemeHandler.h"
 
 #include <QFontDatabase>
@@ -92,6 +93,7 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
 
 void stopServingWebPages()
 {
+    finishPrinting();
     QWebEngineProfile::defaultProfile()->removeUrlScheme(scheme);
     store = nullptr;
 }

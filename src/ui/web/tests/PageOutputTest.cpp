@@ -2,6 +2,7 @@
 
 #include "core/Settings.h"
 #include "web/OfflineDocument.h"
+#include "web/PageOutput.h"
 
 #include <QClipboard>
 #include <QDialog>
@@ -51,6 +52,7 @@ private slots:
     void writesTheUsersColoursIntoTheText();
     void printsToFiles();
     void previewsWhatWillBePrinted();
+    void aPageMayCloseWhileItIsPrinted();
 
 private:
     TestPages m_pages;
@@ -73,7 +75,8 @@ void PageOutputTest::fetchesNothingFromOutside()
     QTcpServer silent; // whoever asks it waits for ever
     QVERIFY(silent.listen(QHostAddress::LocalHost));
     const QByteArray address = "http://127.0.0.1:" + QByteArray::number(silent.serverPort());
-    const TaskPtr task = makeTask(CLMMSHtmlTask::taskBodyHtml, "<link rel=stylesheet href='" + address + "/a.css'>text");
+    const TaskPtr task =
+        makeTask(CLMMSHtmlTask::taskBodyHtml, "<link rel=stylesheet href='" + address + "/a.css'>text");
     m_queue.Enqueue(task);
     QVERIFY(m_queue.Wait(*task));
     QVERIFY(!silent.hasPendingConnections());
@@ -187,6 +190,20 @@ void PageOutputTest::previewsWhatWillBePrinted()
         return window ? window->findChild<QWebEngineView*>() : nullptr;
     };
     QTRY_VERIFY_WITH_TIMEOUT(findSheets() && findSheets()->title().endsWith(".pdf"), 20000);
+}
+
+void PageOutputTest::aPageMayCloseWhileItIsPrinted()
+{
+    auto view = std::make_unique<CLMHtmlView>();
+    QVERIFY(showPage(*view, "In the beginning"));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    QTimer::singleShot(0, [path] { printTo(path); });
+    view->Print();
+    view->PrintPreview();
+    view.reset();
+    lm::finishPrinting();
+    QVERIFY(QFileInfo(path).size() > 0);
 }
 
 WEB_TEST_MAIN(PageOutputTest)
