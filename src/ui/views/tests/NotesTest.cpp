@@ -168,7 +168,8 @@ private:
     template <class Condition>
     static void waitUntil(Condition condition)
     {
-        QTRY_VERIFY_WITH_TIMEOUT(condition(), patience);
+        bool isMet = false; // a busy page may not answer a second time
+        QTRY_VERIFY_WITH_TIMEOUT(isMet = isMet || condition(), patience);
     }
 
     static CLMAnnotationStore& notes() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
