@@ -396,9 +396,15 @@ function onWindowResize() {
 let readingPlace = "";
 let scrollingEnds = 0;
 let isPrinting = false;
+let shownWidth = window.innerWidth;
+
+/** Windows are squeezed to nothing while others find their places, and pages hear later that their lines are others. */
+function isChangingWidth() {
+    return !window.innerWidth || window.innerWidth !== shownWidth;
+}
 
 function noteReadingPlace() {
-    if (isPrinting)
+    if (isPrinting || isChangingWidth())
         return;
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
     const word = window.scrollY > 0 ? findWord(isInSight) : 0;
@@ -406,6 +412,8 @@ function noteReadingPlace() {
     readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
     clearTimeout(scrollingEnds);
     scrollingEnds = setTimeout(() => {
+        if (isChangingWidth())
+            return;
         if (isBible)
             keepMarkerInSight();
         external.ReadingPlaceChanged(readingPlace);
@@ -421,10 +429,14 @@ function goToReadingPlace(place) {
 
 /** Other lines, but the same words in sight. */
 function keepReadingPlace() {
-    if (isPrinting)
+    if (isPrinting || !window.innerWidth)
         return;
+    shownWidth = window.innerWidth;
     onWindowResize();
-    goToReadingPlace(readingPlace);
+    if (readingPlace)
+        goToReadingPlace(readingPlace);
+    else if (window.scrollY > 0 && last >= 0)
+        ScrollIntoAnchor(last);
 }
 
 function beforeprint() {

@@ -101,6 +101,21 @@ private slots:
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
     }
 
+    /// As happens while other windows find their places.
+    void aSqueezedPageStaysAtItsVerse()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QWidget* const page = FindDocView<CLMView>(bible);
+        page->setFixedWidth(0);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(pageText(*bible).contains("KJV verse 16"));
+        for (const int width : {99, 440}) {
+            page->setFixedWidth(width);
+            QTest::qWait(250);
+            QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        }
+    }
+
     void aPassageThatDoesNotExistIsNotFound()
     {
         m_program->open(kingJames);
