@@ -18,9 +18,11 @@ CLMBookSyncDialog::CLMBookSyncDialog(QWidget* parent)
                                      std::pair(SyncMode::none, tr("Remove Book Synchronization")),
                                      std::pair(SyncMode::individual, tr("Restore Individual Book Synchronization"))}) {
         m_modes[mode] = new QRadioButton(text);
-        m_modes[mode]->setChecked(mode == GetGlobalSyncMode());
         body()->addWidget(m_modes[mode]);
     }
+    QRadioButton* const current = m_modes[GetGlobalSyncMode()];
+    current->setChecked(true);
+    current->setFocus();
     addOkCancel();
 }
 

@@ -62,6 +62,7 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     form()->addRow(tr("Study view contents:"), contents);
 
     QPushButton* const save = addButton(tr("Save"), Accepted);
+    save->setDefault(true);
     addButton(tr("Cancel"), Rejected);
     connect(m_name, &QLineEdit::textChanged, save, [save](const QString& text) { save->setEnabled(!text.isEmpty()); });
     m_name->selectAll();

@@ -173,6 +173,7 @@ QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
     auto* const more = new QToolButton(frame);
     more->setIcon(icon(QStringLiteral("expand")));
     more->setIconSize({10, 10});
+    more->setToolTip(tr("More"));
     more->setPopupMode(QToolButton::InstantPopup);
     QMenu* const menu = larger->makeMenu(more);
     more->setMenu(menu);

@@ -129,7 +129,7 @@ bool CLMBookManagerDialog::ReloadBookList()
                               tr("Failed to load download books list file. Whoever offers books for download gives you "
                                  "one that tells where they are; it belongs here: %1")
                                   .arg(paths.GetDownloadVersionFile()),
-                              tr("Error loading book list"));
+                              tr("Error loading book list"), OkButton, lm::TaskIcon::warning);
         return false;
     }
     m_checked.clear();
@@ -194,7 +194,7 @@ void CLMBookManagerDialog::OnUpdateBookList()
     const CLMAppPaths& paths = m_services.m_paths;
     if (!m_library.LoadVersionFile(paths.GetDownloadVersionFile())) {
         ShowMessageTaskDialog(this, tr("Update download library database failed. DownloadVersion.xml not found!"),
-                              tr("Update failed"), CloseButton);
+                              tr("Update failed"), CloseButton, lm::TaskIcon::warning);
         return;
     }
     const QTemporaryDir folder;
@@ -219,7 +219,7 @@ void CLMBookManagerDialog::OnUpdateBookList()
     else
         ShowMessageTaskDialog(
             this, tr("Download library database failed. Failed to update download book list") + "\n" + problem,
-            tr("Download failed"), CloseButton);
+            tr("Download failed"), CloseButton, lm::TaskIcon::warning);
 }
 
 // --- the books
@@ -243,7 +243,7 @@ void CLMBookManagerDialog::DownloadAndInstall()
     FillBookList();
     m_downloadButton->setEnabled(!m_checked.empty());
     emit m_services.m_events->libraryChanged();
-    ShowMessageTaskDialog(this, report.join(u'\n'), tr("Download Results"));
+    ShowMessageTaskDialog(this, report.join(u'\n'), tr("Download Results"), OkButton, lm::TaskIcon::information);
 }
 
 /// Those that are in the library then are no longer ticked. The answer has a line for each.

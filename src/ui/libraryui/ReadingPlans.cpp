@@ -25,7 +25,7 @@ std::optional<LMDRP::_sPlan> findActivePlan()
         services().m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId.m_value);
     if (!plan)
         ShowMessageTaskDialog(MainWindow::get(), QObject::tr("Please select active reading plan in DRP pane"),
-                              QObject::tr("Error open DRP"));
+                              QObject::tr("Error open DRP"), OkButton, lm::TaskIcon::warning);
     return plan;
 }
 

@@ -106,9 +106,10 @@ CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     for (const Named& layout : layouts)
         m_layout->addItem(tr(layout.caption));
     auto* const mode = new QHBoxLayout;
+    mode->addWidget(makeLabel(tr("In&put Mode:"), m_layout));
     mode->addWidget(m_layout, 1);
-    mode->addWidget(m_state, 1);
-    form()->addRow(makeLabel(tr("In&put Mode:"), m_layout), mode);
+    mode->addWidget(m_state);
+    form()->addRow(mode);
     form()->addRow(m_problem);
     form()->addRow(MakeKeys());
     form()->addRow(MakeBottomRow());

@@ -235,6 +235,9 @@ void MainWindow::floatView(CLMDocBase* document)
     // In the lower right corner of this window, and large enough to read in.
     const QPoint corner(width() / 2, height() / 3);
     dock->setGeometry(QRect(mapToGlobal(corner), QSize(width() - corner.x(), height() - corner.y())));
+    // Taken out of this window, it lost the keyboard.
+    dock->activateWindow();
+    document->GetMainView()->setFocus();
 }
 
 void MainWindow::undockView(CLMDocBase* document)

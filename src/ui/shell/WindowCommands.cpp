@@ -17,11 +17,11 @@ using namespace lm;
 namespace
 {
 
-/// Docks behind others lie outside the window.
+/// Docks behind others lie outside the window, and folded parts have no width.
 bool isInSight(const QWidget& widget)
 {
     const QRect place(widget.mapTo(widget.window(), QPoint()), widget.size());
-    return widget.isVisible() && widget.window()->rect().intersects(place);
+    return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
 }
 
 /// What docks and splitters divide the window into, from left to right.

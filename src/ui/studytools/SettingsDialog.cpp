@@ -73,7 +73,7 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
     m_names->setCurrentRow(first);
     m_names->setFocus();
-    resize(780, 560);
+    resize(780, 640);
 }
 
 void CLMSettingsDialog::addPage(SettingsPage* page)

@@ -75,6 +75,9 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     table->setAccessibleName(heading);
     table->verticalHeader()->hide();
     table->horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
+    table->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    table->setShowGrid(false);
+    table->setWordWrap(false);
     table->setColumnWidth(0, 130);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
     table->setTabKeyNavigation(false);

@@ -178,7 +178,8 @@ void printSheet(QWidget* parent, const QString& title, const std::function<void(
         return;
     QPainter painter;
     if (!painter.begin(&printer)) {
-        ShowMessageTaskDialog(parent, QObject::tr("The printer doesn't take anything now."), QObject::tr("Print"));
+        ShowMessageTaskDialog(parent, QObject::tr("The printer doesn't take anything now."), QObject::tr("Print"),
+                              OkButton, lm::TaskIcon::warning);
         return;
     }
     draw(painter);
