@@ -27,11 +27,16 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
+#include <QWindow>
 
 using LM::CLMGlobalObjects;
 
 /// A page that takes longer comes into a window that is there already. In milliseconds.
 static constexpr int longestWait = 1'000;
+static constexpr int paintingTime = 20;
+static constexpr int longestPaintingTime = 100;
+/// A start that takes so long shows a picture.
+static constexpr int longStart = 800;
 
 static bool isAddress(const QString& argument)
 {
@@ -136,7 +141,7 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
 
 void CLMApp::CreateMainWindow(const std::string& address)
 {
-    // The splash lets events through, another request among them.
+    // The window lets events through while it is made, another request among them.
     if (m_splash) {
         QTimer::singleShot(longestWait, this, [this, address] { CreateMainWindow(address); });
         return;
@@ -156,40 +161,53 @@ void CLMApp::CreateMainWindow(const std::string& address)
 void CLMApp::MakeFrame()
 {
     m_splash = std::make_unique<CLMSplash>();
-    m_splash->Show();
+    QTimer::singleShot(longStart, m_splash.get(), &CLMSplash::Show);
     if (!CLMGlobalObjects::Get()->m_annotations)
         OpenUserData();
     m_frame = new CMainFrame;
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
-    WaitForPage();
+    ShowWithPage();
+    m_splash.reset();
     if (m_isToldToEnd)
         return;
-    m_frame->show();
-    m_splash.reset();
     CLMFirstRun(m_frame.data());
     m_notices.setWindow(m_frame);
 }
 
-void CLMApp::WaitForPage()
+void CLMApp::ShowWithPage()
 {
     const auto* const view = FindDocView<CLMHtmlView>(m_frame->documents().active());
-    if (!view)
+    if (!view) {
+        m_frame->show();
         return;
+    }
     // Started later, the engine would make another window of the frame, which hears nothing of its size off the screen.
     view->page()->runJavaScript({});
     // The engine paints only what counts as shown.
     m_frame->setAttribute(Qt::WA_DontShowOnScreen);
+    m_frame->winId(); // takes a while, too
+    lm::letEngineAskForParts();
+    if (!m_frame)
+        return;
     m_frame->show();
+
     QEventLoop loop;
-    connect(view, &CLMHtmlView::loadFinished, &loop, &QEventLoop::quit);
+    QTimer end;
+    end.setSingleShot(true);
+    const auto endWithin = [&end](int time) { end.start(std::min(time, end.remainingTime())); };
+    connect(&end, &QTimer::timeout, &loop, &QEventLoop::quit);
     connect(view, &QObject::destroyed, &loop, &QEventLoop::quit);
-    QTimer::singleShot(longestWait, &loop, &QEventLoop::quit);
+    // The size of a text is known once it is being painted. One as small as the window tells none.
+    connect(view->page(), &QWebEnginePage::contentsSizeChanged, &end, [&] { endWithin(paintingTime); });
+    connect(view, &CLMHtmlView::loadFinished, &end, [&] { endWithin(longestPaintingTime); });
+    end.start(longestWait);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
-    if (m_frame) {
-        m_frame->hide();
-        m_frame->setAttribute(Qt::WA_DontShowOnScreen, false);
-    }
+    if (!m_frame)
+        return;
+    m_frame->setAttribute(Qt::WA_DontShowOnScreen, false);
+    // Hidden and shown again, the page would begin anew.
+    m_frame->windowHandle()->setVisible(true);
 }
 
 void CLMApp::EndWhenUnused()

@@ -37,7 +37,7 @@ private:
     void CreateMainWindow(const std::string& address = {});
     void MakeFrame();
     /// The window is built unseen, and shows once, with the first page in it.
-    void WaitForPage();
+    void ShowWithPage();
     void EndWhenUnused();
     void End();
     void SaveSettings() const;

@@ -31,6 +31,7 @@
 #include "views/panes/CommentaryPane.h"
 #include "views/panes/ImagePane.h"
 #include "views/panes/MapView.h"
+#include "web/WebScheme.h"
 
 #include <QCloseEvent>
 #include <QScreen>
@@ -45,6 +46,7 @@ constexpr char placeName[] = "MainWindow";
 constexpr QSize firstSize{1280, 800};
 /// A crash takes no more than the moves and choices of this time, in milliseconds.
 constexpr int saveInterval = 2'000;
+constexpr int connectionDelay = 1'000;
 
 /// What the user made of the ribbon.
 struct CommandBars {
@@ -110,7 +112,7 @@ void CMainFrame::addRooms()
     setStatusBar(status);
     services().m_events->SetProgressHost(status);
     // To ask the system takes a while, and the first page comes first.
-    QTimer::singleShot(0, status, &CLMStatusBar::ShowConnectionState);
+    QTimer::singleShot(connectionDelay, status, &CLMStatusBar::ShowConnectionState);
 
     addBookViews(*this);
     addLibraryUi(*this, services());
@@ -165,8 +167,10 @@ void CMainFrame::restoreWorkspace()
             bible->OnSync(firstVerse(), true);
         applyDefaultLayout(*this);
     }
-    if (auto* const view = FindDocView<CLMView>(documents().active()))
+    if (auto* const view = FindDocView<CLMView>(documents().active())) {
         view->Load();
+        letEngineAskForPage();
+    }
 }
 
 void CMainFrame::followChanges()

@@ -339,25 +339,32 @@ void listDockPlaces(MainWindow& window, QMenu& menu)
     menu.addActions(actionsOf(window, isDocked ? docked : inTabs, &menu));
 }
 
-class Builder
+/// Puts the commands of a tab on its page.
+class PageBuilder
 {
 public:
-    explicit Builder(MainWindow& window)
+    explicit PageBuilder(MainWindow& window)
         : m_window(window)
-        , m_ribbon(new Ribbon(&window))
     {
     }
 
-    Ribbon* build()
+    bool isThere(const Group& group)
     {
-        action(windowListCommand)->setMenu(makeChangingMenu(m_ribbon, [&window = m_window](QMenu& menu) {
-            listWindows(window, menu);
-        }));
-        for (const Tab& tab : tabs())
-            add(tab, [&] { return m_ribbon->addTab(MainWindow::tr(tab.title)); });
-        for (const ContextTab& context : contextTabs())
-            add(context);
-        return m_ribbon;
+        return std::ranges::any_of(group.controls, [this](const Control& control) { return isThere(control); });
+    }
+
+    void fill(RibbonPage& page, const Tab& tab)
+    {
+        for (const Group& group : tab.groups) {
+            if (!isThere(group))
+                continue;
+            QAction* const options = group.options ? action(group.options) : nullptr;
+            RibbonGroup* const added =
+                page.addGroup(MainWindow::tr(group.title), options && !options->text().isEmpty() ? options : nullptr);
+            for (const Control& control : group.controls)
+                add(*added, control);
+        }
+        m_window.commands().refresh();
     }
 
 private:
@@ -368,33 +375,6 @@ private:
         const bool needsNoCommand = control.kind == Control::gallery || control.kind == Control::fonts;
         return needsNoCommand || (control.kind != Control::row && control.kind != Control::separator &&
                                   !action(control.command)->text().isEmpty());
-    }
-
-    void add(const ContextTab& context)
-    {
-        RibbonPage* const page = m_ribbon->addContextTab(MainWindow::tr(context.tab.title), context.color);
-        add(context.tab, [page] { return page; });
-        QObject::connect(&m_window.commands(), &Commands::updated, page,
-                         [&window = m_window, ribbon = m_ribbon, page, isWanted = context.isWanted] {
-                             ribbon->showContextTab(page, isWanted(window.documents().active()));
-                         });
-    }
-
-    /// The page is made with its first group.
-    void add(const Tab& tab, const std::function<RibbonPage*()>& makePage)
-    {
-        RibbonPage* page = nullptr;
-        for (const Group& group : tab.groups) {
-            if (std::ranges::none_of(group.controls, [this](const Control& control) { return isThere(control); }))
-                continue;
-            if (!page)
-                page = makePage();
-            QAction* const options = group.options ? action(group.options) : nullptr;
-            RibbonGroup* const added =
-                page->addGroup(MainWindow::tr(group.title), options && !options->text().isEmpty() ? options : nullptr);
-            for (const Control& control : group.controls)
-                add(*added, control);
-        }
     }
 
     void add(RibbonGroup& group, const Control& control)
@@ -439,8 +419,27 @@ private:
     }
 
     MainWindow& m_window;
-    Ribbon* m_ribbon;
 };
+
+void fillWhenSeen(RibbonPage& page, const Tab& tab, MainWindow& window)
+{
+    page.fillWhenSeen([&window, tab](RibbonPage& seen) { PageBuilder(window).fill(seen, tab); });
+}
+
+void addTabs(Ribbon& ribbon, MainWindow& window)
+{
+    for (const Tab& tab : tabs())
+        if (std::ranges::any_of(tab.groups, [&](const Group& group) { return PageBuilder(window).isThere(group); }))
+            fillWhenSeen(*ribbon.addTab(MainWindow::tr(tab.title)), tab, window);
+    for (const ContextTab& context : contextTabs()) {
+        RibbonPage* const page = ribbon.addContextTab(MainWindow::tr(context.tab.title), context.color);
+        fillWhenSeen(*page, context.tab, window);
+        QObject::connect(&window.commands(), &Commands::updated, page,
+                         [&window, &ribbon, page, isWanted = context.isWanted] {
+                             ribbon.showContextTab(page, isWanted(window.documents().active()));
+                         });
+    }
+}
 
 /// All that menu and ribbon offer, each command once, where it comes first.
 std::vector<CommandGroup> commandGroups(MainWindow& window)
@@ -486,7 +485,11 @@ void customize(MainWindow& window, Ribbon& ribbon)
 Ribbon* makeRibbon(MainWindow& window)
 {
     auto* const finder = new QuickFindBox(window.commands());
-    Ribbon* const ribbon = Builder(window).build();
+    auto* const ribbon = new Ribbon(&window);
+    window.commands().action(windowListCommand)->setMenu(makeChangingMenu(ribbon, [&window](QMenu& menu) {
+        listWindows(window, menu);
+    }));
+    addTabs(*ribbon, window);
     auto* const file = new QMenu(ribbon);
     QAction* const change = window.commands().add(customizeCommand, MainWindow::tr("Customize..."),
                                                   {[&window, ribbon] { customize(window, *ribbon); }});

@@ -304,6 +304,20 @@ RibbonGroup* RibbonPage::addGroup(const QString& title, QAction* options)
     return m_groups.back();
 }
 
+void RibbonPage::fillWhenSeen(std::function<void(RibbonPage&)> fill)
+{
+    m_fill = std::move(fill);
+    if (!isHidden())
+        setVisible(true);
+}
+
+void RibbonPage::setVisible(bool visible)
+{
+    if (visible && m_fill)
+        std::exchange(m_fill, nullptr)(*this);
+    QWidget::setVisible(visible);
+}
+
 QSize RibbonPage::sizeHint() const
 {
     QSize size;

@@ -5,6 +5,7 @@
 #include <QWidget>
 
 #include <array>
+#include <functional>
 #include <vector>
 
 class QBoxLayout;
@@ -86,7 +87,10 @@ public:
     explicit RibbonPage(QWidget* parent);
 
     RibbonGroup* addGroup(const QString& title, QAction* options = nullptr);
+    /// Adds the groups when the page is first seen; most pages of a start never are.
+    void fillWhenSeen(std::function<void(RibbonPage&)> fill);
 
+    void setVisible(bool visible) override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }
 
@@ -97,6 +101,7 @@ protected:
 private:
     void arrange();
 
+    std::function<void(RibbonPage&)> m_fill;
     std::vector<RibbonGroup*> m_groups;
 };
 

@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyle>
+#include <QStyleOption>
 
 using namespace lm;
 
@@ -67,6 +68,19 @@ void TabGroup::contextMenuEvent(QContextMenuEvent* event)
     const QPoint position = tabBar()->mapFromGlobal(event->globalPos());
     if (position.y() < tabBar()->height())
         emit menuRequested(widget(tabBar()->tabAt(position)), event->globalPos());
+}
+
+/// Qt gives the pages their room once they are shown. The browser engine would lay out a text at a wrong width first,
+/// and then once more.
+void TabGroup::resizeEvent(QResizeEvent* event)
+{
+    QTabWidget::resizeEvent(event);
+    if (isVisible() || !count())
+        return;
+    QStyleOptionTabWidgetFrame option;
+    initStyleOption(&option);
+    currentWidget()->parentWidget()->setGeometry(
+        style()->subElementRect(QStyle::SE_TabWidgetTabContents, &option, this));
 }
 
 void TabGroup::paintEvent(QPaintEvent* event)

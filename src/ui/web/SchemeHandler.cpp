@@ -102,6 +102,7 @@ void SchemeHandler::requestStarted(QWebEngineUrlRequestJob* job)
     reply->setData(bytes);
     reply->open(QIODevice::ReadOnly);
     job->reply(type, reply);
+    emit answered(kindOf(url) == u"internal");
 }
 
 } // namespace lm

@@ -17,6 +17,10 @@ public:
 
     void requestStarted(QWebEngineUrlRequestJob* job) override;
 
+signals:
+    /// A part is a script, a style sheet or a picture of the program's own.
+    void answered(bool isPart);
+
 private:
     ILMProtocolHandler& m_pages;
 };

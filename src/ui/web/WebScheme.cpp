@@ -4,7 +4,10 @@
 #include "web/PageOutput.h"
 #include "web/SchemeHandler.h"
 
+#include <QEventLoop>
 #include <QFontDatabase>
+#include <QPointer>
+#include <QTimer>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
@@ -63,6 +66,25 @@ public:
 };
 
 CLMMemBufMap* store = nullptr;
+QPointer<SchemeHandler> server;
+
+/// Until that was answered, and then nothing more for `pause` milliseconds.
+void letEngineAsk(bool forParts, int pause)
+{
+    constexpr int moment = 40;
+    if (!server)
+        return;
+    QEventLoop loop;
+    QTimer end;
+    end.setSingleShot(true);
+    QObject::connect(&end, &QTimer::timeout, &loop, &QEventLoop::quit);
+    QObject::connect(server, &SchemeHandler::answered, &end, [&end, forParts, pause](bool isPart) {
+        if (isPart || !forParts)
+            end.start(pause);
+    });
+    end.start(moment);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+}
 
 } // namespace
 
@@ -80,7 +102,8 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
     store = &pages;
     QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
     profile->removeUrlScheme(scheme);
-    profile->installUrlSchemeHandler(scheme, new SchemeHandler(handler, profile));
+    server = new SchemeHandler(handler, profile);
+    profile->installUrlSchemeHandler(scheme, server);
     profile->setUrlRequestInterceptor(new ProgramOnly(profile));
 
     // Books leave the face of their text to the reader's system: here it is one made for reading.
@@ -89,6 +112,16 @@ void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
         profile->settings()->setFontFamily(QWebEngineSettings::StandardFont, face);
         profile->settings()->setFontFamily(QWebEngineSettings::SerifFont, face);
     }
+}
+
+void letEngineAskForPage()
+{
+    letEngineAsk(false, 0);
+}
+
+void letEngineAskForParts()
+{
+    letEngineAsk(true, 10);
 }
 
 void stopServingWebPages()

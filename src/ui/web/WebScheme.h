@@ -20,6 +20,10 @@ void registerWebScheme();
 
 /// Who answers from now on, for every view.
 void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages);
+/// The engine asks by way of the event loop: while the program is busy with its first window, the page waits. These
+/// return once the engine has asked for the page, or for all parts of it, or after a moment.
+void letEngineAskForPage();
+void letEngineAskForParts();
 /// Nobody answers any longer. The engine may still ask when the last view has gone.
 void stopServingWebPages();
 
