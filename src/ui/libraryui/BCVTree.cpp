@@ -59,8 +59,9 @@ void CLMBCVTree::ExpandLevel(Level level)
     QApplication::restoreOverrideCursor();
 }
 
+/// From a window without verses the reader comes back to his Bible.
 void CLMBCVTree::OnTreeSelChanged()
 {
-    if (!GetActiveDocument())
+    if (!GoesByVerses(GetActiveDocument()))
         OpenDefaultBook(ebcBibles);
 }

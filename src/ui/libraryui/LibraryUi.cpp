@@ -11,20 +11,10 @@
 #include "locations/BookLookup.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 
 namespace lm
 {
-
-/// Whether the active window goes by verses.
-static bool hasVerses(MainWindow& window, LMLibrary::CLibrary& library)
-{
-    const CLMDocBase* const document = window.documents().active();
-    if (!document || document->GetDocumentKind() == dtParallel || document->GetDocumentKind() == dtGospels)
-        return document != nullptr;
-    const std::optional<BookId> id = document->GetBookId();
-    const LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr;
-    return book && (book->CATEGORY == ebcBibles || book->CATEGORY == ebcCommentaries || book->CATEGORY == ebcUserBooks);
-}
 
 void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
 {
@@ -57,7 +47,7 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                                    const std::string translation = BookLookup::current().defaultTranslation();
                                    CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
                                },
-                           .isEnabled = [&window, &services] { return hasVerses(window, *services.m_library); }});
+                           .isEnabled = [] { return GoesByVerses(GetActiveDocument()); }});
 }
 
 } // namespace lm

@@ -88,6 +88,14 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate)
     return record ? OpenDocumentByType(GetDocumentTypeForCategory(record->CATEGORY), record) : nullptr;
 }
 
+bool GoesByVerses(const CLMDocBase* document)
+{
+    if (!document || document->GetDocumentKind() == dtParallel || document->GetDocumentKind() == dtGospels)
+        return document != nullptr;
+    const LMLibrary::BookPtr book = document->GetBookId() ? findRecord(*document->GetBookId()) : nullptr;
+    return book && (book->CATEGORY == ebcBibles || book->CATEGORY == ebcCommentaries || book->CATEGORY == ebcUserBooks);
+}
+
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
 {
     if (category != ebcBibles && category != ebcDictionaries)

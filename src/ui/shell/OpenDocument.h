@@ -13,6 +13,8 @@ class CLMDocBase;
 
 CLMDocBase* GetActiveDocument();
 CLMDocBase* FindOpenBookDocument(lm::BookId book);
+/// Whether a verse can be found in the window; not when there is none.
+bool GoesByVerses(const CLMDocBase* document);
 
 /// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
 CLMDocBase* OpenDocumentFile(const QString& path);

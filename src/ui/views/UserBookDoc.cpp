@@ -28,6 +28,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     m_writer.setMaxThreadCount(1);
     m_editor->hide();
     GetWindow()->AddEditor(m_editor);
+    GetWindow()->SetNotesVisible(false); // the reader writes in the book itself, and rarely beside it
     AddContentsCommands();
     AddMoves();
     AddEditorCommands();

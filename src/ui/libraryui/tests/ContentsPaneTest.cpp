@@ -10,6 +10,7 @@
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 
 #include <QAbstractButton>
 #include <QTemporaryDir>
@@ -99,6 +100,10 @@ private slots:
         QVERIFY(!itemOf(pane, "Amos")->child(6)->isExpanded());
         pane.ExpandLevel(CLMBCVTree::Level::books);
         QVERIFY(!itemOf(pane, "Amos")->isExpanded());
+
+        OpenBookById(topics);
+        tree->setCurrentItem(itemOf(pane, "Amos"));
+        QCOMPARE(m_window->documents().active()->GetBookId(), bible);
     }
 
     void topicsComeLetterByLetter()
