@@ -148,10 +148,8 @@ QString GetDocTypePseudoName(_DocType type)
 
 QString GetDocTypePath(_DocType type, const LMLibrary::BookPtr& record)
 {
-    const std::string location = record ? record->LOCATION : std::string();
-    // A PDF book may lie on the web, and is then a page of it.
-    const QString name = GetDocTypePseudoName(type == dtPdf && isWebAddress(location) ? dtOnlinePage : type);
-    return name.isEmpty() ? QString::fromStdString(location) : name;
+    const QString name = GetDocTypePseudoName(type);
+    return name.isEmpty() && record ? QString::fromStdString(record->LOCATION) : name;
 }
 
 _DocType GetDocumentTypeForCategory(std::int32_t category)

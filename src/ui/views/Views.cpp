@@ -70,7 +70,7 @@ void addPageCommands(Commands& commands)
     add(noteBarCommand, icon("notes"), QObject::tr("Annotations"));
     add(addBookmarkCommand, icon("bookmark"), QObject::tr("Add Bookmark"));
     add(editBookmarkCommand, {}, QObject::tr("Edit Bookmark"));
-    add(removeBookmarkCommand, {}, QObject::tr("Remove Bookmark"));
+    add(removeBookmarkCommand, {}, QObject::tr("Delete Bookmark"));
     add(highlightCommand, icon("highlight"), QObject::tr("Highlight Selection"));
     add(deleteHighlightCommand, icon("highlight-delete"), QObject::tr("Delete Highlight"));
     for (const HighlightColor& color : highlightColors())

@@ -10,6 +10,7 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "userdata/Download.h"
 #include "views/Links.h"
 #include "views/Menus.h"
 #include "views/online/OnlineView.h"
@@ -17,6 +18,7 @@
 
 #include <QFileInfo>
 #include <QKeyEvent>
+#include <QTemporaryDir>
 
 using namespace lm;
 
@@ -130,14 +132,7 @@ CLMPdfDoc::CLMPdfDoc()
     };
     AddCommand(backCommand, {.run = [press] { press(Qt::Key_Left); }});
     AddCommand(forwardCommand, {.run = [press] { press(Qt::Key_Right); }});
-    AddCommand(printCommand, {.run = [this] {
-                   printPdfFile(QUrl(QString::fromStdString(GetURL())).toLocalFile(), [](bool isDone) {
-                       if (!isDone)
-                           ShowMessageTaskDialog(MainWindow::get(),
-                                                 tr("The printer or the folder doesn't take it. Choose another one."),
-                                                 tr("The file was not printed"), OkButton, TaskIcon::warning);
-                   });
-               }});
+    AddCommand(printCommand, {[this] { Print(); }});
     // The window is a preview already, and no page that a letter could hold.
     for (const int command : {printPreviewCommand, sendDocumentCommand})
         AddCommand(command, {.run = [] {}, .isEnabled = [] { return false; }});
@@ -154,7 +149,11 @@ void CLMPdfDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     CLMDocBase::SetBookRecord(record);
     if (!record)
         return;
-    ShowFile(QString::fromStdString(record->LOCATION));
+    const QString location = QString::fromStdString(record->LOCATION);
+    if (isOutsideAddress(location))
+        ShowAddress(record->LOCATION);
+    else
+        ShowFile(location);
     SetTitle(QString::fromStdString(record->TITLE));
 }
 
@@ -162,6 +161,36 @@ void CLMPdfDoc::ShowFile(const QString& path)
 {
     ShowAddress(QUrl::fromLocalFile(path).toEncoded().toStdString());
     SetTitle(QFileInfo(path).completeBaseName());
+}
+
+/// The viewer's page would be printed as it looks; the file itself comes out whole. One on the web is fetched for it.
+void CLMPdfDoc::Print()
+{
+    const auto tell = [](const QString& reason) {
+        ShowMessageTaskDialog(MainWindow::get(), reason, tr("The file was not printed"), OkButton, TaskIcon::warning);
+    };
+    const auto print = [tell](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
+        printPdfFile(path, [tell, folder](bool isDone) {
+            if (!isDone)
+                tell(tr("The printer or the folder doesn't take it. Choose another one."));
+        });
+    };
+    const QUrl place(QString::fromStdString(GetURL()));
+    if (place.isLocalFile())
+        return print(place.toLocalFile(), nullptr);
+
+    const auto folder = std::make_shared<QTemporaryDir>();
+    const QString copy = folder->filePath(QStringLiteral("book.pdf"));
+    auto* const download = new CLMDownload({.bytes = 1 << 30, .whole = std::chrono::hours(1)});
+    download->setParent(this);
+    connect(
+        download, &CLMDownload::finished, this,
+        [=](const QByteArray&, const QString& problem) {
+            download->deleteLater();
+            problem.isEmpty() ? print(copy, folder) : tell(problem);
+        },
+        Qt::QueuedConnection);
+    download->Start(place, copy);
 }
 
 // --- Bibles on the web

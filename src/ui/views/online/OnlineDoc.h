@@ -36,7 +36,7 @@ private:
     lm::OnlineWindow* m_window;
 };
 
-/// A PDF file, which the browser's own viewer shows. Back and forward turn its pages.
+/// A PDF file of the disk or the web, which the browser's own viewer shows. Back and forward turn its pages.
 class CLMPdfDoc : public CLMSimpleOnlineDoc
 {
     Q_OBJECT
@@ -49,6 +49,7 @@ public:
 
 private:
     void ShowFile(const QString& path);
+    void Print();
 };
 
 /// A Bible on the web. The place of each verse that the other windows show is put into its address.
