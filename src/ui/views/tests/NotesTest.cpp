@@ -195,7 +195,7 @@ private:
         const auto answer = std::make_shared<std::optional<QVariant>>();
         paneOf(document)->GetPage()->page()->runJavaScript(script,
                                                            [answer](const QVariant& value) { *answer = value; });
-        return QTest::qWaitFor([&answer] { return answer->has_value(); }, 300) ? **answer : QVariant();
+        return QTest::qWaitFor([&answer] { return answer->has_value(); }, patience / 30) ? **answer : QVariant();
     }
 
     static QString noteText(const CLMBookDoc& document)
