@@ -3,6 +3,7 @@
 #include "base/Version.h"
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
+#include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
@@ -31,6 +32,7 @@ CLMSTFrame::CLMSTFrame()
         const std::string link = address.toStdString();
         emit linkClicked(ConvertBookLinkToUrl(link, m_book).value_or(link));
     });
+    m_page->SetWebDictionaries(GetQuickDefineTitles());
     connect(m_page, &CLMHtmlCtrl::wordCommandChosen, this, &CLMSTFrame::wordCommandChosen);
     moveTo({{}, firstSize});
 }

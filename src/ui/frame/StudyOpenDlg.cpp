@@ -64,6 +64,7 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
     connect(m_names, &ReportTable::activated, this, &QDialog::accept);
     m_names->setCurrentIndex(m_names->model()->index(0, 0));
     ShowSelection();
+    m_names->setFocus();
 }
 
 void CLMStudyOpenDlg::FillStudyViewList()

@@ -13,6 +13,20 @@
 namespace lm
 {
 
+namespace
+{
+
+/// Without the last column, which takes what is left.
+QList<int> widths(const QTreeView& table)
+{
+    QList<int> all;
+    for (int column = 0; column + 1 < table.header()->count(); ++column)
+        all += table.columnWidth(column);
+    return all;
+}
+
+} // namespace
+
 ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     : QTreeView(parent)
     , m_rows(new QStandardItemModel(0, static_cast<int>(headings.size()), this))
@@ -29,6 +43,9 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     // In the order of the rows until a heading is clicked.
     header()->setSortIndicator(-1, Qt::AscendingOrder);
     setSortingEnabled(true);
+    m_fitTimer.setSingleShot(true);
+    connect(&m_fitTimer, &QTimer::timeout, this, &ReportTable::fitColumns);
+    connect(m_rows, &QStandardItemModel::rowsInserted, &m_fitTimer, qOverload<>(&QTimer::start));
 }
 
 void ReportTable::remember(const QString& name)
@@ -42,22 +59,30 @@ void ReportTable::remember(const QString& name)
 void ReportTable::showEvent(QShowEvent* event)
 {
     QTreeView::showEvent(event);
-    if (m_stored.isEmpty()) {
-        // One long title mustn't push the other columns out of sight.
-        const int most = viewport()->width() * 2 / (header()->count() + 1);
-        for (int column = 0; column + 1 < header()->count(); ++column) {
-            resizeColumnToContents(column);
-            setColumnWidth(column, std::min(columnWidth(column), most));
-        }
-        m_stored = header()->saveState();
+    fitColumns();
+}
+
+/// Until the user chooses their widths.
+void ReportTable::fitColumns()
+{
+    const bool isChosen = !m_stored.isEmpty() && widths(*this) != m_fitted;
+    if (isChosen || !isVisible() || !model()->rowCount())
+        return;
+    // One long title mustn't push the other columns out of sight.
+    const int most = viewport()->width() * 2 / (header()->count() + 1);
+    for (int column = 0; column + 1 < header()->count(); ++column) {
+        resizeColumnToContents(column);
+        setColumnWidth(column, std::min(columnWidth(column), most));
     }
+    m_fitted = widths(*this);
+    m_stored = header()->saveState();
 }
 
 void ReportTable::hideEvent(QHideEvent* event)
 {
     QTreeView::hideEvent(event);
     const QByteArray state = header()->saveState();
-    if (m_entry.empty() || state == m_stored)
+    if (m_entry.empty() || m_stored.isEmpty() || state == m_stored)
         return;
     m_stored = state;
     WriteUserArchiveEntry(m_entry, packState(state));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QTreeView>
 
 class QStandardItemModel;
@@ -35,10 +36,14 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
+    void fitColumns();
+
     QStandardItemModel* m_rows;
     QString m_emptyText;
     std::string m_entry;
-    QByteArray m_stored; ///< empty until widths were chosen
+    QByteArray m_stored; ///< empty until there are rows to fit the columns to
+    QList<int> m_fitted; ///< these widths; none once others came back from an earlier start
+    QTimer m_fitTimer;
 };
 
 } // namespace lm

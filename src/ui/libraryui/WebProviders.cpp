@@ -81,6 +81,14 @@ bool enter(lm::Commands& commands, const Kind& kind, const LookupTerm& term)
 
 } // namespace
 
+QStringList GetQuickDefineTitles()
+{
+    QStringList titles;
+    for (const Provider& provider : definitions.providers())
+        titles += provider.title;
+    return titles;
+}
+
 void QuickDefineTerm(const QString& term, int command)
 {
     lookUp(definitions, term, command);

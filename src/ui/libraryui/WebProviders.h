@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 
@@ -15,6 +15,9 @@ class MainWindow;
 /// Of the first ones; each service has one, in the order of the preferences.
 inline constexpr int firstWebDefineCommand = 10000;
 inline constexpr int firstWebSearchCommand = 11000;
+
+/// What the services that define words are called.
+QStringList GetQuickDefineTitles();
 
 /// Open the service's page about the term. An empty term does nothing.
 void QuickDefineTerm(const QString& term, int command);

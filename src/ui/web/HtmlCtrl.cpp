@@ -69,4 +69,6 @@ void CLMHtmlCtrl::FillWordMenu(QMenu& menu)
     menu.addSeparator();
     menu.addAction(tr("Copy"), this, &CLMHtmlView::CopySelection)->setEnabled(HtmlHasTextSelection());
     menu.addAction(tr("Select All"), this, [this] { triggerPageAction(QWebEnginePage::SelectAll); });
+    menu.addSeparator();
+    menu.addAction(tr("Print"), this, &CLMHtmlView::Print);
 }

@@ -2,7 +2,6 @@
 
 #include "books/sounds/Pronunciation.h"
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "libraryui/SpokenWords.h"
 #include "libraryui/WebProviders.h"
 #include "locations/InternalUrl.h"
@@ -111,10 +110,7 @@ void TabbedPage::showTab(int index)
     if (index < 0)
         return;
     m_shown = m_tabs[index];
-    QStringList dictionaries;
-    for (const auto& dictionary : CLMSettings::Instance()->m_webdefine.m_dictionaries)
-        dictionaries += dictionary.title;
-    m_page->SetWebDictionaries(dictionaries);
+    m_page->SetWebDictionaries(GetQuickDefineTitles());
     m_page->Navigate(m_shown.location->GetURL());
 }
 
