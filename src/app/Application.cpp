@@ -22,6 +22,7 @@
 #include "views/Links.h"
 #include "volinstall/Volinstall.h"
 #include "web/HtmlView.h"
+#include "web/PageWindow.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
@@ -179,6 +180,7 @@ void CLMApp::ShowWithPage()
 {
     const auto* const view = FindDocView<CLMHtmlView>(m_frame->documents().active());
     if (!view) {
+        lm::prepareForPages(*m_frame);
         m_frame->show();
         return;
     }
