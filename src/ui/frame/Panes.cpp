@@ -59,6 +59,10 @@ const std::vector<Layout>& layouts()
 void apply(MainWindow& window, const Layout& layout)
 {
     window.hidePanes();
+    // Out of sight, panes stay in their groups of tabs, and Qt mixes those up with the ones that are made here.
+    for (QDockWidget* const pane : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        if (pane->isHidden() && !pane->isFloating())
+            window.addDockWidget(window.dockWidgetArea(pane), pane);
     for (const Stack& stack : layout.stacks) {
         QDockWidget* front = nullptr;
         for (const int id : stack.panes) {

@@ -164,6 +164,24 @@ private slots:
                         !m_frame->pane(libraryPane)->visibleRegion().isEmpty());
     }
 
+    void tabsLeadToTheirPanes()
+    {
+        for (const int command : {commentaryLayoutCommand, bibleLayoutCommand, genericLayoutCommand}) {
+            m_frame->commands().run(command);
+            QCoreApplication::processEvents();
+        }
+        int tabs = 0;
+        for (QTabBar* const bar : m_frame->findChildren<QTabBar*>(Qt::FindDirectChildrenOnly)) {
+            for (int tab = 0; bar->isVisible() && tab < bar->count(); ++tab, ++tabs) {
+                const QPoint place = bar->mapTo(m_frame.get(), bar->tabRect(tab).center());
+                QTest::mouseClick(m_frame->childAt(place), Qt::LeftButton, {}, bar->tabRect(tab).center());
+                const int id = bar->tabText(tab) == "Library" ? libraryPane : tasksPane;
+                QVERIFY(!m_frame->pane(id)->visibleRegion().isEmpty());
+            }
+        }
+        QCOMPARE(tabs, 2);
+    }
+
     void keepsStudyViewsByName()
     {
         const auto names = [](const CLMStudyOpenDlg& dialog) {
