@@ -80,6 +80,9 @@ function beginSelection(event) {
     event.preventDefault();
     document.getSelection().removeAllRanges();
     document.getSelection().addRange(word);
+    const place = word.getBoundingClientRect();
+    if (place.top < 0 || place.bottom > window.innerHeight)
+        window.scrollBy(0, place.top - window.innerHeight / 2);
 }
 
 function ScrollIntoAnchor(index) {
@@ -245,9 +248,12 @@ function positionRibbons() {
     });
 }
 
-/** 0x00BBGGRR, as the program keeps colours. */
-function toCssColour(colour) {
-    return `rgb(${colour & 0xff}, ${(colour >> 8) & 0xff}, ${(colour >> 16) & 0xff})`;
+/** From 0x00BBGGRR, as the program keeps colours. Dark ones are thinned, so that the words can be read, red ones too. */
+function toMarkerColour(colour) {
+    const parts = [colour & 0xff, (colour >> 8) & 0xff, (colour >> 16) & 0xff];
+    const brightness = 0.3 * parts[0] + 0.6 * parts[1] + 0.1 * parts[2];
+    const white = Math.max(0, (205 - brightness) / (255 - brightness));
+    return `rgb(${parts.map(part => Math.round(part + (255 - part) * white)).join()})`;
 }
 
 /**
@@ -277,7 +283,7 @@ function paint(first, last, background) {
 }
 
 function HighlightRangeByWordNumbers(first, last, colour) {
-    paint(first, last, toCssColour(colour));
+    paint(first, last, toMarkerColour(colour));
     pageWords = null;
 }
 
@@ -316,7 +322,7 @@ function LoadBookMarks(current = external.GetPageMarks()) {
     for (const mark of marks.filter(mark => mark.position < 0).sort((a, b) => b.start - a.start)) {
         if (mark.end >= painted)
             pageWords = null;
-        paint(mark.start, mark.end, toCssColour(mark.colour));
+        paint(mark.start, mark.end, toMarkerColour(mark.colour));
         painted = mark.start;
     }
     pageWords = null;

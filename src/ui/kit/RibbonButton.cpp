@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
+#include <QTimer>
 
 namespace lm
 {
@@ -199,6 +200,8 @@ void RibbonButton::openMenu()
         return;
     m_isOpen = true;
     update();
+    if (!rect().contains(mapFromGlobal(QCursor::pos()))) // opened by key
+        QTimer::singleShot(0, m_menu, [menu = m_menu] { menu->setActiveAction(menu->actions().value(0)); });
     m_menu->exec(mapToGlobal(rect().bottomLeft()));
     m_isOpen = false;
     setDown(false);

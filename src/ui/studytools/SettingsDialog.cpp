@@ -81,6 +81,7 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     m_names->addItem(new QListWidgetItem(icon(page->iconName()), page->title()));
     auto* const scroller = new QScrollArea;
     scroller->setWidgetResizable(true);
+    scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
     scroller->setFrameShape(QFrame::NoFrame);
     scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroller->setWidget(page);

@@ -247,8 +247,8 @@ private slots:
         m_program->commands().run(green);
         const QString colour =
             "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
-        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(0, 255, 0)");
-        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(0, 255, 0)");
+        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(130, 255, 130)");
+        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(130, 255, 130)");
         picture(*m_program, "highlight");
 
         askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
