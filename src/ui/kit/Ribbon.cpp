@@ -403,7 +403,10 @@ Ribbon::Ribbon(QWidget* parent)
 
     connect(m_tabs, &QTabBar::currentChanged, m_pages, &QStackedWidget::setCurrentIndex);
     connect(m_tabs, &QTabBar::tabBarClicked, this, &Ribbon::openPage);
-    connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!m_isFolded); });
+    // Once the click is over: a ribbon that folds must not open a page by the same one.
+    connect(
+        m_tabs, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!m_isFolded); }, Qt::QueuedConnection);
+    m_pages->installEventFilter(this);
     new KeyTips(this);
 }
 
@@ -486,6 +489,19 @@ void Ribbon::openPage()
     m_pages->resize(width(), m_pages->sizeHint().height());
     m_pages->move(mapToGlobal(QPoint(0, height())));
     m_pages->show();
+}
+
+/// The second half of a double click on a tab goes to the page that the first half opened.
+bool Ribbon::eventFilter(QObject* object, QEvent* event)
+{
+    if (!m_isFolded || event->type() != QEvent::MouseButtonDblClick)
+        return QWidget::eventFilter(object, event);
+    const QPoint where = m_tabs->mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
+    if (m_tabs->tabAt(where) < 0)
+        return QWidget::eventFilter(object, event);
+    m_pages->hide();
+    setFolded(false);
+    return true;
 }
 
 void Ribbon::setQuickAccess(const QList<QAction*>& actions)

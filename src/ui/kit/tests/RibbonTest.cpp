@@ -75,6 +75,22 @@ private slots:
         QVERIFY(buttonOf(m_copy)->isVisible());
     }
 
+    void doubleClickOnATabFoldsAndUnfolds()
+    {
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        QTest::mouseDClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+        QTRY_VERIFY(m_ribbon->isFolded());
+        QVERIFY(!buttonOf(m_copy)->isVisible());
+
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+        QWidget* const page = QApplication::activePopupWidget();
+        QVERIFY(page);
+        const QPoint tab = tabs->mapToGlobal(tabs->tabRect(0).center());
+        QTest::mouseDClick(page, Qt::LeftButton, {}, page->mapFromGlobal(tab));
+        QVERIFY(!m_ribbon->isFolded());
+        QVERIFY(buttonOf(m_copy)->isVisible());
+    }
+
     void escapeGoesBackAStep()
     {
         const QSignalSpy chosen(m_copy, &QAction::triggered);
