@@ -27,6 +27,9 @@ constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
+/// From one floating document to the next, and how often before the first place is taken again.
+constexpr int floatingStep = 32;
+constexpr int mostSteps = 8;
 
 } // namespace
 
@@ -75,11 +78,11 @@ MainWindow* MainWindow::get()
 
 bool MainWindow::event(QEvent* event)
 {
-    if (event->type() == QEvent::WinIdChange) {
-        if (QWindow* const window = windowHandle())
-            window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
+    const bool isNew = event->type() == QEvent::WinIdChange;
+    if (QWindow* const window = isNew ? windowHandle() : nullptr)
+        window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
+    if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    }
     return QMainWindow::event(event);
 }
 
@@ -98,7 +101,7 @@ void MainWindow::dropEvent(QDropEvent* event)
 }
 
 /// With the first page in it this becomes another window for the system. What floats above the old one would lie below
-/// the new one, unseen.
+/// the new one, unseen; and so would what was shown before this window.
 void MainWindow::reclaimFloatingDocks()
 {
     for (QDockWidget* const dock : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
@@ -231,10 +234,13 @@ void MainWindow::floatView(CLMDocBase* document)
     ViewDock* const dock = m_viewDocks.at(document);
     if (CLMSettings::Instance()->m_detachedfloatonly.m_value)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
+    const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
+    const int others = int(std::ranges::count_if(m_viewDocks, isFloating)) % mostSteps;
     dock->setFloating(true);
-    // In the lower right corner of this window, and large enough to read in.
+    // In the lower right corner of this window, large enough to read in, and not right on top of another.
     const QPoint corner(width() / 2, height() / 3);
-    dock->setGeometry(QRect(mapToGlobal(corner), QSize(width() - corner.x(), height() - corner.y())));
+    const QSize size(width() - corner.x(), height() - corner.y());
+    dock->setGeometry(QRect(mapToGlobal(corner) - others * QPoint(floatingStep, floatingStep), size));
     // Taken out of this window, it lost the keyboard.
     dock->activateWindow();
     document->GetMainView()->setFocus();
