@@ -19,8 +19,10 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QEventLoop>
+#include <QRandomGenerator>
 #include <QSplitter>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QWebEngineView>
 
 #include <algorithm>
@@ -32,21 +34,52 @@ namespace
 
 using Views = std::vector<QWebEngineView*>;
 
-/// Until each view has loaded a page.
-double milliseconds(const Views& views, const std::function<void()>& load)
+/// Windows go on painting for a while when their pages are there.
+void rest()
 {
     QEventLoop loop;
-    std::size_t loaded = 0;
-    for (QWebEngineView* const view : views)
+    QTimer::singleShot(250, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+struct Times {
+    double loaded = 0;
+    double drawn = 0;
+};
+
+/// Until all views have a page, and until all show it.
+Times measure(const Views& views, const std::function<void()>& load)
+{
+    rest();
+    QEventLoop loop;
+    std::size_t loaded = 0, drawn = 0;
+    const QString isDrawn = QStringLiteral("drawn %1").arg(QRandomGenerator::global()->generate());
+    for (QWebEngineView* const view : views) {
         QObject::connect(view, &QWebEngineView::loadFinished, &loop, [&] {
             if (++loaded == views.size())
                 loop.quit();
         });
+        QObject::connect(view, &QWebEngineView::titleChanged, &loop, [&](const QString& title) {
+            if (title == isDrawn && ++drawn == views.size())
+                loop.quit();
+        });
+    }
+    Times times;
     QElapsedTimer timer;
     timer.start();
+    const auto wait = [&] {
+        loop.exec();
+        return static_cast<double>(timer.nsecsElapsed()) / 1e6;
+    };
     load();
-    loop.exec();
-    return static_cast<double>(timer.nsecsElapsed()) / 1e6;
+    times.loaded = wait();
+    // The engine begins a second picture when the first is on its way to the screen.
+    for (QWebEngineView* const view : views)
+        view->page()->runJavaScript(
+            QStringLiteral("requestAnimationFrame(() => requestAnimationFrame(() => document.title = '%1'))")
+                .arg(isDrawn));
+    times.drawn = wait();
+    return times;
 }
 
 /// The page as a file, with its style sheet in it and without the program's scripts.
@@ -57,6 +90,12 @@ QUrl writePage(CLMProtocolHandler& handler, const std::string& url, const QStrin
            "</style></head>" + page.mid(page.indexOf("<body"));
     CLMMemBuf(page).WriteToFile(path);
     return QUrl::fromLocalFile(path);
+}
+
+double median(std::vector<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
 }
 
 /// Shows the passages in both, one after the other. Of these, one can be all that counts.
@@ -74,23 +113,25 @@ void compare(const char* title, CLMProtocolHandler& handler, const std::vector<C
     bare.resize(ours.front()->window()->size());
     bare.show();
 
-    std::vector<double> ratios;
+    std::vector<double> loaded, drawn;
     for (const std::string& passage : passages) {
-        const double typed = milliseconds(ours, [&] { QuickFind(QString::fromStdString(passage)); });
+        const Times typed = measure(ours, [&] { QuickFind(QString::fromStdString(passage)); });
         std::vector<QUrl> files;
         for (std::size_t view = 0; view < ours.size(); ++view)
             files.push_back(
                 writePage(handler, documents[view]->GetURL(), folder.filePath(QStringLiteral("%1.html").arg(view))));
-        const double plain = milliseconds(engines, [&] {
+        const Times plain = measure(engines, [&] {
             for (std::size_t view = 0; view < ours.size(); ++view)
                 engines[view]->load(files[view]);
         });
-        if (counted.empty() || passage == counted)
-            ratios.push_back(typed / plain);
-        std::printf("%-8s %6.1f ms, bare engine %6.1f ms\n", passage.c_str(), typed, plain);
+        if (counted.empty() || passage == counted) {
+            loaded.push_back(typed.loaded / plain.loaded);
+            drawn.push_back(typed.drawn / plain.drawn);
+        }
+        std::printf("%-8s %6.1f ms, on the screen %6.1f ms; bare engine %6.1f and %6.1f ms\n", passage.c_str(),
+                    typed.loaded, typed.drawn, plain.loaded, plain.drawn);
     }
-    std::ranges::sort(ratios);
-    std::printf("%s: median ratio %.2f\n\n", title, ratios[ratios.size() / 2]);
+    std::printf("%s: median ratio %.2f, on the screen %.2f\n\n", title, median(loaded), median(drawn));
 }
 
 std::int32_t addToLibrary(const std::string& path)

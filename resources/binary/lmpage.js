@@ -50,6 +50,8 @@ function getPageWords() {
 
 /** From the first word to the last; null when there are no such words. */
 function getWordRange(first, last = first) {
+    if (!(first > 0))
+        return null; // without counting them, which takes a long page a while
     const words = getPageWords();
     if (!words[first] || !words[last])
         return null;
@@ -328,6 +330,29 @@ function AdjustDocumentColors() {
             span.classList.add(isRed ? "jesustext" : "normaltext");
         }
     }
+}
+
+// ---- Another text in the frame of this page
+
+// What a text leaves behind, some 25 times its size, may stay as long as the page is there.
+const mostLettersOfPage = 4e6;
+let lettersShown = 0;
+
+/** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
+function showText(address, frame, html, state) {
+    lettersShown += html.length;
+    if (document.body.className !== frame || lettersShown > mostLettersOfPage)
+        return false;
+    history.replaceState(null, "", address);
+    getTextElement().innerHTML = html;
+    pageWords = selectedText = null;
+    window.scrollTo(0, 0);
+    if (frame === "simple")
+        AdjustDocumentColors();
+    else
+        showBookText(state);
+    scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
+    return true;
 }
 
 document.addEventListener("click", followLink, true);

@@ -6,14 +6,20 @@
 const sideBar = document.getElementById("SideBar");
 const marker = document.getElementById("Marker");
 const bookView = document.getElementById("BookView");
+const endOfText = document.getElementById("endofbody");
 const isBible = document.body.className === "bible";
-const LoadTime = Date.now();
+let LoadTime = 0;
 
 // ---- Verses. The current one has the marker; the wheel and clicks on verse numbers move it.
 
-const anchors = [...bookView.querySelectorAll("a[name]")];
-const verses = anchors.map(anchor => parseInt(anchor.textContent, 10) || parseInt(anchor.name, 10) || 0);
+let anchors = [];
+let verses = []; // the number of each anchor's; 0 for none
 let last = -1;
+
+function findAnchors() {
+    anchors = [...bookView.querySelectorAll("a[name]")];
+    verses = anchors.map(anchor => parseInt(anchor.textContent, 10) || parseInt(anchor.name, 10) || 0);
+}
 
 function getTop(element) {
     return element.getBoundingClientRect().top + window.scrollY;
@@ -384,7 +390,7 @@ function getlastanchorpadding() {
     const lastVerse = findVerse(anchors.length - 1, -1);
     if (last < 0 || lastVerse < 0)
         return 0;
-    const text = getTop(document.getElementById("endofbody")) - getTop(anchors[lastVerse]);
+    const text = getTop(endOfText) - getTop(anchors[lastVerse]);
     return Math.max(0, window.innerHeight - text);
 }
 
@@ -468,7 +474,27 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     LoadAnnotations(state.notes, state.comments);
     onWindowResize();
     goToReadingPlace(state.place);
-    new ResizeObserver(onWindowResize).observe(bookView);
+}
+
+function showLoadedText(state) {
+    LoadTime = Date.now();
+    findAnchors();
+    if (isBible)
+        OnLoadBody(state);
+    else
+        OnLoadBodyNonBible(state);
+}
+
+/** The text has taken the place of another. */
+function showBookText(state) {
+    bookView.append(endOfText);
+    clearTimeout(scrollingEnds);
+    readingPlace = "";
+    last = noteAtPointer = -1;
+    sideBar.querySelectorAll(".bookmark").forEach(ribbon => ribbon.remove());
+    document.getElementById("popup").style.display = "none";
+    closeEditorWindow();
+    showLoadedText(state);
 }
 
 history.scrollRestoration = "manual";
@@ -483,4 +509,7 @@ if (isBible) {
     document.addEventListener("contextmenu", onversecontextmenu);
     window.addEventListener("wheel", ScrollNextAnchor, { passive: false });
 }
-window.addEventListener("DOMContentLoaded", () => isBible ? OnLoadBody() : OnLoadBodyNonBible());
+window.addEventListener("DOMContentLoaded", () => {
+    showLoadedText();
+    new ResizeObserver(onWindowResize).observe(bookView);
+});

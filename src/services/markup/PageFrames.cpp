@@ -2,6 +2,8 @@
 
 #include "markup/Template.h"
 
+#include <array>
+
 namespace
 {
 
@@ -45,6 +47,19 @@ CLMMemBufPtr lm::framePage(const QByteArray& text, Frame frame, bool withHead, b
     if (withTail)
         page->Append(frame == Frame::Plain ? MakeHtmlPageTail() : LoadBookPageTail());
     return page;
+}
+
+std::optional<lm::FramedText> lm::findText(const QByteArray& page)
+{
+    static const auto frames = std::to_array<std::array<QByteArray, 3>>({
+        {"simple", LoadHtmlPageHead()->bytes(), MakeHtmlPageTail()->bytes()},
+        {"book", LoadBookPageHeadNonBible()->bytes(), LoadBookPageTail()->bytes()},
+        {"bible", LoadBookPageHeadBible()->bytes(), LoadBookPageTail()->bytes()},
+    });
+    for (const auto& [frame, head, tail] : frames)
+        if (page.startsWith(head) && page.endsWith(tail) && page.indexOf("<script", head.size()) < 0)
+            return FramedText{frame, QByteArrayView(page).sliced(head.size()).chopped(tail.size())};
+    return {};
 }
 
 std::string lm::toHtml(const std::string& text)

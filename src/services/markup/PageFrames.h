@@ -23,6 +23,14 @@ enum class Frame { Plain, Book, Bible };
 /// The text of a book's page in its frame, or with one end of it.
 CLMMemBufPtr framePage(const QByteArray& text, Frame frame, bool withHead, bool withTail);
 
+/// What stands between the head and the tail of a page, and the class of its body, which tells one frame from another.
+struct FramedText {
+    QByteArrayView frame;
+    QByteArrayView text; ///< as long as the page is there
+};
+/// Nothing for a page with another head, or with scripts of its own.
+std::optional<FramedText> findText(const QByteArray& page);
+
 /// A plain text as HTML, for the text of a page and for attributes in double quotes.
 std::string toHtml(const std::string& text);
 

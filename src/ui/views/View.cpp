@@ -76,8 +76,7 @@ void CLMView::SetBook(CLMBookPtr book)
         return;
     m_book = std::move(book);
     m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
-    m_way.clear();
-    m_placeInWay = 0;
+    m_way.Clear();
     m_shownPage = -1;
     emit bookChanged();
 }
@@ -86,13 +85,10 @@ void CLMView::GoToSection(std::int32_t key)
 {
     if (!m_book)
         return;
-    if (m_isWanted && !m_way.empty()) {
-        m_way[m_placeInWay] = key; // nobody saw the section before
-    } else if (m_way.empty() || m_way[m_placeInWay] != key) {
-        m_way.resize(m_way.empty() ? 0 : m_placeInWay + 1);
-        m_way.push_back(key);
-        m_placeInWay = m_way.size() - 1;
-    }
+    if (m_isWanted)
+        m_way.Correct(key); // nobody saw the section before
+    else
+        m_way.GoOn(key);
     SetSection(key);
     m_readingPlace.clear();
     m_isWanted = true;
@@ -138,10 +134,15 @@ void CLMView::LoadPage()
 {
     m_isWanted = false;
     m_isLoading = true;
+    const bool isInBook = m_shownPage >= 0;
     m_shownPage = GetPageLocation()->GetSection();
     std::string url = GetAddress();
     if (m_readingPlace.empty() && !isAtTop(*m_structure, m_section))
         url += '#' + m_structure->GetAnchor(m_section);
+    if (isInBook) {
+        GoOn(url);
+        return;
+    }
     if (url != GetURL()) {
         Navigate(url);
         return;
@@ -287,10 +288,9 @@ void CLMView::GoPrevPage()
 
 void CLMView::Retrace(int step)
 {
-    if (step < 0 ? !CanGoBack() : !CanGoForward())
+    if (!m_way.CanStep(step))
         return;
-    m_placeInWay += step;
-    GoToSection(m_way[m_placeInWay]);
+    GoToSection(m_way.Step(step));
     emit readerMoved();
 }
 
@@ -299,8 +299,7 @@ void CLMView::AnchorChanged(const std::string& anchor)
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
     if (!key || IsLeavingPage())
         return;
-    if (!m_way.empty())
-        m_way[m_placeInWay] = *key;
+    m_way.Correct(*key);
     SetSection(*key);
 }
 

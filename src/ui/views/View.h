@@ -1,6 +1,7 @@
 #pragma once
 
 #include "books/BookCache.h"
+#include "views/Way.h"
 #include "web/HtmlView.h"
 
 class CLMAnnotationStore;
@@ -58,8 +59,8 @@ public:
     bool HasNextPage() const;
     void GoBack() { Retrace(-1); }
     void GoForward() { Retrace(1); }
-    bool CanGoBack() const { return m_placeInWay > 0; }
-    bool CanGoForward() const { return m_placeInWay + 1 < m_way.size(); }
+    bool CanGoBack() const { return m_way.CanStep(-1); }
+    bool CanGoForward() const { return m_way.CanStep(1); }
 
     void AnchorChanged(const std::string& anchor) override;
     void ReadingPlaceChanged(const std::string& place) override;
@@ -127,8 +128,7 @@ private:
     std::int32_t m_section = 0;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 
-    std::vector<std::int32_t> m_way; ///< sections, oldest first
-    std::size_t m_placeInWay = 0;
+    lm::Way<std::int32_t> m_way; ///< of sections
 
     std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads
     bool m_isWanted = false;       ///< the section is still to be shown

@@ -2,9 +2,11 @@
 
 #include "core/Settings.h"
 #include "locations/InternalUrl.h"
+#include "markup/PageFrames.h"
 #include "pages/PageStore.h"
 #include "web/HtmlPage.h"
 #include "web/PageOutput.h"
+#include "web/SchemeHandler.h"
 #include "web/WebScheme.h"
 
 #include <QContextMenuEvent>
@@ -12,6 +14,7 @@
 #include <QJsonDocument>
 #include <QMimeData>
 #include <QWebEngineHistory>
+#include <QWebEngineSettings>
 
 namespace
 {
@@ -58,7 +61,10 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     });
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
     connect(external, &CLMExternal::linkClicked, this, &CLMHtmlView::linkClicked);
-    connect(this, &QWebEngineView::loadFinished, this, &CLMHtmlView::forgetOldPages);
+    connect(this, &QWebEngineView::loadFinished, this, [this] {
+        m_isLoading = false;
+        forgetOldPages();
+    });
     connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
     m_hoverDelay.setSingleShot(true);
     connect(&m_hoverDelay, &QTimer::timeout, this, [this] { emit linkRested(m_hit.m_link); });
@@ -79,7 +85,46 @@ const CLMExternal& CLMHtmlView::GetExternal() const
 void CLMHtmlView::Navigate(const std::string& url)
 {
     m_hit = {};
+    m_target = url;
+    m_colours = lm::styleSheetVersion();
+    m_isLoading = true;
     load(lm::toWebAddress(url));
+}
+
+/// The page shown is there to stay, listens, and has the colours that the reader wants by now.
+bool CLMHtmlView::CanExchangeText() const
+{
+    return !m_isLoading && !page()->isLoading() && m_colours == lm::styleSheetVersion() &&
+           settings()->testAttribute(QWebEngineSettings::JavascriptEnabled);
+}
+
+void CLMHtmlView::GoOn(const std::string& url)
+{
+    const CLMMemBufPtr next = CanExchangeText() ? lm::makeWebPage(url.substr(0, url.find('#'))) : nullptr;
+    const std::optional<lm::FramedText> text = next ? lm::findText(next->bytes()) : std::nullopt;
+    if (!text)
+        return CLMHtmlView::Navigate(url);
+    m_hit = {};
+    m_target = url;
+    // What the page of a book would ask for.
+    const bool isBook = text->frame != "simple";
+    const QJsonObject state = isBook ? static_cast<lm::HtmlPage*>(page())->external().GetPageState() : QJsonObject();
+    const QString address = lm::toWebAddress(url).toString(QUrl::FullyEncoded);
+    CallPageScript("showText", {address, QString::fromLatin1(text->frame), QString::fromUtf8(text->text), state},
+                   [this, url](const QVariant& isShown) {
+                       const auto end = [this, url, isShown] {
+                           if (m_target != url) // by now the reader wants something else
+                               return;
+                           if (isShown.toBool())
+                               emit loadFinished(true);
+                           else
+                               CLMHtmlView::Navigate(url);
+                       };
+                       if (isShown.isValid())
+                           end();
+                       else // the page has gone: maybe with this view
+                           QTimer::singleShot(0, this, end);
+                   });
 }
 
 void CLMHtmlView::ShowPage(CLMMemBufPtr page)

@@ -31,6 +31,9 @@ public:
 
     /// An address as the program writes it, such as lm://book/default/1/2/x.
     virtual void Navigate(const std::string& url);
+    /// Goes on to a page from which the engine knows no way back. Where only the text differs from the page shown, it
+    /// is exchanged in its frame, which takes a fraction of the time; this too ends with loadFinished().
+    void GoOn(const std::string& url);
     /// A page that has no address. It stays as long as the reader can go back to it.
     void ShowPage(CLMMemBufPtr page);
     /// The address of the page shown.
@@ -74,10 +77,14 @@ protected:
 
 private:
     void hoverLink(const QString& address);
+    bool CanExchangeText() const;
     void forgetOldPages();
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
 
     QTimer m_hoverDelay;
+    std::string m_target; ///< the address asked for last
+    std::size_t m_colours = 0;
+    bool m_isLoading = false;
     QElapsedTimer m_sinceDeath;
     CLMHtmlHitInfo m_hit;
     std::vector<std::uint32_t> m_storedPages;

@@ -57,8 +57,7 @@ void addressStyleSheet(QByteArray& page)
     const qsizetype at = QByteArrayView(page).first(std::min<qsizetype>(page.size(), longestHead)).indexOf(styleSheet);
     if (at < 0)
         return;
-    const size_t colours = qHash(BuildDocumentStyleSheet(CLMSettings::Instance()->m_doccolors)->bytes());
-    page.insert(at + styleSheet.size(), '?' + QByteArray::number(colours, 16));
+    page.insert(at + styleSheet.size(), '?' + QByteArray::number(styleSheetVersion(), 16));
 }
 
 /// Only pages of the program, and the program itself, may read files of the disk.
@@ -68,6 +67,11 @@ bool mayRead(const QUrl& initiator)
 }
 
 } // namespace
+
+std::size_t styleSheetVersion()
+{
+    return qHash(BuildDocumentStyleSheet(CLMSettings::Instance()->m_doccolors)->bytes());
+}
 
 SchemeHandler::SchemeHandler(ILMProtocolHandler& pages, QObject* parent)
     : QWebEngineUrlSchemeHandler(parent)

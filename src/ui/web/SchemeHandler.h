@@ -7,6 +7,9 @@ class ILMProtocolHandler;
 namespace lm
 {
 
+/// Another one whenever the reader has chosen other colours.
+std::size_t styleSheetVersion();
+
 /// Hands the requests of the browser engine to the program, and the answers back.
 class SchemeHandler : public QWebEngineUrlSchemeHandler
 {

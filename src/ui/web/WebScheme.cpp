@@ -1,6 +1,7 @@
 #include "web/WebScheme.h"
 
 #include "core/Settings.h"
+#include "pages/ProtocolHandler.h"
 #include "web/PageOutput.h"
 #include "web/SchemeHandler.h"
 
@@ -65,6 +66,7 @@ public:
     }
 };
 
+ILMProtocolHandler* source = nullptr;
 CLMMemBufMap* store = nullptr;
 QPointer<SchemeHandler> server;
 
@@ -99,6 +101,7 @@ void registerWebScheme()
 
 void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)
 {
+    source = &handler;
     store = &pages;
     QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
     profile->removeUrlScheme(scheme);
@@ -128,7 +131,13 @@ void stopServingWebPages()
 {
     finishPrinting();
     QWebEngineProfile::defaultProfile()->removeUrlScheme(scheme);
+    source = nullptr;
     store = nullptr;
+}
+
+CLMMemBufPtr makeWebPage(const std::string& url)
+{
+    return source ? source->GetPage(url) : nullptr;
 }
 
 CLMMemBufMap& pageStore()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/MemBuf.h"
+
 #include <QUrl>
 
 #include <string>
@@ -26,6 +28,9 @@ void letEngineAskForPage();
 void letEngineAskForParts();
 /// Nobody answers any longer. The engine may still ask when the last view has gone.
 void stopServingWebPages();
+
+/// The page at an address, as the engine would get it; null when there is none.
+CLMMemBufPtr makeWebPage(const std::string& url);
 
 /// The store in which views leave pages of their own.
 CLMMemBufMap& pageStore();

@@ -31,16 +31,16 @@ const LM::CLMGlobalObjects& services()
 } // namespace
 
 HarmonyDocument::HarmonyDocument()
-    : HarmonyDocument(new CLMGospelTree(*services().m_gospels, *services().m_bookMap), new ParallelPage)
+    : HarmonyDocument(new CLMGospelTree(*services().m_gospels, *services().m_bookMap), new PassagesPage)
 {
 }
 
-HarmonyDocument::HarmonyDocument(CLMGospelTree* events, ParallelPage* page)
+HarmonyDocument::HarmonyDocument(CLMGospelTree* events, PassagesPage* page)
     : HarmonyDocument(new ContentsWindow(events, page), events, page)
 {
 }
 
-HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, ParallelPage* page)
+HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, PassagesPage* page)
     : PageDocument(window, page)
     , m_window(window)
     , m_events(events)
@@ -49,6 +49,13 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
     AddSyncCommand();
     AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
                                        .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    for (const auto& [command, step] : {std::pair(backCommand, -1), std::pair(forwardCommand, 1)})
+        AddCommand(command, {.run =
+                                 [this, step = step] {
+                                     m_page->Retrace(step);
+                                     FollowPage(GetURL());
+                                 },
+                             .isEnabled = [this, step = step] { return m_page->CanRetrace(step); }});
     connect(events, &CLMGospelTree::chosen, this, &HarmonyDocument::LeadTo);
     connect(page, &CLMHtmlView::linkClicked, this, &HarmonyDocument::FollowLink);
     connect(page, &CLMHtmlView::linkRested, this,
@@ -91,7 +98,6 @@ void HarmonyDocument::ShowEvent(CLMGospelPair place)
 
 void HarmonyDocument::FollowPage(const std::string& url)
 {
-    m_page->SetAddress(url);
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     if (const auto* const event = dynamic_cast<const CLMGospelLocation*>(location.get()))
         m_events->SelectLocation(event->GetPair());

@@ -2,7 +2,7 @@
 
 #include "locations/GospelLocation.h"
 #include "views/PageDocument.h"
-#include "views/parallel/ParallelPage.h"
+#include "views/parallel/PassagesPage.h"
 
 class CLMGospelTree;
 
@@ -26,7 +26,7 @@ public:
 protected:
     HarmonyDocument();
 
-    ParallelPage& GetPassages() const { return *m_page; }
+    PassagesPage& GetPassages() const { return *m_page; }
     ContentsWindow& GetWindow() const { return *m_window; }
     CLMGospelTree& GetEvents() const { return *m_events; }
 
@@ -47,14 +47,14 @@ protected:
     bool ShowEventOf(BCV verse);
 
 private:
-    HarmonyDocument(CLMGospelTree* events, ParallelPage* page);
-    HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, ParallelPage* page);
+    HarmonyDocument(CLMGospelTree* events, PassagesPage* page);
+    HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, PassagesPage* page);
     void LeadTo(CLMGospelPair place);
     void FollowLink(const QString& address);
 
     ContentsWindow* m_window;
     CLMGospelTree* m_events;
-    ParallelPage* m_page;
+    PassagesPage* m_page;
 };
 
 } // namespace lm

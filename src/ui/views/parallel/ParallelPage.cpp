@@ -7,7 +7,7 @@ void ParallelPage::Navigate(const std::string& url)
     m_address = url;
     m_isWaiting = !isVisible();
     if (!m_isWaiting)
-        CLMHtmlView::Navigate(url);
+        Load(url);
 }
 
 void ParallelPage::Renew()
@@ -20,5 +20,5 @@ void ParallelPage::showEvent(QShowEvent* event)
 {
     CLMHtmlView::showEvent(event);
     if (std::exchange(m_isWaiting, false))
-        CLMHtmlView::Navigate(m_address);
+        Load(m_address);
 }

@@ -14,14 +14,14 @@ public:
     void Navigate(const std::string& url) override;
     /// The address of what is shown, or will be as soon as the page is seen.
     const std::string& GetAddress() const { return m_address; }
-    /// The engine has gone there by itself.
-    void SetAddress(const std::string& url) { m_address = url; }
     /// Nobody has seen it yet.
     bool IsWaiting() const { return m_isWaiting; }
     /// After a change of what the address leads to.
     void Renew();
 
 protected:
+    /// Once the page can be seen.
+    virtual void Load(const std::string& url) { CLMHtmlView::Navigate(url); }
     void showEvent(QShowEvent* event) override;
 
 private:

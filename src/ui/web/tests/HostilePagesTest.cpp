@@ -109,13 +109,21 @@ void HostilePagesTest::textDoesNothing()
     ReaderView view;
     view.resize(600, 400);
     view.show();
+    const auto framed = [](const QByteArray& text) {
+        return LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes();
+    };
+    m_pages.pages["lm://book/default/1/1/text"] = framed("<b id=text>text</b>" + html);
     m_web.requests.clear();
-    QVERIFY(showPage(view, LoadHtmlPageHead()->bytes() + "<b id=text>text</b>" + html + MakeHtmlPageTail()->bytes()));
-    evaluate(view, "document.forms[0]?.submit()");
-    QTest::qWait(400);
-    QVERIFY2(view.title() != "script", "a script has run");
-    QCOMPARE(view.calls, 0);
-    QCOMPARE(m_web.requests, QByteArrayList());
+    QVERIFY(showPage(view, framed("harmless")));
+    // The text alone takes the place of the other, then the page is loaded.
+    for (bool (*const open)(CLMHtmlView&, const std::string&) : {goOn, loadPage}) {
+        QVERIFY(open(view, "lm://book/default/1/1/text"));
+        evaluate(view, "document.forms[0]?.submit()");
+        QTest::qWait(400);
+        QVERIFY2(view.title() != "script", "a script has run");
+        QCOMPARE(view.calls, 0);
+        QCOMPARE(m_web.requests, QByteArrayList());
+    }
 }
 
 void HostilePagesTest::outsidePagesReachNothingOfTheReaders()

@@ -7,6 +7,7 @@
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
+#include <QWebEngineHistory>
 #include <QWebEngineScript>
 
 #include <csignal>
@@ -17,6 +18,8 @@ class HtmlViewTest : public QObject
 
 private slots:
     void loadsPagesUnderTheirAddress();
+    void exchangesTheTextWithinAFrame();
+    void lastAddressAskedForIsShown();
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
     void newColoursShowAtOnce();
@@ -49,6 +52,49 @@ void HtmlViewTest::loadsPagesUnderTheirAddress()
     QVERIFY(loadPage(view, "lm://book/default/5/7/Gen+1#T:1"));
     QCOMPARE(view.GetURL(), "lm://book/default/5/7/Gen+1#T:1");
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "In the beginning");
+}
+
+void HtmlViewTest::exchangesTheTextWithinAFrame()
+{
+    m_pages.pages["lm://book/default/1/1/a"] = simplePage("<p>first</p>");
+    m_pages.pages["lm://book/default/1/2/b"] =
+        simplePage("<p style='height: 3000px'>second</p><a name='T:7'>λόγος</a>");
+    m_pages.pages["lm://book/default/1/3/c"] = LoadBookPageHeadBible()->bytes() + "third" + LoadBookPageTail()->bytes();
+    const auto isSamePage = [](CLMHtmlView& view) { return evaluate(view, "window.isSame === true").toBool(); };
+    const auto text = [](CLMHtmlView& view) {
+        return evaluate(view, "getTextElement().innerText").toString().simplified();
+    };
+    CLMHtmlView view;
+    view.resize(600, 400);
+    view.show();
+    QVERIFY(goOn(view, "lm://book/default/1/1/a"));
+    evaluate(view, "window.isSame = true");
+
+    QVERIFY(goOn(view, "lm://book/default/1/2/b#T:7"));
+    QVERIFY(isSamePage(view));
+    QCOMPARE(text(view), "second λόγος");
+    QVERIFY(evaluate(view, "scrollY").toInt() > 2000);
+    QTRY_COMPARE(view.GetURL(), "lm://book/default/1/2/b#T:7");
+    QVERIFY(!view.page()->history()->canGoBack());
+
+    QVERIFY(goOn(view, "lm://book/default/1/3/c"));
+    QVERIFY2(!isSamePage(view), "this page has another frame");
+    QCOMPARE(text(view), "third");
+}
+
+void HtmlViewTest::lastAddressAskedForIsShown()
+{
+    for (const char* const name : {"a", "b", "c", "d"})
+        m_pages.pages[QString("lm://book/default/1/1/") + name] = simplePage(name);
+    const auto address = [](char name) { return std::string("lm://book/default/1/1/") + name; };
+    CLMHtmlView view;
+    QVERIFY(loadPage(view, address('a')));
+    view.GoOn(address('b'));
+    view.Navigate(address('c'));
+    view.GoOn(address('d'));
+    QTRY_COMPARE(evaluate(view, "document.body?.innerText").toString(), "d");
+    QTest::qWait(300);
+    QCOMPARE(evaluate(view, "document.body.innerText").toString(), "d");
 }
 
 void HtmlViewTest::everythingHasItsTrueType_data()
@@ -97,7 +143,12 @@ void HtmlViewTest::newColoursShowAtOnce()
     QVERIFY(before.endsWith(" 1"));
     CLMSettings::Instance()->m_doccolors.m_color_background = 0x00203040;
     QVERIFY(showPage(view, simplePage("text")));
-    QVERIFY2(evaluate(view, styleSheet) != before, "the engine would take the rules that it has kept");
+    const QString after = evaluate(view, styleSheet).toString();
+    QVERIFY2(after != before, "the engine would take the rules that it has kept");
+    m_pages.pages["lm://book/default/5/7/x"] = simplePage("other text");
+    CLMSettings::Instance()->m_doccolors.m_color_background = 0x00405060;
+    QVERIFY(goOn(view, "lm://book/default/5/7/x"));
+    QVERIFY2(evaluate(view, styleSheet) != after, "the text alone would keep the colours before");
 }
 
 void HtmlViewTest::allKindsOfPagesShareOneProcess()
@@ -217,9 +268,8 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     CLMHtmlView view;
     view.resize(600, 400);
     view.show();
-    QVERIFY(showPage(
-        view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>"
-                         "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace</div>")));
+    QVERIFY(showPage(view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>"
+                                      "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace</div>")));
     const auto pointAt = [&view](const char* x) {
         evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
                                "{bubbles: true, clientX: %1, clientY: 40}))")

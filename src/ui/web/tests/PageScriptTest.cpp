@@ -73,6 +73,7 @@ private slots:
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
     void theSameLinesComeBack();
+    void anotherTextHasItsOwnMarks();
     void paperShowsTheTextAlone();
     void notesStandBesideTheirVerse();
     void editedNoteIsKeptOnlyWhenAccepted();
@@ -255,6 +256,30 @@ void PageScriptTest::theSameLinesComeBack()
     QTRY_VERIFY(!m_view->place.empty());
     QVERIFY(showPage(*m_view, page(80)));
     QVERIFY(qAbs(number(top) - before) <= 1);
+}
+
+void PageScriptTest::anotherTextHasItsOwnMarks()
+{
+    m_pages.pages["lm://book/default/1/2/x"] = page(60);
+    m_view->marks = {{.id = 1, .position = 17}, {.start = 1, .end = 2}};
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "window.scrollTo(0, 900)"); // which it would soon tell the program
+    m_view->marks = {{.id = 2, .position = 9}, {.id = 3, .position = 473}, {.start = 4, .end = 5}};
+    m_view->anchor = "T:40";
+    m_view->place.clear();
+    QVERIFY(goOn(*m_view, "lm://book/default/1/2/x#T:40"));
+    m_view->told.clear(); // of the text before
+    QCOMPARE(highlightedText(), "house, 100");
+    QCOMPARE(number("document.querySelectorAll('.bookmark').length"), 2);
+    QCOMPARE(number("getPageWords().length - 1"), 480);
+    const int verse = number("document.getElementById('T:40').getBoundingClientRect().top");
+    QVERIFY(verse >= 0 && verse < 60);
+    QVERIFY(qAbs(number("marker.getBoundingClientRect().top") - verse) < 10);
+    QTRY_VERIFY(m_view->place.starts_with("297,"));
+    QCOMPARE(m_view->told, QStringList());
+    // The last verse finds room at the top of the window, as it does on a page that is loaded.
+    evaluate(*m_view, "GoToAnchor('T:62')");
+    QVERIFY(number("document.getElementById('T:62').getBoundingClientRect().top") < 60);
 }
 
 void PageScriptTest::paperShowsTheTextAlone()

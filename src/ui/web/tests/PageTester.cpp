@@ -39,6 +39,11 @@ bool showPage(CLMHtmlView& view, const QByteArray& html)
     return waitForPage(view, [&] { view.ShowPage(std::make_shared<CLMMemBuf>(html)); });
 }
 
+bool goOn(CLMHtmlView& view, const std::string& url)
+{
+    return waitForPage(view, [&] { view.GoOn(url); });
+}
+
 QVariant evaluate(CLMHtmlView& view, const QString& script)
 {
     std::optional<QVariant> answer;

@@ -22,6 +22,7 @@ public:
 /// Waits until the page is there; false when it couldn't be loaded.
 bool loadPage(CLMHtmlView& view, const std::string& url);
 bool showPage(CLMHtmlView& view, const QByteArray& html);
+bool goOn(CLMHtmlView& view, const std::string& url);
 
 /// The value of an expression in the page.
 QVariant evaluate(CLMHtmlView& view, const QString& script);

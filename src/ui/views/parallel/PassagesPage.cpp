@@ -1,0 +1,10 @@
+#include "views/parallel/PassagesPage.h"
+
+void lm::PassagesPage::Navigate(const std::string& url)
+{
+    if (IsWaiting())
+        m_way.Correct(url); // nobody saw the passage before
+    else
+        m_way.GoOn(url);
+    ParallelPage::Navigate(url);
+}
