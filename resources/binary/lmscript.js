@@ -449,6 +449,15 @@ function keepReadingPlace() {
         goToReadingPlace(readingPlace);
     else if (window.scrollY > 0 && last >= 0)
         ScrollIntoAnchor(last);
+    if (isBible && last >= 0)
+        uncoverCurrentVerse();
+}
+
+/** What opened below the text, such as a note, belongs to the current verse and must not hide it. */
+function uncoverCurrentVerse() {
+    const { top, bottom } = getVerseRange(last).getBoundingClientRect();
+    if (top > window.innerHeight / 2)
+        window.scrollBy(0, Math.max(0, Math.min(bottom - window.innerHeight, top)));
 }
 
 function beforeprint() {

@@ -72,6 +72,7 @@ private slots:
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
+    void aPaneBelowTheTextLeavesTheCurrentVerse();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
     void paperShowsTheTextAlone();
@@ -312,6 +313,18 @@ void PageScriptTest::anotherWindowSizeKeepsTheVersesInSight()
     m_view->resize(260, 500);
     QTRY_COMPARE(number("window.innerWidth"), 260);
     QTRY_VERIFY(qAbs(number(top) - before) <= 2);
+}
+
+void PageScriptTest::aPaneBelowTheTextLeavesTheCurrentVerse()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "GoToAnchor('T:12', true)");
+    const QString top = "document.getElementById('T:12').getBoundingClientRect().top";
+    QVERIFY(number(top) > 150);
+    m_view->resize(700, 150);
+    QTRY_VERIFY(number(top) >= 0 && number(top) < 150);
+    QTest::qWait(300); // the page tells where the reader is once scrolling has ended
+    QVERIFY(m_view->told.isEmpty());
 }
 
 void PageScriptTest::notesStandBesideTheirVerse()
