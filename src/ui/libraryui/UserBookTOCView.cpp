@@ -87,14 +87,14 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
         return;
     const ItemKind kind = kindOf(currentItem());
     if (CanAddItem())
-        menu.addAction(kind == ItemKind::Topic ? tr("&Add Topic") : tr("&Add Item"), Qt::Key_Insert, this,
+        menu.addAction(kind == ItemKind::Topic ? tr("Add Topic") : tr("Add Item"), Qt::Key_Insert, this,
                        &CLMUserBookTOCView::AddItem);
     if (kind == ItemKind::Section)
-        menu.addAction(tr("&Edit Item"), Qt::Key_Return, this, [this] { emit editWanted(KeyOf(currentItem())); });
+        menu.addAction(tr("Edit Item"), Qt::Key_Return, this, [this] { emit editWanted(KeyOf(currentItem())); });
     if (CanRemoveItem()) {
         menu.addSeparator();
-        menu.addAction(tr("&Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);
-        menu.addAction(tr("&Delete"), Qt::Key_Delete, this, &CLMUserBookTOCView::RemoveItem);
+        menu.addAction(tr("Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);
+        menu.addAction(tr("Delete"), Qt::Key_Delete, this, &CLMUserBookTOCView::RemoveItem);
     }
     menu.addSeparator();
     menu.addAction(tr("Collapse All"), this, [this] {

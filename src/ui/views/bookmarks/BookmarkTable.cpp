@@ -95,10 +95,15 @@ void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
 {
     const CLMBookMark& mark = m_bookmarks.at(index.row());
     const bool isSelected = selectionModel()->isRowSelected(index.row());
-    if (isSelected)
+    if (isSelected) {
         painter->fillRect(option.rect, colors().selected);
-    else if (mark.IsHighlight())
-        painter->fillRect(option.rect, colorOf(mark));
+    } else if (mark.IsHighlight()) {
+        // As thin as a marker's, so that black words can be read in any theme.
+        QColor thin = colorOf(mark);
+        thin.setAlphaF(0.5F);
+        painter->fillRect(option.rect, Qt::white);
+        painter->fillRect(option.rect, thin);
+    }
     ReportTable::drawRow(painter, option, index);
 
     const int height = cellsOf(*this).previewHeight(option.fontMetrics);

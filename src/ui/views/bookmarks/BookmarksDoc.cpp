@@ -74,12 +74,12 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     auto* const choices = new QGridLayout;
     choices->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
     choices->setSpacing(look::gap);
-    m_kinds = addBox(*choices, 0, 0, tr("&Display:"));
+    m_kinds = addBox(*choices, 0, 0, tr("Displa&y:"));
     m_kinds->addItem(tr("Bookmarks"), BookmarkFilter::bookmarks);
     m_kinds->addItem(tr("Bookmarks & Highlights"), BookmarkFilter::both);
     m_kinds->addItem(tr("Highlights"), BookmarkFilter::highlights);
     m_kinds->setCurrentIndex(1);
-    m_books = addBox(*choices, 0, 2, tr("&From:"));
+    m_books = addBox(*choices, 0, 2, tr("Fro&m:"));
     m_categories = addBox(*choices, 1, 0, tr("&Category:"));
     auto* const preview = new QCheckBox(tr("Show Item &Preview"));
     preview->setChecked(true);

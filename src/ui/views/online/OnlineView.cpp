@@ -119,7 +119,7 @@ QWidget* OnlineWindow::makeNotice()
     m_problem->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto* const again = new QPushButton(tr("&Try Again"));
     connect(again, &QPushButton::clicked, this, [this] { m_page->load(m_wanted); });
-    m_outside = new QPushButton(tr("Open in &Browser"));
+    m_outside = new QPushButton(tr("Open in B&rowser"));
     connect(m_outside, &QPushButton::clicked, this, [this] { ShellOpen(m_wanted.toString()); });
 
     auto* const layout = new QHBoxLayout(notice);
