@@ -60,7 +60,8 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
 void CLMAnnotLibDoc::AddTreeCommands()
 {
     const auto step = [this](void (CLMAnnotLibTree::*go)()) {
-        return Command{.run = [this, go] { (m_tree->*go)(); }, .isEnabled = [this] { return m_tree->HasSelection(); }};
+        return Command{.run = [tree = m_tree, go] { (tree->*go)(); },
+                       .isEnabled = [this] { return m_tree->HasSelection(); }};
     };
     AddCommand(previousChapterCommand, step(&CLMAnnotLibTree::GoToPreviousBook));
     AddCommand(nextChapterCommand, step(&CLMAnnotLibTree::GoToNextBook));

@@ -18,7 +18,7 @@ using namespace lm;
 
 void CLMBookDoc::AddMoveCommands()
 {
-    const auto move = [this](void (CLMView::*go)()) { return Command{[this, go] { (m_view->*go)(); }}; };
+    const auto move = [this](void (CLMView::*go)()) { return Command{[view = m_view, go] { (view->*go)(); }}; };
     AddCommand(previousSectionCommand, move(&CLMView::GoPreviousSection));
     AddCommand(nextSectionCommand, move(&CLMView::GoNextSection));
     AddCommand(previousChapterCommand, move(&CLMView::GoPreviousChapter));
