@@ -40,8 +40,13 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     label->setObjectName(QStringLiteral("keyTip"));
     label->setFont(look::strong());
     label->adjustSize();
-    const QPoint bottom = widget->mapTo(window, QPoint(place.center().x(), place.bottom()));
-    label->move(bottom - QPoint(label->width() / 2, label->height() / 3));
+    if (m_isOnPage && place.height() < 2 * label->height()) { // a row of text, which must stay readable
+        const QPoint start = widget->mapTo(window, QPoint(place.left(), place.center().y()));
+        label->move(std::max(0, start.x() - label->width() / 3), start.y() - label->height() / 2);
+    } else {
+        const QPoint bottom = widget->mapTo(window, QPoint(place.center().x(), place.bottom()));
+        label->move(bottom - QPoint(label->width() / 2, label->height() / 3));
+    }
     label->show();
     m_tips.push_back({*key, label, std::move(act)});
 }
