@@ -27,6 +27,7 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QSet>
 #include <QTimer>
 #include <QWindow>
 
@@ -49,6 +50,38 @@ static void saveWithoutDisplay()
 {
     if (CLMGlobalObjects::Get())
         ::SaveSettings();
+}
+
+/// Until the pages in sight are painted.
+static void waitForPages(CMainFrame& frame)
+{
+    QEventLoop loop;
+    QTimer end;
+    end.setSingleShot(true);
+    QObject::connect(&end, &QTimer::timeout, &loop, &QEventLoop::quit);
+    QObject::connect(&frame, &QObject::destroyed, &loop, &QEventLoop::quit);
+    const auto endWithin = [&end](int time) { end.start(std::min(time, end.remainingTime())); };
+    QSet<const CLMHtmlView*> loading;
+    QSet<const CLMHtmlView*> unpainted;
+    for (const CLMDocBase* const document : frame.documents().all()) {
+        const auto* const view = FindDocView<CLMHtmlView>(document);
+        if (!view || !view->isVisible())
+            continue;
+        unpainted.insert(view);
+        if (view->page()->isLoading())
+            loading.insert(view);
+        // The size of a text is known once it is being painted. One as small as the window tells none.
+        QObject::connect(view->page(), &QWebEnginePage::contentsSizeChanged, &end, [&, view] {
+            if (unpainted.remove(view) && unpainted.isEmpty())
+                endWithin(paintingTime);
+        });
+        QObject::connect(view, &CLMHtmlView::loadFinished, &end, [&, view] {
+            if (loading.remove(view) && loading.isEmpty())
+                endWithin(longestPaintingTime);
+        });
+    }
+    end.start(loading.isEmpty() ? longestPaintingTime : longestWait);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 CLMApp::CLMApp()
@@ -193,18 +226,7 @@ void CLMApp::ShowWithPage()
     if (!m_frame)
         return;
     m_frame->show();
-
-    QEventLoop loop;
-    QTimer end;
-    end.setSingleShot(true);
-    const auto endWithin = [&end](int time) { end.start(std::min(time, end.remainingTime())); };
-    connect(&end, &QTimer::timeout, &loop, &QEventLoop::quit);
-    connect(view, &QObject::destroyed, &loop, &QEventLoop::quit);
-    // The size of a text is known once it is being painted. One as small as the window tells none.
-    connect(view->page(), &QWebEnginePage::contentsSizeChanged, &end, [&] { endWithin(paintingTime); });
-    connect(view, &CLMHtmlView::loadFinished, &end, [&] { endWithin(longestPaintingTime); });
-    end.start(longestWait);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    waitForPages(*m_frame);
     if (!m_frame)
         return;
     m_frame->setAttribute(Qt::WA_DontShowOnScreen, false);

@@ -167,10 +167,16 @@ void CMainFrame::restoreWorkspace()
             bible->OnSync(firstVerse(), true);
         applyDefaultLayout(*this);
     }
-    if (auto* const view = FindDocView<CLMView>(documents().active())) {
+    bool isLoading = false;
+    for (const CLMDocBase* const document : documents().all()) {
+        auto* const view = FindDocView<CLMView>(document);
+        if (!view || !view->isVisibleTo(this))
+            continue;
         view->Load();
-        letEngineAskForPage();
+        isLoading = true;
     }
+    if (isLoading)
+        letEngineAskForPage();
 }
 
 void CMainFrame::followChanges()
