@@ -21,6 +21,13 @@ QString selection(const MainWindow& window)
     return page ? page->GetHitInfo().m_selectedText.trimmed() : QString();
 }
 
+void defineSelection(MainWindow& window)
+{
+    const auto* const page = FindDocView<CLMHtmlView>(window.documents().active());
+    const QString word = page->GetHitInfo().GetDictionaryForm(selection(window));
+    window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+}
+
 } // namespace
 
 bool enterWebLookups(MainWindow& window)
@@ -33,10 +40,8 @@ void addLookups(MainWindow& window)
     window.commands().add(
         pronounceSelectionCommand, icon("pronounce"), MainWindow::tr("Pronounce Selection"),
         {[&window] { Pronounce(selection(window)); }, [&window] { return CanPronounce(selection(window)); }});
-    window.commands().add(
-        defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
-        {[&window] { window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(selection(window).toStdString())); },
-         [&window] { return !selection(window).isEmpty(); }});
+    window.commands().add(defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
+                          {[&window] { defineSelection(window); }, [&window] { return !selection(window).isEmpty(); }});
     enterWebLookups(window);
 }
 

@@ -108,9 +108,10 @@ void PageDocument::AddWordCommands()
                                       .isEnabled = [this] { return CanPronounce(GetPage()->GetHitInfo().m_word); }});
     const Command quickDefine{.run =
                                   [this] {
-                                      MainWindow::get()->ShowQuickDefine(
-                                          QCursor::pos(),
-                                          MakeQuickDefineUrl(GetPage()->GetHitInfo().m_word.toStdString()));
+                                      const CLMHtmlHitInfo& hit = GetPage()->GetHitInfo();
+                                      const QString& word = hit.GetDictionaryForm(hit.m_word);
+                                      MainWindow::get()->ShowQuickDefine(QCursor::pos(),
+                                                                         MakeQuickDefineUrl(word.toStdString()));
                                   },
                               .isEnabled = [this] { return !GetPage()->GetHitInfo().m_word.isEmpty(); }};
     AddCommand(quickDefineCommand, quickDefine);

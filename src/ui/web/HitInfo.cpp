@@ -2,6 +2,11 @@
 
 #include <QRegularExpression>
 
+const QString& CLMHtmlHitInfo::GetDictionaryForm(const QString& word) const
+{
+    return word == m_inflected && !m_lemma.isEmpty() ? m_lemma : word;
+}
+
 void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
 {
     static const QRegularExpression separators("[ ,.;\n\r]+");

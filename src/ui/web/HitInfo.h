@@ -24,4 +24,7 @@ struct CLMHtmlHitInfo {
 
     /// A word without morphology leaves that of the last one.
     void Update(const QJsonObject& fromPage);
+
+    /// What dictionaries have the word by: its lemma, where the page tells that.
+    const QString& GetDictionaryForm(const QString& word) const;
 };

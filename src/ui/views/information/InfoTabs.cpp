@@ -126,6 +126,11 @@ InfoTabs buildPlaceTabs(const CLMBookLocation& place, CLibrary& library, CLMBook
     return tabs.take();
 }
 
+bool isGreek(const QString& word)
+{
+    return !word.isEmpty() && word.front().script() == QChar::Script_Greek;
+}
+
 InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CLMBookCache& books)
 {
     const CLMBookReference reference(word.GetWord());
@@ -134,6 +139,11 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
     const auto isStandard = [&](const BookPtr& book) { return book->BOOKID == standard->BOOKID; };
     if (standard && std::ranges::none_of(dictionaries, isStandard))
         dictionaries.push_back(standard);
+    // English dictionaries know no Greek.
+    const BookPtr lexicon = isGreek(reference.GetWord()) ? FindGreekMorphologyText(library) : nullptr;
+    const auto isLexicon = [&](const BookPtr& book) { return book->BOOKID == lexicon->BOOKID; };
+    if (lexicon && std::ranges::none_of(dictionaries, isLexicon))
+        dictionaries.push_back(lexicon);
 
     BookTabs tabs(books);
     for (const BookPtr& dictionary : dictionaries)
