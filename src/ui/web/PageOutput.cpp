@@ -16,7 +16,7 @@
 #include <QWebEngineSettings>
 #include <QWebEngineView>
 
-#include <map>
+#include <set>
 
 namespace lm
 {
@@ -55,13 +55,11 @@ public:
         , m_printer(std::move(printer))
     {
         m_page->setParent(nullptr);
-        ++s_pages[m_page];
+        s_pages.insert(m_page);
     }
 
     ~PrintedPage()
     {
-        if (--s_pages[m_page] > 0)
-            return;
         s_pages.erase(m_page);
         if (m_view)
             m_page->setParent(m_view);
@@ -74,10 +72,11 @@ public:
 
     bool hasView() const { return m_view; }
     static bool areThereAny() { return !s_pages.empty(); }
+    /// The engine forgets whoever wants a page printed that it is printing already.
+    static bool isPrinted(const QWebEngineView& view) { return s_pages.contains(view.page()); }
 
 private:
-    /// How often each is being printed.
-    static inline std::map<QWebEnginePage*, int> s_pages;
+    static inline std::set<QWebEnginePage*> s_pages;
     const QPointer<QWebEngineView> m_view;
     QWebEnginePage* const m_page;
     const std::shared_ptr<QPrinter> m_printer;
@@ -143,7 +142,7 @@ void printView(QWebEngineView& view, const std::function<void(bool)>& done)
         if (done && page.hasView())
             done(isPrinted);
     };
-    if (!isChosen) {
+    if (!isChosen || PrintedPage::isPrinted(view)) {
         if (done)
             done(false);
     } else if (printer->outputFormat() == QPrinter::PdfFormat) {
@@ -169,12 +168,13 @@ void printView(QWebEngineView& view, const std::function<void(bool)>& done)
     }
 }
 
-void finishPrinting()
+bool finishPrinting()
 {
     const QDeadlineTimer deadline(longestPrinting);
     while (PrintedPage::areThereAny() && !deadline.hasExpired())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 50);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    return !PrintedPage::areThereAny();
 }
 
 void printPdfFile(const QString& path, const std::function<void(bool)>& done)
@@ -206,6 +206,8 @@ void printPdfFile(const QString& path, const std::function<void(bool)>& done)
 
 void previewView(QWebEngineView& view)
 {
+    if (PrintedPage::isPrinted(view))
+        return;
     const auto printed = std::make_shared<PrintedPage>(view);
     const auto showSheets = [page = QPointer(&view), printed](const QByteArray& pdf) {
         const auto folder = std::make_shared<QTemporaryDir>();

@@ -21,8 +21,9 @@ void printView(QWebEngineView& view, const std::function<void(bool)>& done = {})
 /// The same for a PDF file, which goes to the printer as it is.
 void printPdfFile(const QString& path, const std::function<void(bool)>& done);
 
-/// Waits until all that goes to files is there. To be called when the program ends.
-void finishPrinting();
+/// Waits until all that goes to files is there, but not for ever: then it answers with false. To be called when the
+/// program ends.
+bool finishPrinting();
 
 /// Opens a window with the pages as they will be on paper, to be printed from there.
 void previewView(QWebEngineView& view);

@@ -202,7 +202,7 @@ void PageOutputTest::aPageMayCloseWhileItIsPrinted()
     view->Print();
     view->PrintPreview();
     view.reset();
-    lm::finishPrinting();
+    QVERIFY(lm::finishPrinting());
     QVERIFY(QFileInfo(path).size() > 0);
 }
 
