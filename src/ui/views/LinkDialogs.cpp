@@ -40,6 +40,7 @@ QWidget* makeRow(QLineEdit* edit, QPushButton* button)
     edit->setMinimumWidth(320);
     layout->addWidget(edit, 1);
     layout->addWidget(button);
+    row->setFocusProxy(edit); // the label's letter leads there
     return row;
 }
 
