@@ -98,6 +98,7 @@ CMainFrame::CMainFrame()
     // A page takes longest, so the first one is on its way before the window is built around it.
     restoreWorkspace();
     addRibbon();
+    addStatusBar();
     followChanges();
 }
 
@@ -106,14 +107,17 @@ CMainFrame::~CMainFrame()
     services().m_events->SetProgressHost(nullptr);
 }
 
-void CMainFrame::addRooms()
+void CMainFrame::addStatusBar()
 {
     auto* const status = new CLMStatusBar(this);
     setStatusBar(status);
     services().m_events->SetProgressHost(status);
     // To ask the system takes a while, and the first page comes first.
     QTimer::singleShot(connectionDelay, status, &CLMStatusBar::ShowConnectionState);
+}
 
+void CMainFrame::addRooms()
+{
     addBookViews(*this);
     addLibraryUi(*this, services());
     addSearch(*this);

@@ -38,6 +38,7 @@ protected:
 
 private:
     void addRooms();
+    void addStatusBar();
     void restoreWorkspace();
     void followChanges();
     void saveSoon();

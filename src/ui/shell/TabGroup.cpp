@@ -57,9 +57,17 @@ TabGroup::TabGroup(QWidget* parent)
     setTabBar(new TabBar);
     setDocumentMode(true);
     setMovable(true);
-    setTabsClosable(true);
     setElideMode(Qt::ElideRight);
     tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);
+}
+
+/// The picture of the buttons that close tabs takes a while to find. When a window is first shown, its page is already
+/// on the way.
+bool TabGroup::event(QEvent* event)
+{
+    if (event->type() == QEvent::Polish)
+        setTabsClosable(true);
+    return QTabWidget::event(event);
 }
 
 void TabGroup::contextMenuEvent(QContextMenuEvent* event)

@@ -45,6 +45,7 @@ signals:
     void menuRequested(QWidget* page, const QPoint& globalPosition);
 
 protected:
+    bool event(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
