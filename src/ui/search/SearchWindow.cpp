@@ -9,6 +9,7 @@ namespace
 {
 
 constexpr int listWidth = 300;
+constexpr int leastListWidth = 200;
 
 }
 
@@ -24,5 +25,6 @@ SearchWindow::SearchWindow(ResultModel* results, CLMSearchResultView* list, CLMS
     , m_page(page)
 {
     results->setParent(this);
+    SetLeastContentsWidth(leastListWidth);
     setFocusProxy(list);
 }

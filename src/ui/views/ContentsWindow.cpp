@@ -26,7 +26,10 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     m_panes->addWidget(contents);
     m_panes->addWidget(text);
     m_panes->setStretchFactor(1, 1);
-    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) { m_contentsWidth = position; });
+    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) {
+        if (m_panes->orientation() == Qt::Horizontal)
+            m_contentsWidth = position;
+    });
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
 
     auto* const layout = new QVBoxLayout(this);
@@ -48,6 +51,14 @@ void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
     const int room = std::min(m_contentsWidth, width() / 3);
+    if (room < m_leastWidth) {
+        if (m_panes->orientation() == Qt::Horizontal) {
+            m_panes->setOrientation(Qt::Vertical);
+            m_panes->setSizes({height() / 3, height() * 2 / 3});
+        }
+        return;
+    }
+    m_panes->setOrientation(Qt::Horizontal);
     const int contents = room < leastContentsWidth ? 0 : room;
     m_panes->setSizes({contents, width() - contents});
 }

@@ -18,6 +18,9 @@ public:
 
     QToolBar* toolBar() const { return m_toolBar; }
 
+    /// For contents that one can't do without: where less than this is left for them, they go above the text.
+    void SetLeastContentsWidth(int width) { m_leastWidth = width; }
+
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
     void SetNotesVisible(bool) override {}
@@ -31,6 +34,7 @@ private:
     QToolBar* m_toolBar;
     QSplitter* m_panes;
     int m_contentsWidth; ///< as the user wants it, where there is room
+    int m_leastWidth = 0;
     bool m_isTOCVisible = true;
 };
 
