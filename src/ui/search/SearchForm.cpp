@@ -57,6 +57,7 @@ void SearchForm::AddQuery(QFormLayout& form)
     m_query = new HistoryBox;
     m_query->setMinimumContentsLength(28);
     m_lastField = m_query->lineEdit();
+    connect(m_lastField, &QLineEdit::selectionChanged, this, &SearchForm::RememberSelection);
     m_problem = new ProblemLine;
     connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
     connect(m_query, &QComboBox::editTextChanged, m_problem, &QWidget::hide);
@@ -89,8 +90,19 @@ void SearchForm::AddButtons(int helpTopic)
     m_query->lineEdit()->selectAll();
 }
 
+/// A field that loses the keyboard to an aid loses its selection too, though that is what the aid writes over.
+void SearchForm::RememberSelection()
+{
+    const QLineEdit& field = *m_query->lineEdit();
+    if (!m_aids || !m_aids->isAncestorOf(QApplication::focusWidget()))
+        m_selection = {field.selectionStart(), field.selectionLength()};
+}
+
 void SearchForm::InsertChar(QChar c)
 {
+    const auto [start, length] = std::exchange(m_selection, {});
+    if (length > 0 && m_lastField == m_query->lineEdit())
+        m_lastField->setSelection(start, length);
     m_lastField->insert(c);
 }
 

@@ -63,9 +63,11 @@ protected:
 
 private:
     void FollowFocus(QWidget* widget);
+    void RememberSelection();
 
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
+    std::pair<int, int> m_selection; ///< of the query: start and length
     std::vector<CLMSearchParams> m_history; ///< newest first
 };
 

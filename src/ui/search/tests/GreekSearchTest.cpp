@@ -116,10 +116,13 @@ private slots:
         QVERIFY(LM::CLMGlobalObjects::Get()->m_library->AddBook(record));
 
         answerDialog([](QDialog& dialog) {
-            // Latin letters become Greek ones in the field that was used last.
+            // Latin letters become Greek ones in the field that was used last, and write over what is selected there.
             auto* const query = dialog.findChild<QLineEdit*>();
+            query->setText("λόγος");
+            query->selectAll();
             dialog.findChild<QTabWidget*>()->setCurrentIndex(1);
             auto* const latin = dialog.findChild<QLineEdit*>("latin");
+            latin->setFocus();
             QTest::keyClicks(latin, "logos");
             latin->selectAll();
             QTest::keyClicks(latin, "legx");
