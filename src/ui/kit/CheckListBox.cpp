@@ -1,5 +1,7 @@
 #include "kit/CheckListBox.h"
 
+#include <QMouseEvent>
+
 CLMCheckListBox::CLMCheckListBox(QWidget* parent)
     : QListWidget(parent)
 {
@@ -37,4 +39,23 @@ void CLMCheckListBox::OnCheckChanged(const QListWidgetItem* item)
 {
     if (m_isSingle && item->checkState() == Qt::Checked)
         setAll(Qt::Unchecked, item);
+}
+
+void CLMCheckListBox::mousePressEvent(QMouseEvent* event)
+{
+    const QListWidgetItem* const item = itemAt(event->position().toPoint());
+    m_pressed = event->button() == Qt::LeftButton ? item : nullptr;
+    m_stateWhenPressed = item ? item->checkState() : Qt::Unchecked;
+    QListWidget::mousePressEvent(event);
+}
+
+void CLMCheckListBox::mouseReleaseEvent(QMouseEvent* event)
+{
+    QListWidget::mouseReleaseEvent(event);
+    QListWidgetItem* const item = itemAt(event->position().toPoint());
+    // A click on the box has changed it by now.
+    if (item && item == std::exchange(m_pressed, nullptr) && !m_isCheckedByBoxOnly &&
+        item->checkState() == m_stateWhenPressed &&
+        item->flags().testFlags(Qt::ItemIsEnabled | Qt::ItemIsUserCheckable))
+        item->setCheckState(m_stateWhenPressed == Qt::Checked ? Qt::Unchecked : Qt::Checked);
 }

@@ -62,6 +62,7 @@ QWidget* CLMEnhancedDlg::makeTab(const std::vector<SettingDesc*>& options)
     auto* const tab = new QWidget;
     auto* const layout = new QVBoxLayout(tab);
     auto* const ordered = new CLMCheckListBox;
+    ordered->SetCheckedByBoxOnly(); // a click chooses what Up and Down move
     std::vector<SettingDesc*> inOrder;
     for (SettingDesc* const option : options) {
         if (option->value.first >= 0) {

@@ -109,6 +109,21 @@ private slots:
         QCOMPARE(animation.currentFrame(), -1);
     }
 
+    void aClickAnywhereInARowChecksIt()
+    {
+        CLMCheckListBox list;
+        QListWidgetItem* const item = list.addCheckItem("King James Version");
+        list.show();
+        const QRect row = list.visualItemRect(item);
+        const QPoint title(row.center());
+        const QPoint box(row.left() + 8, title.y());
+        for (const QPoint& place : {title, box, title, box}) {
+            const Qt::CheckState before = item->checkState();
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
+            QVERIFY(item->checkState() != before);
+        }
+    }
+
     void oneCheckTakesThePlaceOfAnother()
     {
         CLMCheckListBox list;
