@@ -335,7 +335,7 @@ function AdjustDocumentColors() {
 // ---- Another text in the frame of this page
 
 // What a text leaves behind, some 25 times its size, may stay as long as the page is there.
-const mostLettersOfPage = 4e6;
+const mostLettersOfPage = 2.5e6;
 let lettersShown = 0;
 
 /** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
