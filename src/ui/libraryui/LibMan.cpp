@@ -271,8 +271,7 @@ void CLMLibMan::openAsPreferred()
     if (book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
         ShellOpen(address);
         fetchSiteIcon(*book);
-    } else if (const BookId id(book->BOOKID);
-               GetDocumentTypeForCategory(book->CATEGORY) == dtBook && FindOpenBookDocument(id)) {
+    } else if (const BookId id(book->BOOKID); FindOpenBookDocument(id)) {
         OpenBookById(id);
     } else {
         openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value);

@@ -104,7 +104,7 @@ bool QuickFind(const QString& text)
 {
     const CLMDocBase* const document = lm::MainWindow::get()->documents().active();
     const _DocType kind = document ? document->GetDocumentKind() : dtNone;
-    if (kind == dtParallel || kind == dtGospels)
+    if (kind == dtParallel || kind == dtGospels || kind == dtOnlineBible)
         return QuickFindBCV(text);
     const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
     if (!book)
