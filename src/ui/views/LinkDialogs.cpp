@@ -40,7 +40,9 @@ QWidget* makeRow(QLineEdit* edit, QPushButton* button)
     edit->setMinimumWidth(320);
     layout->addWidget(edit, 1);
     layout->addWidget(button);
-    row->setFocusProxy(edit); // the label's letter leads there
+    // The label's letter leads to the field.
+    row->setFocusPolicy(edit->focusPolicy());
+    row->setFocusProxy(edit);
     return row;
 }
 
