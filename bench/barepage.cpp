@@ -1,7 +1,7 @@
 // The least that a start can take: a bare window of the browser engine with the page that the program shows first.
 //
 //   barepage --write FILE BOOK    writes the page that starts at the book's first chapter, style sheet included
-//   barepage FILE                 shows it
+//   barepage FILE…                shows such pages side by side
 //
 // Then compare  painted --runs 10 barepage FILE  with  painted --runs 10 ../lm
 
@@ -11,6 +11,7 @@
 #include "volcore/CoreDeco.h"
 
 #include <QApplication>
+#include <QSplitter>
 #include <QWebEngineView>
 
 #include <cstdio>
@@ -36,16 +37,20 @@ int main(int argc, char** argv)
 {
     if (argc == 4 && qstrcmp(argv[1], "--write") == 0)
         return writePage(argv[2], argv[3]) ? 0 : 1;
-    if (argc != 2) {
-        std::fputs("barepage --write FILE BOOK | barepage FILE\n", stderr);
+    if (argc < 2) {
+        std::fputs("barepage --write FILE BOOK | barepage FILE...\n", stderr);
         return 2;
     }
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     const QApplication application(argc, argv);
-    QWebEngineView view;
-    view.resize(1100, 800);
-    view.load(QUrl::fromLocalFile(argv[1]));
-    view.show();
+    QSplitter window;
+    window.resize(1100, 800);
+    for (int file = 1; file < argc; ++file) {
+        auto* const view = new QWebEngineView;
+        view->load(QUrl::fromLocalFile(argv[file]));
+        window.addWidget(view);
+    }
+    window.show();
     return application.exec();
 }
