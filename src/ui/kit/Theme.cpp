@@ -102,8 +102,10 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override
     {
-        // No menu marks letters; what one types leads to the entry that begins so.
-        return hint == SH_Menu_KeyboardSearch ? 1 : QProxyStyle::styleHint(hint, option, widget, result);
+        // No menu marks letters; what one types, blanks too, leads to the entry that begins so.
+        if (hint == SH_Menu_KeyboardSearch || hint == SH_Menu_SpaceActivatesItem)
+            return hint == SH_Menu_KeyboardSearch;
+        return QProxyStyle::styleHint(hint, option, widget, result);
     }
 
     QIcon standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const override
