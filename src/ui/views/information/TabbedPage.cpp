@@ -82,6 +82,8 @@ void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
     const int shown = findShownTab();
     {
         const QSignalBlocker blocker(m_tabBar);
+        // A single long name needs no buttons to scroll to its end.
+        m_tabBar->setElideMode(m_tabs.size() == 1 ? Qt::ElideRight : Qt::ElideNone);
         while (m_tabBar->count())
             m_tabBar->removeTab(m_tabBar->count() - 1);
         for (const TabLocation& tab : m_tabs)
