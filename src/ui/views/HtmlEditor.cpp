@@ -211,6 +211,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
     });
+    connect(m_editing, &HtmlEditing::ready, this, &HtmlEditor::typeEarlyKeys);
     view.m_findReference = findReference;
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
@@ -265,9 +266,14 @@ void HtmlEditor::FillMenu(QMenu& menu) const
     menu.addAction(tr("Select All"), &m_view, [this] { m_view.triggerPageAction(QWebEnginePage::SelectAll); });
 }
 
-/// Whoever writes means his text by the key that saves. Elsewhere it searches.
+/// Whoever writes means his text by the key that saves. Elsewhere it searches. What he types before the page is there
+/// waits for it.
 bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::KeyPress && IsEditable() && !m_editing->IsReady()) {
+        m_earlyKeys.emplace_back(event->clone());
+        return true;
+    }
     const bool isSaveKey =
         event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save);
     if (!isSaveKey || !IsEditable())
@@ -275,6 +281,14 @@ bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
     Save();
     event->accept();
     return true;
+}
+
+void HtmlEditor::typeEarlyKeys()
+{
+    QWidget* const page = m_view.focusProxy() ? m_view.focusProxy() : &m_view;
+    for (std::unique_ptr<QEvent>& key : std::exchange(m_earlyKeys, {}))
+        if (m_isInText)
+            QCoreApplication::postEvent(page, key.release());
 }
 
 void HtmlEditor::followFocus(QWidget* now)

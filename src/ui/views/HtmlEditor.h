@@ -73,6 +73,7 @@ private:
     void addButton(int command);
     void showLink(const QString& address);
     void followFocus(QWidget* now);
+    void typeEarlyKeys();
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
@@ -80,7 +81,8 @@ private:
     Keep m_keepBefore;   ///< that of the text before this one
     int m_firstText = 0; ///< the number with which this one began
     QTimer m_keepTimer;
-    bool m_isInText = false; ///< the keys are there
+    std::vector<std::unique_ptr<QEvent>> m_earlyKeys; ///< typed before the page was there
+    bool m_isInText = false;                          ///< the keys are there
     bool m_isWriting = false;
     CLMBookPtr m_book;
     CommandMap m_commands;

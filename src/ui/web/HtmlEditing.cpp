@@ -3,15 +3,19 @@
 #include "base/Resources.h"
 #include "web/HtmlView.h"
 
+#include <QPointer>
+
 HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
 {
-    connect(&view, &QWebEngineView::loadStarted, this, [this] { m_isLoaded = false; });
+    connect(&view, &QWebEngineView::loadStarted, this, [this] { m_isLoaded = m_isReady = false; });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
         m_isLoaded = isLoaded;
         if (isLoaded && (m_isOn || !m_wanted.isNull()))
             startInPage();
+        else
+            becomeReady();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStateChanged, this, [this](const QJsonObject& state) {
         if (std::exchange(m_state, state) != state)
@@ -35,9 +39,10 @@ void HtmlEditing::SetDesignMode(bool isOn)
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
-    if (isOn) {
+    // A page on its way would take letters before it has the text that they belong to.
+    if (isOn && !m_view.page()->isLoading()) {
         startInPage();
-    } else {
+    } else if (!isOn) {
         startText();
         m_view.CallPageScript("setEditable", {false});
     }
@@ -87,10 +92,21 @@ void HtmlEditing::startInPage()
     startText();
     addScript();
     m_view.CallPageScript("setEditable", {m_isOn, m_text});
-    if (wanted.isNull())
-        return;
-    ShowText(wanted);
-    // What the reader wrote before the page was loaded is still to be stored.
-    m_html = wanted;
-    m_isModified = isModified;
+    if (!wanted.isNull()) {
+        ShowText(wanted);
+        // What the reader wrote before the page was loaded is still to be stored.
+        m_html = wanted;
+        m_isModified = isModified;
+    }
+    // The page has done all this when it answers.
+    m_view.page()->runJavaScript("true", [editing = QPointer(this)](const QVariant& answer) {
+        if (editing && answer.toBool() && editing->m_isLoaded)
+            editing->becomeReady();
+    });
+}
+
+void HtmlEditing::becomeReady()
+{
+    if (!std::exchange(m_isReady, true))
+        emit ready();
 }

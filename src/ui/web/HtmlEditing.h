@@ -17,6 +17,8 @@ public:
     /// Holds for the pages that are loaded later too.
     void SetDesignMode(bool isOn);
     bool IsDesignMode() const { return m_isOn; }
+    /// Whether the page takes what the reader types. One that is being loaded doesn't yet.
+    bool IsReady() const { return m_isReady; }
     /// Puts another text in the place of the one shown, without loading a page. It counts as unchanged. The answer is
     /// the number of the text, see lateTextChanged().
     int ShowText(const QString& html);
@@ -33,6 +35,7 @@ public:
     const QString& GetHtml() const { return m_html; }
 
 signals:
+    void ready();
     void stateChanged();
     void textChanged();
     /// The last letters of a text came when another had taken its place. Its number is that of ShowText(), or one
@@ -43,6 +46,7 @@ private:
     void addScript();
     void startInPage();
     void startText();
+    void becomeReady();
 
     CLMHtmlView& m_view;
     QJsonObject m_state;
@@ -51,5 +55,6 @@ private:
     int m_text = 0;   ///< the number of the text shown
     bool m_isOn = false;
     bool m_isLoaded = false;
+    bool m_isReady = false;
     bool m_isModified = false;
 };

@@ -61,6 +61,16 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first", patience);
     }
 
+    void theFirstLettersWaitForThePage()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(paneOf(*bible) && QApplication::focusWidget(), patience);
+        QTest::keyClicks(QApplication::focusWidget(), "So God");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("So God"), patience);
+        QCOMPARE(noteText(*bible), "So God");
+    }
+
     void theLastLettersGoWhereTheyWereWritten()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
