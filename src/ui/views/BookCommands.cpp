@@ -81,7 +81,10 @@ void CLMBookDoc::AddMarkCommands()
 void CLMBookDoc::ShowVerseMenu(std::int32_t key)
 {
     m_menuVerse = key;
-    ShowMenu(QCursor::pos(), [this](QMenu& menu) {
+    // Opened by key, it belongs into the text, wherever the pointer is.
+    const bool isPointed = m_view->rect().contains(m_view->mapFromGlobal(QCursor::pos()));
+    const QPoint place = isPointed ? QCursor::pos() : m_view->mapToGlobal(m_view->rect().center());
+    ShowMenu(place, [this](QMenu& menu) {
         // In the text of the verse, a word may be what the reader wants to know more about.
         if (!m_view->GetHitInfo().m_word.isEmpty()) {
             BuildWordMenu(menu);
