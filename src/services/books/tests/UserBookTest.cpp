@@ -378,10 +378,11 @@ void UserBookTest::pagesShowWhatAnItemHolds()
     const auto book = open(path(Organisation::Words));
     const auto tree = book->GetUserBookStructure();
     const auto pageOf = [&](std::int32_t key) { return page(*book, CLMBookLocation(bookId, key)); };
-    QCOMPARE(pageOf(0), QStringLiteral("<h1>Notes &amp; Thoughts</h1><p><b>Book Type: </b>Word synchronized</p>"
-                                       "<p><b>User Book Identifier: </b>16711696</p><p><b>Book Path: </b>%1</p>")
-                            .arg(m_folder->path()));
-    QCOMPARE(pageOf(0x20000000), QStringLiteral("<h3>A</h3><ul></ul>"));
+    QVERIFY(
+        pageOf(0).startsWith(QStringLiteral("<h1>Notes &amp; Thoughts</h1><p><b>Book Type: </b>Word synchronized</p>"
+                                            "<p><b>User Book Identifier: </b>16711696</p><p><b>Book Path: </b>%1</p>")
+                                 .arg(m_folder->path())));
+    QVERIFY2(pageOf(0x20000000).contains("plus sign"), "an empty page says how to fill it");
     tree->AddItem(0x20000000, QStringLiteral("and"));
     const std::int32_t amp = tree->AddItem(0x20000000, QStringLiteral("a<b"));
     QCOMPARE(pageOf(0x20000000),

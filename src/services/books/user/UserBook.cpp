@@ -65,6 +65,10 @@ std::string toHtml(const QString& text)
     return text.toHtmlEscaped().toStdString();
 }
 
+/// Where there is nothing to read yet.
+constexpr char howToWrite[] =
+    "<p class=\"quiet\">To write, choose a place in the contents on the left, then the plus sign above the text.</p>";
+
 } // namespace
 
 CLMUserBookInformation::CLMUserBookInformation(const LMUserBook::CSummaryInfo& header)
@@ -150,7 +154,7 @@ std::string CLMUserBook::BuildPropertiesPage() const
     return "<h1>" + toHtml(QString::fromStdString(information->GetTitle())) + "</h1><p><b>Book Type: </b>" +
            nameOf(information->GetUserBookType()) + "</p><p><b>User Book Identifier: </b>" +
            std::to_string(information->GetBookId()) + "</p><p><b>Book Path: </b>" +
-           toHtml(m_book->GetSummaryInfo().GetFolder()) + "</p>";
+           toHtml(m_book->GetSummaryInfo().GetFolder()) + "</p>" + howToWrite;
 }
 
 std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
@@ -166,6 +170,8 @@ std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
     if (GetInformation()->GetSyncType() == SyncType::Word) {
         std::sort(children.begin(), children.end(), [](const auto& a, const auto& b) { return a.title < b.title; });
     }
+    if (children.empty())
+        return page + howToWrite;
     page += "<ul>";
     for (const auto& [child, title] : children) {
         page += "<li><a href=\"" + MakeBookUrl(GetInformation()->GetBookId(), child, "section") + "\">" +
