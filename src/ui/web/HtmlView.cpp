@@ -60,7 +60,10 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
         m_hit.Update(hit);
     });
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
-    connect(external, &CLMExternal::linkClicked, this, &CLMHtmlView::linkClicked);
+    connect(external, &CLMExternal::linkClicked, this, [this](const QString& address) {
+        m_hoverDelay.stop(); // who follows a link needn't be told where it leads
+        emit linkClicked(address);
+    });
     connect(this, &QWebEngineView::loadFinished, this, [this] {
         m_isLoading = false;
         forgetOldPages();
