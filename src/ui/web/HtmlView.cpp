@@ -145,8 +145,8 @@ void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& ar
 {
     const QString values = QString::fromUtf8(QJsonDocument::fromVariant(arguments).toJson(QJsonDocument::Compact));
     page()->runJavaScript(QString("window.%1?.(...%2)").arg(function, values),
-                          [view = QPointer(this), answer = std::move(answer)](const QVariant& value) {
-                              if (view && answer)
+                          [life = std::weak_ptr(m_life), answer = std::move(answer)](const QVariant& value) {
+                              if (answer && !life.expired())
                                   answer(value);
                           });
 }
@@ -154,8 +154,8 @@ void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& ar
 void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 {
     page()->runJavaScript("document.body?.innerHTML",
-                          [view = QPointer(this), answer = std::move(answer)](const QVariant& html) {
-                              if (view)
+                          [life = std::weak_ptr(m_life), answer = std::move(answer)](const QVariant& html) {
+                              if (!life.expired())
                                   answer(html.toString());
                           });
 }

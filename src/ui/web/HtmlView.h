@@ -39,8 +39,8 @@ public:
     /// The address of the page shown.
     std::string GetURL() const;
 
-    /// Runs a function of the page's script. The page answers later, with an invalid value when it has no such
-    /// function; while a script call of the page is being answered it can't.
+    /// Runs a function of the page's script. The page answers later, unless its view has gone by then; with an invalid
+    /// value when it has no such function. While a script call of the page is being answered it can't.
     void CallPageScript(const QString& function, const QVariantList& arguments = {}, Answer answer = {});
     void GetBodyInnerHtml(std::function<void(const QString&)> answer);
 
@@ -88,4 +88,6 @@ private:
     QElapsedTimer m_sinceDeath;
     CLMHtmlHitInfo m_hit;
     std::vector<std::uint32_t> m_storedPages;
+    /// A page that goes answers all that it was asked, when its view has gone already.
+    const std::shared_ptr<void> m_life = std::make_shared<char>();
 };

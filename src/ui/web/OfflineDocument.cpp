@@ -80,7 +80,11 @@ CLMMSHtmlQueue::CLMMSHtmlQueue()
     });
 }
 
-CLMMSHtmlQueue::~CLMMSHtmlQueue() = default;
+CLMMSHtmlQueue::~CLMMSHtmlQueue()
+{
+    // When the document goes, it answers what it was asked for this task.
+    m_current.reset();
+}
 
 void CLMMSHtmlQueue::Enqueue(std::shared_ptr<CLMMSHtmlTask> task)
 {

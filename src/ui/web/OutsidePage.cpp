@@ -106,7 +106,9 @@ void OutsidePage::FindHit(const QWebEngineContextMenuRequest& request, std::func
     const QPointF point = QPointF(request.position()) / zoomFactor();
     QJsonObject hit{{"link", request.linkUrl().toString()}, {"selection", request.selectedText()}};
     runJavaScript(wordAtPoint.arg(point.x()).arg(point.y()), ownWorld,
-                  [this, hit, done = std::move(done)](const QVariant& word) mutable {
+                  [this, life = std::weak_ptr(m_life), hit, done = std::move(done)](const QVariant& word) mutable {
+                      if (life.expired())
+                          return;
                       hit.insert("word", word.toString());
                       external().SetHitInfo(hit);
                       done();

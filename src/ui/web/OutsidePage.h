@@ -34,6 +34,10 @@ protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
     void javaScriptAlert(const QUrl&, const QString&) override {}
     bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
+
+private:
+    /// The engine's part of the page still answers when this one has gone.
+    const std::shared_ptr<void> m_life = std::make_shared<char>();
 };
 
 /// Why a page isn't there, for the reader; empty when he stopped it himself.

@@ -34,6 +34,7 @@ private slots:
     void followsLinksAsTheyAreWritten();
     void knowsWhatLiesUnderThePointer();
     void tellsWhenAFunctionIsMissing();
+    void aViewThatIsGoneHearsNoAnswer();
     void menuNamesTheWord();
 
 private:
@@ -296,6 +297,17 @@ void HtmlViewTest::tellsWhenAFunctionIsMissing()
     QTRY_VERIFY(!answer.isValid());
     view.CallPageScript("cleanWord", {"peace, "}, [&](const QVariant& value) { answer = value; });
     QTRY_COMPARE(answer.toString(), "peace");
+}
+
+void HtmlViewTest::aViewThatIsGoneHearsNoAnswer()
+{
+    auto view = std::make_unique<CLMHtmlView>();
+    QVERIFY(showPage(*view, simplePage("text")));
+    int answers = 0;
+    view->CallPageScript("cleanWord", {"peace"}, [&](const QVariant&) { ++answers; });
+    view->GetBodyInnerHtml([&](const QString&) { ++answers; });
+    view.reset();
+    QCOMPARE(answers, 0);
 }
 
 void HtmlViewTest::menuNamesTheWord()
