@@ -9,6 +9,8 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 
 using namespace lm;
 
@@ -234,9 +236,30 @@ void CLMVistaDialog::setHelpTopic(int topic)
 
 void CLMVistaDialog::setVisible(bool visible)
 {
-    if (visible && !isVisible())
+    if (visible && !isVisible()) {
         orderFocus();
+        fitScreen();
+    }
     QDialog::setVisible(visible);
+}
+
+/// Large letters on a small screen leave less room than some dialogs need: what stands above the buttons scrolls then.
+void CLMVistaDialog::fitScreen()
+{
+    constexpr QSize frame(16, 40); // of the window, which isn't there yet
+    const QSize room = screen()->availableSize() - frame;
+    if (const QSize least = layout()->totalMinimumSize(); least.height() > room.height() && !m_scroller) {
+        QWidget* const page = layout()->itemAt(0)->widget();
+        m_scroller = new QScrollArea;
+        m_scroller->setFrameShape(QFrame::NoFrame);
+        m_scroller->setWidgetResizable(true);
+        m_scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
+        delete layout()->replaceWidget(page, m_scroller);
+        m_scroller->setWidget(page);
+        m_scroller->setMinimumWidth(std::min(least.width(), room.width()));
+    }
+    if (testAttribute(Qt::WA_Resized) || m_scroller)
+        resize((m_scroller ? sizeHint().expandedTo(size()) : size()).boundedTo(room));
 }
 
 /// The keyboard reaches the buttons behind everything else, whatever was made first.

@@ -6,6 +6,7 @@ class QBoxLayout;
 class QFormLayout;
 class QLabel;
 class QPushButton;
+class QScrollArea;
 class QVBoxLayout;
 
 namespace lm
@@ -73,6 +74,7 @@ private:
     QWidget* createBand();
     QWidget* createDetails();
     void orderFocus();
+    void fitScreen();
 
     QLabel* m_icon;
     QLabel* m_instruction;
@@ -89,6 +91,7 @@ private:
     QWidget* m_details;
     QLabel* m_footer;
     QLabel* m_footerIcon;
+    QScrollArea* m_scroller = nullptr; ///< around all but the buttons, where the screen is too small
     int m_helpTopic = 0;
 };
 

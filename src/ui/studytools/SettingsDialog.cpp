@@ -83,7 +83,6 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     scroller->setWidgetResizable(true);
     scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
     scroller->setFrameShape(QFrame::NoFrame);
-    scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroller->setWidget(page);
     m_pages->addWidget(scroller);
     connect(page, &SettingsPage::changed, &m_apply, QOverload<>::of(&QTimer::start));

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 
 class VistaDialogTest : public QObject
@@ -11,6 +12,21 @@ class VistaDialogTest : public QObject
     Q_OBJECT
 
 private slots:
+    void theButtonsOfATallDialogStayOnTheScreen()
+    {
+        CLMVistaDialog dialog;
+        auto* const tall = new QWidget;
+        tall->setMinimumHeight(3000);
+        dialog.body()->addWidget(tall);
+        dialog.addOkCancel();
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        QVERIFY(dialog.height() < dialog.screen()->availableSize().height());
+        for (const auto* const each : dialog.findChildren<QPushButton*>())
+            if (each->isVisible())
+                QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
+    }
+
     void keysReachFieldsFirstAndButtonsLast()
     {
         CLMVistaDialog dialog;
