@@ -35,6 +35,8 @@ namespace
 
 /// Between two actions, in milliseconds: a click takes that long.
 constexpr int shortest = 20;
+/// The actions between two rests.
+constexpr int dayPart = 500;
 
 QStringList split(const char* text)
 {
@@ -152,7 +154,7 @@ void Reader::choose()
         leaveText();
     else if (m_done >= m_actions)
         end();
-    else if (m_done % 500 == 0)
+    else if (m_done >= m_nextRest)
         rest();
     else
         live();
@@ -468,6 +470,7 @@ void Reader::pressKeys()
 void Reader::rest()
 {
     say("rests");
+    m_nextRest = m_done + dayPart;
     MainWindow::get()->documents().closeAll();
     OpenDefaultBook(ebcBibles);
     m_wait = 3000;

@@ -82,6 +82,7 @@ private:
     int m_wait = 0; ///< until the next action
     QPointer<QWidget> m_over;
     int m_patience = 0; ///< how often he has been at what lies over the window
+    int m_nextRest = 1;
     int m_ends = 0;
     QSet<QWidget*> m_large; ///< already told of
 };
