@@ -12,7 +12,7 @@ namespace lm
 namespace
 {
 
-constexpr int leastContentsWidth = 120;
+constexpr int leastContentsWidth = 150; // "Genesis 1:10" can be read
 
 } // namespace
 
