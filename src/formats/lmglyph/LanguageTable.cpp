@@ -69,11 +69,6 @@ constexpr LanguageDatum languages[] = {
 
 } // namespace
 
-std::span<const LanguageDatum> AllLanguages()
-{
-    return languages;
-}
-
 const LanguageDatum* DiriLangIdToLanguageDatum(quint16 id)
 {
     const auto* found = std::ranges::find(languages, id, &LanguageDatum::id);

@@ -37,7 +37,6 @@ struct LanguageDatum {
     std::span<const LegacyCode> codes; ///< all others are Windows-1252
 };
 
-std::span<const LanguageDatum> AllLanguages();
 /// Null for a number that no language has.
 const LanguageDatum* DiriLangIdToLanguageDatum(quint16 id);
 /// 0 when no language has the name. Any that begins with "Trans" is a transliteration.

@@ -52,8 +52,7 @@ std::error_code prepare(const QString& folder)
 } // namespace
 
 CLMAppPaths::CLMAppPaths()
-    : m_programFile(QCoreApplication::applicationFilePath())
-    , m_programFolder(QCoreApplication::applicationDirPath())
+    : m_programFolder(QCoreApplication::applicationDirPath())
     , m_baseFolder(ownFolder(sharedVariable, "shared"))
     , m_dataFolder(ownFolder(dataVariable, "data"))
 {

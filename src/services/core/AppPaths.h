@@ -15,7 +15,6 @@ public:
     /// folder the names below are empty too, so nothing is written anywhere else.
     const QString& GetProblem() const { return m_problem; }
 
-    const QString& GetProgramFile() const { return m_programFile; }
     const QString& GetProgramFolder() const { return m_programFolder; }
     QString GetStylesFolder() const { return m_programFolder + QStringLiteral("/styles"); }
     /// With a closing "/".
@@ -54,7 +53,6 @@ private:
     QString reference(const char* name) const;
     QString inData(const char* name) const;
 
-    QString m_programFile;
     QString m_programFolder;
     QString m_baseFolder;
     QString m_dataFolder;

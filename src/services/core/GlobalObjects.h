@@ -52,9 +52,6 @@ public:
     static void Release();
 
     const CLMAppPaths m_paths;
-    /// The title of the program once it has started.
-    QString m_productName = QStringLiteral("Lanternist");
-    QString m_shortProductName = QStringLiteral("LM");
 
     // Each service may use those above it.
     std::shared_ptr<LMUI::CEventsManager> m_events;

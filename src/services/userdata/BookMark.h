@@ -40,7 +40,6 @@ public:
     /// The first and last word of a highlight, else -1.
     std::int32_t GetStart() const { return m_words.first; }
     std::int32_t GetEnd() const { return m_words.last; }
-    int GetWordCounter() const { return m_wordCounter; }
 
     std::int32_t GetColor() const { return m_color; }
     /// -1 when it has none.

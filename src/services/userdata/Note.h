@@ -22,7 +22,6 @@ public:
     const std::string& GetText() const { return m_text; }
     /// In UTC; invalid until it is stored.
     QDateTime GetCreationTime() const { return QDateTime::fromString(m_created, Qt::ISODate); }
-    QDateTime GetChangeTime() const { return QDateTime::fromString(m_changed, Qt::ISODate); }
 
     void SetPosition(std::int32_t word) { m_word = word; }
     void SetName(std::string name) { m_name = std::move(name); }

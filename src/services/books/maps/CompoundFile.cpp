@@ -129,11 +129,6 @@ void CompoundFile::readFolders()
     }
 }
 
-bool CompoundFile::hasFolder(const QString& path) const
-{
-    return m_entries.value(path.toLower()).isFolder;
-}
-
 std::optional<QByteArray> CompoundFile::stream(const QString& path) const
 {
     const auto entry = m_entries.find(path.toLower());

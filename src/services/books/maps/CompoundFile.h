@@ -18,9 +18,8 @@ public:
     /// Throws FileError when the file can't be read, or is none of this kind.
     explicit CompoundFile(const QString& path);
 
-    /// Names are separated by "/"; letter case doesn't matter.
-    bool hasFolder(const QString& path) const;
-    /// As much of it as the file has; nothing when there is no such stream.
+    /// As much of it as the file has; nothing when there is no such stream. Names are separated by "/"; letter case
+    /// doesn't matter.
     std::optional<QByteArray> stream(const QString& path) const;
 
 private:

@@ -4,7 +4,8 @@
 #include <QTcpSocket>
 #include <QUrl>
 
-/// A small web server on this computer. A path without an answer is never answered.
+/// A small web server on this computer, which remembers what it was asked for. A path without an answer is never
+/// answered.
 class WebServer : public QTcpServer
 {
 public:
@@ -22,21 +23,26 @@ public:
     {
         return QStringLiteral("http://127.0.0.1:%1/%2").arg(serverPort()).arg(path);
     }
-    void page(const QString& path, const QByteArray& text)
-    {
-        raw(path, "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + text);
-    }
+    void page(const QString& path, const QByteArray& text) { raw(path, ok + text); }
     void raw(const QString& path, const QByteArray& answer) { m_answers["/" + path.toUtf8()] = answer; }
+    /// What all other paths answer.
+    void anyPage(const QByteArray& text) { m_other = ok + text; }
+
+    QByteArrayList requests; ///< the first line of each
 
 private:
     void answer(QTcpSocket* client)
     {
-        const QByteArray path = client->readAll().split(' ').value(1);
-        if (!m_answers.contains(path))
+        requests.append(client->readAll().split('\r').first());
+        const QByteArray path = requests.last().split(' ').value(1);
+        if (!m_answers.contains(path) && m_other.isEmpty())
             return;
-        client->write(m_answers.value(path));
+        client->write(m_answers.value(path, m_other));
         client->disconnectFromHost();
     }
 
+    static constexpr char ok[] = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+
     QHash<QByteArray, QByteArray> m_answers;
+    QByteArray m_other;
 };

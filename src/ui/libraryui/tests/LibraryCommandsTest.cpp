@@ -10,11 +10,10 @@
 #include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "shell/UIEvents.h"
+#include "userdata/tests/WebServer.h"
 #include "words/SearchRuns.h"
 
 #include <QLineEdit>
-#include <QTcpServer>
-#include <QTcpSocket>
 #include <QtTest>
 
 using namespace lm;
@@ -54,26 +53,6 @@ QString fillIn(const std::function<void()>& open, const QStringList& texts)
     open();
     return problem;
 }
-
-/// Answers every request with a feed.
-class FeedServer : public QTcpServer
-{
-public:
-    FeedServer()
-    {
-        listen(QHostAddress::LocalHost);
-        connect(this, &QTcpServer::newConnection, this, [this] {
-            QTcpSocket* const socket = nextPendingConnection();
-            connect(socket, &QTcpSocket::readyRead, socket, [socket] {
-                const QByteArray feed = "<rss version='2.0'><channel><title>Morning</title></channel></rss>";
-                socket->write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
-                              QByteArray::number(feed.size()) + "\r\n\r\n" + feed);
-                socket->disconnectFromHost();
-            });
-        });
-    }
-    QString address() const { return QStringLiteral("127.0.0.1:%1/feed").arg(serverPort()); }
-};
 
 } // namespace
 
@@ -136,12 +115,14 @@ private slots:
 
     void aFeedBringsItsTitle()
     {
-        const FeedServer server;
-        QCOMPARE(fillIn([] { AddRssFeed(nullptr); }, {server.address()}), "");
+        WebServer server;
+        server.page("feed", "<rss version='2.0'><channel><title>Morning</title></channel></rss>");
+        const QString address = server.address("feed").section("//", 1); // as people type it
+        QCOMPARE(fillIn([] { AddRssFeed(nullptr); }, {address}), "");
         const auto feed = m_library->FindBook("Morning");
         QVERIFY(feed);
-        QCOMPARE(feed->LOCATION, MakeRssUrl("http://" + server.address().toStdString(), 0));
-        QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {server.address()}).isEmpty());
+        QCOMPARE(feed->LOCATION, MakeRssUrl("http://" + address.toStdString(), 0));
+        QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {address}).isEmpty());
         QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {"127.0.0.1:1/none"}).isEmpty());
         QCOMPARE(m_library->FindBooksByCategory(ebcRssFeeds).size(), 1u);
 

@@ -11,9 +11,7 @@
 #include "searchui/SearchResultView.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
@@ -172,9 +170,6 @@ private:
 
 int main(int argc, char** argv)
 {
-    registerWebScheme();
-    const QApplication application(argc, argv);
-    GreekSearchTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<GreekSearchTest>(argc, argv);
 }
 #include "GreekSearchTest.moc"

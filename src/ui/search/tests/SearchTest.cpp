@@ -2,7 +2,6 @@
 
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/LibrarySelectCtrl.h"
@@ -21,7 +20,6 @@
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
-#include "web/WebScheme.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -85,20 +83,16 @@ QString current(const CLMDocBase* document)
 
 } // namespace
 
-class SearchTest : public QObject
+class SearchTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
-    void cleanupTestCase() { m_library.reset(); }
     void init()
     {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
+        DeskTest::init();
         addSearch(*m_program);
     }
-    void cleanup() { m_program.reset(); }
 
     void aWordLeadsToAllItsPlaces()
     {
@@ -385,16 +379,10 @@ private:
                    "[...document.querySelectorAll('*')].filter(e => /background/.test(e.getAttribute('style')))"
                    ".map(e => e.innerText).join(' ')");
     }
-
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
 };
 
 int main(int argc, char** argv)
 {
-    registerWebScheme();
-    const QApplication application(argc, argv);
-    SearchTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<SearchTest>(argc, argv);
 }
 #include "SearchTest.moc"

@@ -18,7 +18,6 @@
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
 #include "views/parallel/ParaDoc.h"
-#include "web/WebScheme.h"
 #include "words/SearchRuns.h"
 
 #include <QApplication>
@@ -53,20 +52,11 @@ void picture(QWidget& window, const char* name)
 } // namespace
 
 /// Books in the main window, as the reader uses them.
-class BookDocTest : public QObject
+class BookDocTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
-    void cleanupTestCase() { m_library.reset(); }
-    void init()
-    {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
-    }
-    void cleanup() { m_program.reset(); }
-
     void aTypedPassageMovesEveryWindowInItsOwnWay()
     {
         CLMBookDoc* const dictionary = m_program->open(easton);
@@ -441,16 +431,10 @@ private:
     {
         return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, chapter, verse)));
     }
-
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
 };
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    BookDocTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<BookDocTest>(argc, argv);
 }
 #include "BookDocTest.moc"

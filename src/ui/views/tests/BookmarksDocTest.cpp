@@ -1,7 +1,6 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -10,9 +9,7 @@
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/bookmarks/BookmarksDoc.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QComboBox>
 #include <QTest>
 
@@ -26,21 +23,17 @@ constexpr int green = 463; // a command
 } // namespace
 
 /// The list of bookmarks and highlights, as the reader uses it.
-class BookmarksDocTest : public QObject
+class BookmarksDocTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
-    void cleanupTestCase() { m_library.reset(); }
     void init()
     {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
+        DeskTest::init();
         for (const CLMBookMark& mark : store().GetAllBookmarks())
             store().DeleteBookmark(mark);
     }
-    void cleanup() { m_program.reset(); }
 
     void enterLeadsToTheVeryWords()
     {
@@ -151,16 +144,11 @@ private:
         QTRY_VERIFY(m_view->table()->model()->rowCount() > 0);
     }
 
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
     CLMBookmarksView* m_view = nullptr;
 };
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    BookmarksDocTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<BookmarksDocTest>(argc, argv);
 }
 #include "BookmarksDocTest.moc"

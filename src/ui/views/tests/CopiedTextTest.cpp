@@ -6,9 +6,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
 #include <QSignalSpy>
@@ -109,9 +107,6 @@ void CopiedTextTest::holdsTheWordsAndNothingElse()
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    CopiedTextTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<CopiedTextTest>(argc, argv);
 }
 #include "CopiedTextTest.moc"

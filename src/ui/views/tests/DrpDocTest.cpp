@@ -10,9 +10,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "views/DrpDoc.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QTest>
 
 using namespace lm;
@@ -25,20 +23,16 @@ constexpr std::uint32_t newTestament = 3, psalms = 5;
 } // namespace
 
 /// The window of the active reading plan.
-class DrpDocTest : public QObject
+class DrpDocTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_library = std::make_unique<ReadingDesk>(); }
-    void cleanupTestCase() { m_library.reset(); }
     void init()
     {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
         services().m_history->Clear();
-        m_program = std::make_unique<Program>();
+        DeskTest::init();
     }
-    void cleanup() { m_program.reset(); }
 
     void thereIsOneWindowForTheActivePlan()
     {
@@ -90,16 +84,10 @@ private slots:
 
 private:
     static const LM::CLMGlobalObjects& services() { return *LM::CLMGlobalObjects::Get(); }
-
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
 };
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    DrpDocTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<DrpDocTest>(argc, argv);
 }
 #include "DrpDocTest.moc"

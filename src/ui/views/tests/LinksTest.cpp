@@ -6,28 +6,17 @@
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
 #include "views/Links.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QTest>
 
 Q_DECLARE_METATYPE(CLMLinkPolicy)
 
 /// What a link in a page does, as the user wishes.
-class LinksTest : public QObject
+class LinksTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { m_desk = std::make_unique<ReadingDesk>(); }
-    void cleanupTestCase() { m_desk.reset(); }
-    void init()
-    {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
-    }
-    void cleanup() { m_program.reset(); }
-
     /// The books that are open, each with the section that it is at; the active one first.
     void aClickLeadsWhereTheUserWants_data()
     {
@@ -122,16 +111,10 @@ private:
         const CLMView& view = *FindDocView<CLMView>(document);
         return QString::fromStdString(view.GetBook()->GetInformation()->GetTitle()) + ": " + view.GetSectionTitle();
     }
-
-    std::unique_ptr<ReadingDesk> m_desk;
-    std::unique_ptr<Program> m_program;
 };
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    LinksTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<LinksTest>(argc, argv);
 }
 #include "LinksTest.moc"

@@ -1,7 +1,6 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/MediaLocation.h"
 #include "locations/Versification.h"
@@ -12,34 +11,26 @@
 #include "views/LinkDialogs.h"
 #include "views/QuickFind.h"
 #include "views/TypedReference.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTest>
 
 /// Notes beside the text, as the reader writes them.
-class NotesTest : public QObject
+class NotesTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
     void initTestCase()
     {
-        m_library = std::make_unique<ReadingDesk>();
+        DeskTest::initTestCase();
         LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
         services.m_notes = std::make_shared<lmnotes::CNotesManager>(*services.m_annotations);
     }
-    void cleanupTestCase() { m_library.reset(); }
-    void init()
-    {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
-    }
     void cleanup()
     {
-        m_program.reset();
+        DeskTest::cleanup();
         for (const CLMNote& note : notes().GetNotesInRange(kingJames))
             notes().DeleteNote(note);
     }
@@ -224,16 +215,10 @@ private:
         else
             askNote(document, QString("document.execCommand('insertText', false, '%1')").arg(text));
     }
-
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
 };
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    NotesTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<NotesTest>(argc, argv);
 }
 #include "NotesTest.moc"

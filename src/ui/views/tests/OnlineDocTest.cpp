@@ -8,9 +8,7 @@
 #include "shell/OpenDocument.h"
 #include "userdata/tests/WebServer.h"
 #include "web/HtmlView.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QLabel>
 #include <QtTest>
 
@@ -177,9 +175,6 @@ private:
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    OnlineDocTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<OnlineDocTest>(argc, argv);
 }
 #include "OnlineDocTest.moc"

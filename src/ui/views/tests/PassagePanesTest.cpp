@@ -1,15 +1,12 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "views/BookDoc.h"
 #include "views/panes/CommentaryPane.h"
 #include "web/HtmlCtrl.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QTabBar>
 #include <QtTest>
 
@@ -65,9 +62,6 @@ private slots:
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    PassagePanesTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<PassagePanesTest>(argc, argv);
 }
 #include "PassagePanesTest.moc"

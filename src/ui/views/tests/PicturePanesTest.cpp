@@ -10,7 +10,6 @@
 #include "views/panes/BitmapView.h"
 #include "views/panes/ImagePane.h"
 #include "views/panes/MapView.h"
-#include "web/WebScheme.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QApplication>
@@ -217,9 +216,6 @@ private slots:
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    PicturePanesTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<PicturePanesTest>(argc, argv);
 }
 #include "PicturePanesTest.moc"

@@ -17,10 +17,7 @@
 #include "web/WebScheme.h"
 #include "zidwriter/ZidWriter.h"
 
-#include <QApplication>
-#include <QDialog>
 #include <QSignalSpy>
-#include <QTest>
 #include <QWebEnginePage>
 
 namespace
@@ -167,6 +164,12 @@ Program::Program()
 CLMBookDoc* Program::open(lm::BookId book)
 {
     return dynamic_cast<CLMBookDoc*>(OpenBookById(book));
+}
+
+void DeskTest::init()
+{
+    CLMSettings::Reset(std::make_unique<CLMSettings>());
+    m_program = std::make_unique<Program>();
 }
 
 QVariant askPage(const CLMBookDoc& document, const QString& script)

@@ -5,14 +5,16 @@
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
+#include "web/WebScheme.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <functional>
 
 class CLMBookDoc;
-class QDialog;
 
 constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01280185), easton(5), daily(6);
 
@@ -48,6 +50,32 @@ public:
 
     std::string shown;
 };
+
+/// Tests at one desk, each with a new main window and with the settings of a new user.
+class DeskTest : public QObject
+{
+    Q_OBJECT
+
+protected slots:
+    void initTestCase() { m_desk = std::make_unique<ReadingDesk>(); }
+    void cleanupTestCase() { m_desk.reset(); }
+    void init();
+    void cleanup() { m_program.reset(); }
+
+protected:
+    std::unique_ptr<ReadingDesk> m_desk;
+    std::unique_ptr<Program> m_program;
+};
+
+/// What main() of a test with pages does.
+template <class Test>
+int runTest(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    const QApplication application(argc, argv);
+    Test test;
+    return QTest::qExec(&test, argc, argv);
+}
 
 /// The text of the document's page; empty while there is none.
 QString pageText(const CLMBookDoc& document);

@@ -4,36 +4,31 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
-#include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
-#include "web/WebScheme.h"
 
-#include <QApplication>
 #include <QTest>
 
 /// A book that the reader writes, in its window.
-class UserBookDocTest : public QObject
+class UserBookDocTest : public DeskTest
 {
     Q_OBJECT
 
 private slots:
     void initTestCase()
     {
-        m_library = std::make_unique<ReadingDesk>();
+        DeskTest::initTestCase();
         LM::CLMGlobalObjects::Get()->m_bookFactory->AddKind(
             "KD4.udf",
             [&runs = *LM::CLMGlobalObjects::Get()->m_searches] { return std::make_shared<CLMUserBook>(runs); });
     }
-    void cleanupTestCase() { m_library.reset(); }
     void init()
     {
-        CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_program = std::make_unique<Program>();
+        DeskTest::init();
         m_folder = std::make_unique<QTemporaryDir>();
         LMUserBook::CSummaryInfo header(m_folder->path());
         header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
@@ -49,7 +44,7 @@ private slots:
     }
     void cleanup()
     {
-        m_program.reset();
+        DeskTest::cleanup();
         m_folder.reset();
     }
 
@@ -138,8 +133,6 @@ private:
     }
 
     int m_books = 0;
-    std::unique_ptr<ReadingDesk> m_library;
-    std::unique_ptr<Program> m_program;
     std::unique_ptr<QTemporaryDir> m_folder;
     CLMUserBookDoc* m_window = nullptr;
     CLMBookPtr m_book;
@@ -149,9 +142,6 @@ private:
 
 int main(int argc, char** argv)
 {
-    lm::registerWebScheme();
-    const QApplication application(argc, argv);
-    UserBookDocTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runTest<UserBookDocTest>(argc, argv);
 }
 #include "UserBookDocTest.moc"

@@ -3,37 +3,13 @@
 #include "core/Settings.h"
 #include "markup/PageFrames.h"
 #include "pages/MapPages.h"
+#include "userdata/tests/WebServer.h"
 
-#include <QTcpServer>
-#include <QTcpSocket>
 #include <QTest>
 #include <QWebEngineProfile>
 
 namespace
 {
-
-/// A place on the web, which remembers what it was asked for.
-class WebServer : public QTcpServer
-{
-public:
-    WebServer()
-    {
-        listen(QHostAddress::LocalHost);
-        connect(this, &QTcpServer::newConnection, this, [this] {
-            QTcpSocket* const socket = nextPendingConnection();
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
-                requests.append(socket->readAll().split('\r').first());
-                socket->write("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n" + page);
-                socket->disconnectFromHost();
-            });
-        });
-    }
-
-    QByteArray address() const { return "http://127.0.0.1:" + QByteArray::number(serverPort()); }
-
-    QByteArray page;
-    QByteArrayList requests;
-};
 
 /// Has a note of the reader's, which foreign text would like to have or to change.
 class ReaderView : public CLMHtmlView
@@ -68,11 +44,12 @@ private:
     const QByteArray m_script = "document.title = 'script'; prompt('RemoveNote', '[0]')";
     TestPages m_pages;
     WebServer m_web;
+    const QByteArray m_address = m_web.address({}).chopped(1).toUtf8();
 };
 
 void HostilePagesTest::initTestCase()
 {
-    m_web.page = m_script;
+    m_web.anyPage(m_script);
     m_pages.pages["lm://file/default/evil.html"] = "<title>file</title><script>" + m_script + "</script>";
     m_pages.pages["lm://file/default/evil.js"] = m_script;
 }
@@ -81,7 +58,7 @@ void HostilePagesTest::textDoesNothing_data()
 {
     QTest::addColumn<QByteArray>("html");
     const auto row = [this](const char* name, QByteArray html) {
-        QTest::newRow(name) << html.replace("SCRIPT", m_script).replace("WEB", m_web.address());
+        QTest::newRow(name) << html.replace("SCRIPT", m_script).replace("WEB", m_address);
     };
     row("script", "<script>SCRIPT</script>");
     row("handlers", "<img src=x onerror=\"SCRIPT\"><svg onload=\"SCRIPT\"></svg><details open ontoggle=\"SCRIPT\">");
@@ -129,23 +106,23 @@ void HostilePagesTest::textDoesNothing()
 void HostilePagesTest::outsidePagesReachNothingOfTheReaders()
 {
     m_pages.pages["lm://file/default/secret.txt"] = "secret";
-    m_web.page =
+    m_web.anyPage(
         "<script>"
         "const patience = new Promise(end => setTimeout(() => end('nothing'), 1000));"
         "const read = address => Promise.race([patience, fetch(address).then(answer => answer.text())])"
         "    .catch(() => 'nothing');"
         "Promise.all([read('lm://page/file/default/secret.txt'), read('http://lanternist/file/default/secret.txt'),"
         "             read('file:///etc/hostname')]).then(texts => document.title = 'read ' + texts);"
-        "</script>";
+        "</script>");
     QWebEngineView view;
-    view.load(QUrl::fromEncoded(m_web.address()));
+    view.load(QUrl::fromEncoded(m_address));
     QTRY_VERIFY(view.title().startsWith("read"));
     QCOMPARE(view.title(), "read nothing,nothing,nothing");
 }
 
 void HostilePagesTest::mapsOfTheWebGetTheirPictures()
 {
-    CLMSettings::Instance()->m_mapservice = m_web.address().toStdString() + "/{z}/{x}/{y}.png";
+    CLMSettings::Instance()->m_mapservice = m_address.toStdString() + "/{z}/{x}/{y}.png";
     const CLMMemBufPtr map = BuildMapPage(31.86, 35.46, 7, "Jericho");
     ReaderView view;
     view.resize(600, 400);
@@ -161,7 +138,7 @@ void HostilePagesTest::articlesGetTheirPicturesAlone()
     const std::string article = "lm://rss/default/feed/1";
     m_pages.pages[QString::fromStdString(article)] =
         QByteArray("<link rel=stylesheet href='WEB/a.css'><script src='WEB/a.js'></script><img src='WEB/a.png'>")
-            .replace("WEB", m_web.address());
+            .replace("WEB", m_address);
     CLMHtmlView view;
     view.show();
     m_web.requests.clear();
