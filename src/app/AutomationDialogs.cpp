@@ -4,7 +4,7 @@
 #include "app/Server.h"
 #include "books/Book.h"
 #include "core/GlobalObjects.h"
-#include "libraryui/BCVFinder.h"
+#include "libraryui/contents/BCVFinder.h"
 #include "locations/BookLookup.h"
 #include "migration/Migration.h"
 #include "searchui/BookSearchDialog.h"

@@ -72,7 +72,7 @@ struct CLMLinkPolicy {
 };
 
 /// Every preference of the user's. Colours are 0x00BBGGRR, books are catalogue ids, entry names are those of the user
-/// archive. Read and written on the interface thread; stored when the program ends.
+/// archive. Read and written on the interface thread; stored soon after a change.
 struct CLMSettings {
     CLMSettings();
 

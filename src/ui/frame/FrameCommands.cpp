@@ -11,7 +11,7 @@
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
-#include "libraryui/ReadingPlans.h"
+#include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
 #include "locations/MediaLocation.h"
 #include "pages/PictureExtractor.h"

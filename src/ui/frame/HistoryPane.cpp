@@ -3,7 +3,7 @@
 #include "books/BookCache.h"
 #include "books/parallel/ParallelBook.h"
 #include "core/GlobalObjects.h"
-#include "libraryui/ParallelBookDialog.h"
+#include "libraryui/ownbooks/ParallelBookDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/GospelLocation.h"
 #include "locations/LocationKinds.h"

@@ -1,7 +1,6 @@
 // How the main window shows what a word or link is about, in a small window beside the pointer.
 
 #include "frame/MainFrame.h"
-#include "frame/Panes.h"
 #include "kit/TaskDialog.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"

@@ -1,6 +1,5 @@
 #include "kit/TaskDialog.h"
 
-#include "base/Version.h"
 #include "base/XmlData.h"
 #include "kit/Icons.h"
 #include "kit/ShellOpen.h"

@@ -3,7 +3,6 @@
 #include "kit/ReportTable.h"
 #include "locations/Ids.h"
 
-class CLMSearchResultDoc;
 namespace lm
 {
 struct SearchServices;

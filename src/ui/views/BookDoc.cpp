@@ -1,7 +1,7 @@
 #include "views/BookDoc.h"
 
 #include "core/GlobalObjects.h"
-#include "libraryui/UserBookTOCView.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"

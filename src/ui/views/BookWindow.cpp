@@ -1,7 +1,7 @@
 #include "views/BookWindow.h"
 
 #include "core/GlobalObjects.h"
-#include "libraryui/UserBookTOCView.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "views/HtmlEditorPane.h"
 
 #include <QSplitter>

@@ -3,7 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
-#include "libraryui/DrpTree.h"
+#include "libraryui/plans/DrpTree.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"

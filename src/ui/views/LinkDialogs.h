@@ -7,7 +7,6 @@
 class CLMHtmlView;
 class QComboBox;
 class QDoubleSpinBox;
-class QLabel;
 class QLineEdit;
 class QPushButton;
 

@@ -2,7 +2,7 @@
 
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
-#include "libraryui/UserBookTOCView.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"

@@ -1,4 +1,4 @@
-#include "SmallLibrary.h"
+#include "FrameLibrary.h"
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
@@ -65,15 +65,6 @@ QPushButton* button(const QWidget& dialog, const QString& text)
     return nullptr;
 }
 
-/// Shows the main states to whoever sets LM_PICTURES to a folder.
-void picture(QWidget& window, const QString& name)
-{
-    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
-        QTest::qWait(1500);
-        window.grab().save(QString("%1/%2.png").arg(folder, name));
-    }
-}
-
 } // namespace
 
 class MainFrameTest : public QObject
@@ -84,7 +75,7 @@ private slots:
     void initTestCase()
     {
         applyTheme(Theme::blue);
-        m_library = std::make_unique<SmallLibrary>();
+        m_library = std::make_unique<FrameLibrary>();
     }
     void cleanupTestCase()
     {
@@ -305,30 +296,6 @@ private slots:
         }
     }
 
-    void looksGood()
-    {
-        if (!qEnvironmentVariableIsSet("LM_PICTURES"))
-            QSKIP("Set LM_PICTURES to a folder for pictures of the main states");
-        m_frame->resize(1280, 800);
-        m_frame->commands().run(defaultLayoutCommand);
-        auto* const tabs = m_frame->findChild<Ribbon*>()->findChild<QTabBar*>();
-        for (int i = 0; i < tabs->count(); ++i) {
-            tabs->setCurrentIndex(i);
-            picture(*m_frame, "ribbon " + tabs->tabText(i));
-        }
-        tabs->setCurrentIndex(0);
-        for (const auto& [theme, name] : {std::pair(Theme::black, "black"), std::pair(Theme::aqua, "aqua"),
-                                          std::pair(Theme::silver, "silver"), std::pair(Theme::blue, "blue")}) {
-            applyTheme(theme);
-            picture(*m_frame, name);
-        }
-        m_frame->commands().run(genericLayoutCommand);
-        m_frame->pane(tasksPane)->raise();
-        m_frame->dockPane(historyPane, Qt::BottomDockWidgetArea);
-        m_frame->commands().run(tileVerticallyCommand);
-        picture(*m_frame, "tiled");
-    }
-
 private:
     using Answers = std::vector<std::function<void(QDialog&)>>;
     /// One after another, as they open.
@@ -355,7 +322,7 @@ private:
         QVERIFY(QTest::qWaitForWindowExposed(m_frame.get()));
     }
 
-    std::unique_ptr<SmallLibrary> m_library;
+    std::unique_ptr<FrameLibrary> m_library;
     std::unique_ptr<CMainFrame> m_frame;
 };
 

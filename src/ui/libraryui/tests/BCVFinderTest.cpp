@@ -1,9 +1,9 @@
-#include "libraryui/BCVFinder.h"
+#include "libraryui/contents/BCVFinder.h"
 
 #include "base/ProgramData.h"
 #include "core/GlobalObjects.h"
 #include "kit/Theme.h"
-#include "libraryui/NumberList.h"
+#include "libraryui/contents/NumberList.h"
 #include "locations/BookLocation.h"
 #include "locations/Versification.h"
 #include "shell/HistoryManager.h"
@@ -121,23 +121,6 @@ private slots:
         QVERIFY(m_follower.verses.empty());
     }
 
-    /// For the eye: LM_PICTURES names the folder.
-    void looks()
-    {
-        const QString folder = qEnvironmentVariable("LM_PICTURES");
-        if (folder.isEmpty())
-            QSKIP("no folder for pictures");
-        const auto picture = [&](const char* name) {
-            QTest::qWait(50);
-            m_finder->grab().save(QString("%1/picker-%2@%3.png").arg(folder, name).arg(m_finder->devicePixelRatio()));
-        };
-        picture("books");
-        click(*m_finder, "Psalm");
-        picture("chapters");
-        click(*m_finder, "Chapter 119");
-        picture("verses");
-    }
-
 private:
     CLMBookMap m_map;
     Follower m_follower;
@@ -147,7 +130,7 @@ private:
 int main(int argc, char** argv)
 {
     QApplication application(argc, argv);
-    lm::applyTheme(lm::themeOf(qEnvironmentVariableIntValue("LM_THEME")));
+    lm::applyTheme(lm::Theme::blue);
     BCVFinderTest test;
     return QTest::qExec(&test, argc, argv);
 }

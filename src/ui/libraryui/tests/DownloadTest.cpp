@@ -1,7 +1,7 @@
 #include "core/UserArchive.h"
-#include "libraryui/DownloadDialog.h"
-#include "libraryui/DownloadLibrary.h"
 #include "libraryui/SiteIcons.h"
+#include "libraryui/downloads/DownloadDialog.h"
+#include "libraryui/downloads/DownloadLibrary.h"
 #include "userdata/tests/WebServer.h"
 
 #include <QTemporaryDir>

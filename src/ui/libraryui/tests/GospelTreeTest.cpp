@@ -1,10 +1,10 @@
-#include "libraryui/GospelTree.h"
+#include "libraryui/contents/GospelTree.h"
 
 #include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
-#include "libraryui/TreeMoves.h"
+#include "libraryui/contents/TreeMoves.h"
 #include "locations/Versification.h"
 
 #include <QSignalSpy>

@@ -325,25 +325,6 @@ private slots:
         QVERIFY(!texts().contains("Re-scan library folder"));
     }
 
-    /// For the eye: LM_PICTURES names the folder.
-    void looks()
-    {
-        const QString folder = qEnvironmentVariable("LM_PICTURES");
-        if (folder.isEmpty())
-            QSKIP("no folder for pictures");
-        m_tree->findFolder(id("Commentaries"))->setExpanded(true);
-        m_tree->findFolder(id("Bibles"))->setExpanded(true);
-        m_tree->choose(item("Matthew Henry"));
-        QTest::qWait(100);
-        const QString ending = QString("@%1.png").arg(m_window->devicePixelRatio());
-        m_window->grab().save(folder + "/library" + ending);
-        QMenu menu;
-        m_pane->FillMenu(menu);
-        menu.ensurePolished();
-        menu.resize(menu.sizeHint());
-        menu.grab().save(folder + "/library-menu" + ending);
-    }
-
 private:
     std::uint32_t id(const char* folder) { return m_library->FindFolder(folder)->PKID; }
     void addBook(int id, const char* title, _EBookCategory category, std::uint32_t folder, const char* translation = "",
@@ -387,7 +368,7 @@ private:
 int main(int argc, char** argv)
 {
     QApplication application(argc, argv);
-    applyTheme(themeOf(qEnvironmentVariableIntValue("LM_THEME")));
+    applyTheme(Theme::blue);
     LibManTest test;
     return QTest::qExec(&test, argc, argv);
 }

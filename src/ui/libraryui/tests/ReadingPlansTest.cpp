@@ -1,6 +1,6 @@
-#include "libraryui/DrpPropertiesDialog.h"
-#include "libraryui/DrpTree.h"
-#include "libraryui/PlanBranch.h"
+#include "libraryui/plans/DrpPropertiesDialog.h"
+#include "libraryui/plans/DrpTree.h"
+#include "libraryui/plans/PlanBranch.h"
 
 #include "base/ProgramData.h"
 #include "core/GlobalObjects.h"

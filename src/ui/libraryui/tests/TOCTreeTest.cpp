@@ -1,4 +1,4 @@
-#include "libraryui/TOCTree.h"
+#include "libraryui/contents/TOCTree.h"
 
 #include "SmallBook.h"
 #include "userdata/AnnotationStore.h"

@@ -1,4 +1,4 @@
-#include "libraryui/UserBookTOCView.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 
 #include "SmallBook.h"
 #include "books/user/UserBookManager.h"

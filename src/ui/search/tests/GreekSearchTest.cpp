@@ -1,5 +1,3 @@
-#include "ReadingDesk.h"
-
 #include "books/BookCache.h"
 #include "books/BookFactory.h"
 #include "core/GlobalObjects.h"
@@ -11,6 +9,7 @@
 #include "searchui/SearchResultView.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "views/tests/ReadingDesk.h"
 
 #include <QLineEdit>
 #include <QListView>

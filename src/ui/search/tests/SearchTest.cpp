@@ -1,4 +1,4 @@
-#include "ReadingDesk.h"
+#include "searchui/Search.h"
 
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
@@ -9,7 +9,6 @@
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "searchui/BookSearchDialog.h"
-#include "searchui/Search.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchPane.h"
 #include "searchui/SearchResultDoc.h"
@@ -20,6 +19,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
+#include "views/tests/ReadingDesk.h"
 
 #include <QApplication>
 #include <QCheckBox>

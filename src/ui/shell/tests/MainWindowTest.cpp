@@ -42,15 +42,6 @@ CLMSyncObject& others()
     return *LM::CLMGlobalObjects::Get()->m_syncObject;
 }
 
-/// Shows the main states to whoever sets LM_PICTURES to a folder.
-void picture(QWidget& window, const char* name)
-{
-    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
-        QTest::qWait(50);
-        window.grab().save(QString("%1/%2@%3.png").arg(folder, name).arg(window.devicePixelRatio()));
-    }
-}
-
 } // namespace
 
 class MainWindowTest : public QObject
@@ -60,7 +51,7 @@ class MainWindowTest : public QObject
 private slots:
     void initTestCase()
     {
-        lm::applyTheme(lm::themeOf(qEnvironmentVariableIntValue("LM_THEME")));
+        lm::applyTheme(lm::Theme::blue);
         LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
         services.m_syncObject = std::make_shared<CLMSyncObject>();
         services.m_history = std::make_shared<CLMHistoryManager>();
@@ -170,14 +161,12 @@ private slots:
         PassageDoc* const document = program.open();
         QPlainTextEdit* const page = document->page();
         page->verticalScrollBar()->setValue(100);
-        picture(program, "tabs");
 
         lm::Commands& commands = program.commands();
         commands.run(lm::dockBottomCommand);
         QVERIFY(program.dockId(document));
         QCOMPARE(program.tabs().GetTabPosition(page), CLMWorkspaceInfo());
         QVERIFY(page->isVisible());
-        picture(program, "docked");
 
         commands.run(lm::detachCommand);
         QVERIFY(page->window() != &program);
@@ -189,7 +178,6 @@ private slots:
         QCOMPARE(program.tabs().GetTabPosition(page), (CLMWorkspaceInfo{1, 0}));
         QVERIFY(page->isVisible());
         QCOMPARE(page->verticalScrollBar()->value(), 100);
-        picture(program, "split");
 
         commands.run(lm::closeCommand);
         QCOMPARE(program.tabs().GetWorkspaceCount(), 1);
@@ -236,7 +224,6 @@ private slots:
         };
         drag(start + QPoint(0, 40));
         drag(end);
-        picture(program, "dragged");
         QTest::mouseRelease(bar, Qt::LeftButton, {}, end);
         QCOMPARE(program.tabs().GetTabPosition(page), (CLMWorkspaceInfo{1, 0}));
         QVERIFY(!program.tabs().IsHorizSplit());
@@ -325,7 +312,6 @@ private slots:
             program.floatView(floating);
             program.showPane(windowListPane);
             program.documents().activate(program.documents().all().front());
-            picture(program, "before");
             CLMStudyView view;
             view.Capture(program);
             view.CaptureThumbnail(program);
@@ -338,7 +324,6 @@ private slots:
         QCOMPARE(view.GetThumbnail().size(), QSize(320, 240));
         QVERIFY(view.Apply(program));
         program.show();
-        picture(program, "after");
 
         QStringList windows;
         for (const CLMDocBase* const document : program.documents().all()) {

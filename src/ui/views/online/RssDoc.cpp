@@ -8,7 +8,6 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
-#include "shell/OpenDocument.h"
 #include "views/Links.h"
 #include "views/Menus.h"
 

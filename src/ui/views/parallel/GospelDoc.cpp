@@ -1,7 +1,7 @@
 #include "views/parallel/GospelDoc.h"
 
-#include "libraryui/GospelTree.h"
-#include "libraryui/TreeMoves.h"
+#include "libraryui/contents/GospelTree.h"
+#include "libraryui/contents/TreeMoves.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"

@@ -3,7 +3,7 @@
 #include "books/parallel/GospelList.h"
 #include "core/GlobalObjects.h"
 #include "kit/Theme.h"
-#include "libraryui/GospelTree.h"
+#include "libraryui/contents/GospelTree.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"

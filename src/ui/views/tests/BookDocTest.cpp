@@ -40,15 +40,6 @@ public:
     std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
 } const noRuns;
 
-/// Shows the main states to whoever sets LM_PICTURES to a folder.
-void picture(QWidget& window, const char* name)
-{
-    if (const QString folder = qEnvironmentVariable("LM_PICTURES"); !folder.isEmpty()) {
-        QTest::qWait(800);
-        window.grab().save(QString("%1/%2.png").arg(folder, name));
-    }
-}
-
 } // namespace
 
 /// Books in the main window, as the reader uses them.
@@ -69,7 +60,6 @@ private slots:
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
         QCOMPARE(second->GetTitle(), "WBS - Jn 3:16");
         QTRY_VERIFY(pageText(*first).contains("KJV verse 16 of chapter 3"));
-        picture(*m_program, "john");
 
         // Pages behind others wait until they are seen.
         QVERIFY(!pageText(*commentary).contains("chapter"));
@@ -239,7 +229,6 @@ private slots:
             "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
         QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(130, 255, 130)");
         QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(130, 255, 130)");
-        picture(*m_program, "highlight");
 
         askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
         QTRY_VERIFY(FindDocView<CLMView>(bible)->CanDeleteHighlight());
@@ -262,7 +251,6 @@ private slots:
         const CLMAnnotationStore& store = *LM::CLMGlobalObjects::Get()->m_annotations;
         QTRY_COMPARE(store.FindBookmarks("At the well").size(), size_t(1));
         QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 1);
-        picture(*m_program, "bookmark");
 
         CLMView& view = *FindDocView<CLMView>(bible);
         const std::int32_t id = view.GetBookmarks().front().id;
@@ -296,7 +284,6 @@ private slots:
             references->setText("nowhere");
             dialog.accept();
             QVERIFY(dialog.isVisible());
-            picture(dialog, "passage-refused");
             references->setText("John 3:16; 3:40");
             dialog.accept();
             QVERIFY(dialog.isVisible());
@@ -324,7 +311,6 @@ private slots:
         QTRY_VERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
         answerDialog([](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 3:3-5");
-            picture(dialog, "passage");
             dialog.reject();
         });
         m_program->commands().run(lm::copyPassageCommand);

@@ -2,8 +2,8 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "libraryui/DrpTree.h"
-#include "libraryui/ReadingPlans.h"
+#include "libraryui/plans/DrpTree.h"
+#include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"

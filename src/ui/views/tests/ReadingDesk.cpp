@@ -1,6 +1,5 @@
 #include "ReadingDesk.h"
 
-#include "base/ProgramData.h"
 #include "books/zid/ZidBook.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
@@ -91,7 +90,7 @@ ZidWriter makeDictionary(lm::BookId id, const QString& title, const QStringList&
 
 } // namespace
 
-ReadingDesk::ReadingDesk()
+LM::CLMGlobalObjects& makeServices(const QString& userData)
 {
     LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
     services.m_events = std::make_shared<LMUI::CEventsManager>();
@@ -100,19 +99,25 @@ ReadingDesk::ReadingDesk()
     services.m_syncObject = std::make_shared<CLMSyncObject>();
     services.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
     services.m_history = std::make_shared<CLMHistoryManager>();
-    services.m_library = std::make_shared<LMLibrary::CLibrary>();
-    services.m_library->Open(m_folder.filePath("lib.db3"));
     services.m_bookMap = std::make_shared<CLMBookMap>();
-    services.m_bookMap->Open(lm::programDataFile("bookmap.db3"));
+    services.m_bookMap->Open(services.m_paths.GetBookMapFile());
     services.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*services.m_bookMap);
-    services.m_plans->Open(m_folder.filePath("userdata.db3"));
+    services.m_plans->Open(userData);
     services.m_annotations = std::make_shared<CLMAnnotationStore>();
-    services.m_annotations->Open(m_folder.filePath("userdata.db3"));
+    services.m_annotations->Open(userData);
     services.m_searches = std::make_shared<CLMSearchStore>();
-    services.m_searches->Open(m_folder.filePath("userdata.db3"));
+    services.m_searches->Open(userData);
     services.m_bookFactory = std::make_shared<CLMBookFactory>();
     services.m_bookFactory->AddKind(".zid",
                                     [&runs = *services.m_searches] { return std::make_shared<CLMZidBook>(runs); });
+    return services;
+}
+
+ReadingDesk::ReadingDesk()
+{
+    LM::CLMGlobalObjects& services = makeServices(m_folder.filePath("userdata.db3"));
+    services.m_library = std::make_shared<LMLibrary::CLibrary>();
+    services.m_library->Open(m_folder.filePath("lib.db3"));
     services.m_bookCache =
         std::make_shared<CLMBookCache>(*services.m_bookFactory, [&library = *services.m_library](lm::BookId book) {
             const LMLibrary::BookPtr entry = library.FindBook(book);

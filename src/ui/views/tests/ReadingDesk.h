@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/GlobalObjects.h"
 #include "locations/BookLookup.h"
 #include "locations/Ids.h"
 #include "pages/PageStore.h"
@@ -17,6 +18,9 @@
 class CLMBookDoc;
 
 constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01280185), easton(5), daily(6);
+
+/// Fills the program's table of services but for the library and its books, which know ZID books only.
+LM::CLMGlobalObjects& makeServices(const QString& userData);
 
 /// The services of the program with a few small books: two Bibles with John 3 and 4, a commentary with a link to John
 /// 4:2, a Strong's dictionary and one of words.

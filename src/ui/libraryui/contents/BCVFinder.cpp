@@ -1,0 +1,165 @@
+#include "libraryui/contents/BCVFinder.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/Theme.h"
+#include "libraryui/contents/NumberList.h"
+#include "locations/BookLocation.h"
+#include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
+#include "shell/OpenDocument.h"
+#include "shell/SyncObject.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using lm::NumberList;
+
+/// So that the eye finds 57 at once.
+static constexpr int numberColumns = 10;
+
+CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::string& translation)
+    : CLMVistaDialog(parent)
+    , m_map(map)
+    , m_selection(1, 1, 1, translation)
+    , m_caption(new QLabel)
+    , m_pages(new QTabWidget)
+{
+    setWindowTitle(tr("BCV Finder"));
+    SetMainInstruction(tr("Select a book, a chapter, and a verse"));
+    SetMainIcon(QStringLiteral("bcv-finder"));
+    SetFooterText(tr("On the Book tab, select a Book (i.e., Genesis). Once you have selected a book, Lanternist will "
+                     "automatically move to the Chapter tab\nOn the Chapter tab, select a Chapter (i.e., 1). Once you "
+                     "have selected a chapter, Lanternist will automatically move to the Verse tab\nOn the Verse tab, "
+                     "choose a Verse."));
+    SetExpandoTexts(tr("Show Details"), tr("Hide Details"));
+
+    m_caption->setFont(lm::look::strong());
+    body()->addWidget(m_caption);
+    body()->addWidget(m_pages, 1);
+    m_books = addPage(tr("BOOK"), new NumberList(4, QListView::TopToBottom));
+    m_chapters = addPage(tr("CHAPTER"), new NumberList(numberColumns, QListView::LeftToRight));
+    m_verseList = addPage(tr("VERSE"), new NumberList(numberColumns, QListView::LeftToRight));
+    connect(m_books, &NumberList::chosen, this, &CLMBCVFinder::OnBookChosen);
+    connect(m_chapters, &NumberList::chosen, this, &CLMBCVFinder::OnChapterChosen);
+    connect(m_verseList, &NumberList::chosen, this, &CLMBCVFinder::OnVerseChosen);
+    const auto preview = [this](std::uint32_t BCV::*part) {
+        return [this, part](std::uint32_t number) {
+            BCV verse = m_selection;
+            verse.*part = number;
+            UpdateCaption(verse);
+        };
+    };
+    connect(m_books, &NumberList::pointedAt, this, preview(&BCV::b));
+    connect(m_chapters, &NumberList::pointedAt, this, preview(&BCV::c));
+    connect(m_verseList, &NumberList::pointedAt, this, preview(&BCV::v));
+
+    addButton(tr("Go"), Accepted)->setDefault(true);
+    addButton(tr("Exit"), Rejected);
+    setHelpTopic(221);
+
+    FillBooks();
+    FillChapters();
+    FillVerses();
+    UpdateCaption(m_selection);
+    m_books->setFocus();
+    resize(860, 640);
+}
+
+NumberList* CLMBCVFinder::addPage(const QString& title, NumberList* list)
+{
+    list->setFrameShape(QFrame::NoFrame);
+    m_pages->addTab(list, title);
+    return list;
+}
+
+void CLMBCVFinder::FillBooks()
+{
+    const QSignalBlocker quiet(m_books);
+    for (const CLMBookMap::Book& book : m_map.GetBookList(m_selection.translation))
+        m_books->add(book.number, QString::fromStdString(book.name));
+    m_books->setCurrentNumber(m_selection.b);
+}
+
+/// Chapter and verse stay what they were as far as the book has them.
+void CLMBCVFinder::FillChapters()
+{
+    const BCV book(m_selection.b, 0, 0, m_selection.translation);
+    m_verses = m_map.GetVerses(m_selection.translation, {book, book});
+    const auto isChosen = [this](const BCV& verse) { return verse.c == m_selection.c; };
+    if (std::none_of(m_verses.begin(), m_verses.end(), isChosen))
+        m_selection.c = m_selection.v = 1;
+
+    const QSignalBlocker quiet(m_chapters);
+    m_chapters->clear();
+    std::uint32_t last = 0;
+    for (const BCV& verse : m_verses)
+        if (verse.c != std::exchange(last, verse.c))
+            m_chapters->add(verse.c, tr("Chapter %1").arg(verse.c));
+    m_chapters->setCurrentNumber(m_selection.c);
+}
+
+void CLMBCVFinder::FillVerses()
+{
+    const QSignalBlocker quiet(m_verseList);
+    m_verseList->clear();
+    bool hasChosen = false;
+    for (const BCV& verse : m_verses) {
+        if (verse.c != m_selection.c)
+            continue;
+        m_verseList->add(verse.v, tr("Verse %1").arg(verse.v));
+        hasChosen |= verse.v == m_selection.v;
+    }
+    if (!hasChosen)
+        m_selection.v = 1;
+    m_verseList->setCurrentNumber(m_selection.v);
+}
+
+void CLMBCVFinder::OnBookChosen(std::uint32_t book)
+{
+    m_selection.b = book;
+    FillChapters();
+    FillVerses();
+    UpdateCaption(m_selection);
+    m_pages->setCurrentWidget(m_chapters);
+    m_chapters->setFocus();
+}
+
+void CLMBCVFinder::OnChapterChosen(std::uint32_t chapter)
+{
+    m_selection.c = chapter;
+    FillVerses();
+    UpdateCaption(m_selection);
+    m_pages->setCurrentWidget(m_verseList);
+    m_verseList->setFocus();
+}
+
+void CLMBCVFinder::OnVerseChosen(std::uint32_t verse)
+{
+    m_selection.v = verse;
+    accept();
+}
+
+void CLMBCVFinder::UpdateCaption(const BCV& verse)
+{
+    m_caption->setText(QString::fromStdString(verse.translation + " - " + FormatBCV(m_map, verse)));
+}
+
+void CLMBCVFinder::accept()
+{
+    if (m_bNavigateOnFinish)
+        OpenSelection();
+    CLMVistaDialog::accept();
+}
+
+void CLMBCVFinder::OpenSelection() const
+{
+    // Without a window nobody would go there.
+    if (!GetActiveDocument())
+        OpenDefaultBook(ebcBibles);
+    GoToReference(CLMBookReference(m_selection));
+}

@@ -1,0 +1,80 @@
+#include "libraryui/contents/NumberList.h"
+
+#include "kit/Theme.h"
+
+#include <QKeyEvent>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+using namespace lm;
+
+namespace
+{
+
+std::uint32_t numberOf(const QListWidgetItem* item)
+{
+    return item->data(Qt::UserRole).toUInt();
+}
+
+/// The whole cell can be clicked, not the text alone.
+class CellDelegate : public QStyledItemDelegate
+{
+public:
+    explicit CellDelegate(QListView* list)
+        : QStyledItemDelegate(list)
+        , m_list(*list)
+    {
+    }
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return m_list.gridSize(); }
+
+private:
+    const QListView& m_list;
+};
+
+} // namespace
+
+NumberList::NumberList(int columns, Flow flow, QWidget* parent)
+    : QListWidget(parent)
+    , m_columns(columns)
+{
+    setFlow(flow);
+    setWrapping(true);
+    setResizeMode(Adjust);
+    setItemDelegate(new CellDelegate(this));
+    setMouseTracking(true);
+    connect(this, &QListWidget::itemClicked, this, [this](QListWidgetItem* item) { emit chosen(numberOf(item)); });
+    connect(this, &QListWidget::itemEntered, this, [this](QListWidgetItem* item) { emit pointedAt(numberOf(item)); });
+    connect(this, &QListWidget::currentItemChanged, this, [this](QListWidgetItem* item) {
+        if (item)
+            emit pointedAt(numberOf(item));
+    });
+}
+
+void NumberList::add(std::uint32_t number, const QString& text)
+{
+    auto* const item = new QListWidgetItem(text, this);
+    item->setData(Qt::UserRole, number);
+}
+
+void NumberList::setCurrentNumber(std::uint32_t number)
+{
+    for (int row = 0; row < count(); ++row)
+        if (numberOf(item(row)) == number)
+            setCurrentRow(row);
+}
+
+void NumberList::resizeEvent(QResizeEvent* event)
+{
+    // The view keeps room for a scroll bar that isn't there.
+    const int width = viewport()->width() - verticalScrollBar()->sizeHint().width();
+    setGridSize({width / m_columns, fontMetrics().height() + look::gap});
+    QListWidget::resizeEvent(event);
+}
+
+void NumberList::keyPressEvent(QKeyEvent* event)
+{
+    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentItem())
+        emit chosen(numberOf(currentItem()));
+    else
+        QListWidget::keyPressEvent(event);
+}

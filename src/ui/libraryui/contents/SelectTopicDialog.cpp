@@ -1,0 +1,46 @@
+#include "libraryui/contents/SelectTopicDialog.h"
+
+#include "libraryui/contents/TOCTree.h"
+#include "locations/InternalUrl.h"
+
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QVBoxLayout>
+
+CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
+    : CLMVistaDialog(parent)
+    , m_book(book)
+    , m_topics(new CLMTOCTree)
+{
+    const QString title = QString::fromStdString(book.GetInformation()->GetTitle());
+    setWindowTitle(tr("Select Topic"));
+    SetMainInstruction(title);
+    SetMainIcon(QStringLiteral("topics"));
+    auto* const topic = new QLineEdit;
+    topic->setReadOnly(true);
+    topic->setFocusPolicy(Qt::NoFocus);
+    form()->addRow(tr("Topic"), topic);
+    body()->addWidget(m_topics, 1);
+    addOkCancel();
+    setHelpTopic(508);
+
+    connect(m_topics, &QTreeWidget::currentItemChanged, topic,
+            [topic](const QTreeWidgetItem* item) { topic->setText(item ? item->text(0) : QString()); });
+    connect(m_topics, &QTreeWidget::itemDoubleClicked, this, &CLMSelectTopicDialog::accept);
+    m_topics->LoadBook(title, book.GetStructure());
+    if (QTreeWidgetItem* const root = m_topics->topLevelItem(0)) {
+        root->setExpanded(true);
+        m_topics->setCurrentItem(root);
+    }
+    m_topics->setFocus();
+    resize(480, 560);
+}
+
+void CLMSelectTopicDialog::accept()
+{
+    if (const QTreeWidgetItem* const item = m_topics->currentItem()) {
+        m_title = item->text(0);
+        m_url = MakeBookUrl(m_book.GetInformation()->GetBookId(), CLMTOCTree::KeyOf(item), {});
+    }
+    CLMVistaDialog::accept();
+}

@@ -1,0 +1,176 @@
+#include "libraryui/contents/TOCTree.h"
+
+#include "books/user/UserBookStructure.h"
+#include "userdata/AnnotationStore.h"
+
+#include <QTreeWidgetItemIterator>
+
+#include <algorithm>
+
+using lm::TreeIcon;
+
+CLMTOCTree::CLMTOCTree(QWidget* parent)
+    : Tree(parent)
+{
+    setFrameShape(NoFrame);
+    setTextElideMode(Qt::ElideMiddle); // neighbours differ at their ends: Romans 8:1, Romans 8:2
+    connect(this, &Tree::childrenWanted, this, &CLMTOCTree::FillChildren);
+    connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
+        if (item && !m_isBusy)
+            emit sectionSelected(KeyOf(item));
+    });
+}
+
+void CLMTOCTree::MarkNotes(CLMAnnotationStore& notes, lm::BookId book)
+{
+    if (m_notes)
+        m_notes->disconnect(this);
+    m_notes = &notes;
+    m_book = book;
+    m_sectionsWithNotes.clear();
+    for (const CLMNote& note : notes.GetNotesInRange(book))
+        m_sectionsWithNotes.insert(note.GetSectionKey());
+    for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
+        connect(&notes, signal, this,
+                [this](const CLMNote& note) { UpdateNote(note.GetBookId(), note.GetSectionKey()); });
+}
+
+void CLMTOCTree::UpdateNote(lm::BookId book, std::int32_t key)
+{
+    if (book != m_book)
+        return;
+    if (m_notes->GetSectionNotes(book, key))
+        m_sectionsWithNotes.insert(key);
+    else
+        m_sectionsWithNotes.erase(key);
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if (KeyOf(*i) == key && (*i)->parent())
+            setTreeIcon(*i, GetSectionIcon(key));
+}
+
+void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
+{
+    const Quiet quiet(*this);
+    clear();
+    m_structure = std::move(structure);
+    if (!m_structure)
+        return;
+    QTreeWidgetItem* const root = addItem(nullptr, title, TreeIcon::folder, 0);
+    QFont bold = font();
+    bold.setBold(true);
+    root->setFont(0, bold);
+    FillChildren(root);
+    root->setExpanded(true);
+}
+
+void CLMTOCTree::InsertSection(QTreeWidgetItem* parent, std::int32_t key)
+{
+    const Quiet quiet(*this);
+    QList<QTreeWidgetItem*> children = MakeChildren(KeyOf(parent));
+    for (int place = 0; place < children.size(); ++place) {
+        if (KeyOf(children[place]) == key) {
+            parent->insertChild(std::min(place, parent->childCount()), children[place]);
+            setCurrentItem(children.takeAt(place));
+            break;
+        }
+    }
+    qDeleteAll(children);
+}
+
+void CLMTOCTree::ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key)
+{
+    const Quiet quiet(*this);
+    clear();
+    m_structure = std::move(structure);
+    addTopLevelItems(MakeChildren(key));
+}
+
+void CLMTOCTree::SyncToSection(std::int32_t key)
+{
+    const Quiet quiet(*this);
+    QTreeWidgetItem* const item = FindItemForKey(key);
+    if (!item || item == currentItem())
+        return;
+    // Asked first: a tree brings its current item into view by itself, but only to the edge.
+    const bool isVisible = viewport()->rect().contains(visualItemRect(item));
+    setCurrentItem(item);
+    if (!isVisible)
+        scrollToItem(item, PositionAtCenter);
+}
+
+void CLMTOCTree::CollapseChildren(QTreeWidgetItem* item, bool recursive)
+{
+    for (int i = 0; i < item->childCount(); ++i) {
+        if (recursive)
+            CollapseChildren(item->child(i), true);
+        item->child(i)->setExpanded(false);
+    }
+}
+
+void CLMTOCTree::FillChildren(QTreeWidgetItem* item)
+{
+    item->addChildren(MakeChildren(KeyOf(item)));
+}
+
+QList<QTreeWidgetItem*> CLMTOCTree::MakeChildren(std::int32_t key) const
+{
+    QList<QTreeWidgetItem*> items;
+    if (!m_structure)
+        return items;
+    for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(key))
+        items += MakeItem(child.key, child.title);
+    if (m_isSorted)
+        std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
+    return items;
+}
+
+QTreeWidgetItem* CLMTOCTree::MakeItem(std::int32_t key, const QString& title) const
+{
+    auto* const item = new QTreeWidgetItem({title});
+    setTreeIcon(item, GetSectionIcon(key));
+    item->setData(0, Qt::UserRole, key);
+    if (m_structure->HasKey(key))
+        expectChildren(item);
+    return item;
+}
+
+TreeIcon CLMTOCTree::GetSectionIcon(std::int32_t key) const
+{
+    const bool hasNotes = m_sectionsWithNotes.contains(key);
+    if (m_structure->IsValidKey(key))
+        return hasNotes ? TreeIcon::sectionsWithNotes : TreeIcon::sections;
+    return hasNotes ? TreeIcon::sectionWithNotes : TreeIcon::section;
+}
+
+QTreeWidgetItem* CLMTOCTree::FindBelow(QTreeWidgetItem* item, std::int32_t key)
+{
+    if (KeyOf(item) == key)
+        return item;
+    loadChildren(item);
+    for (int i = 0; i < item->childCount(); ++i)
+        if (QTreeWidgetItem* const found = FindBelow(item->child(i), key))
+            return found;
+    return nullptr;
+}
+
+/// Sections are numbered in reading order, so each level's last one that doesn't lie behind the key leads to it. Only
+/// the books of the user number them as they come.
+QTreeWidgetItem* CLMTOCTree::FindItemForKey(std::int32_t key)
+{
+    QTreeWidgetItem* item = topLevelItem(0);
+    if (item && dynamic_cast<const CLMUserBookStructure*>(m_structure.get()))
+        return FindBelow(item, key);
+    while (item && KeyOf(item) != key) {
+        loadChildren(item);
+        QTreeWidgetItem* next = nullptr;
+        for (int i = 0; i < item->childCount(); ++i) {
+            QTreeWidgetItem* const child = item->child(i);
+            if (KeyOf(child) <= key && (!next || KeyOf(child) > KeyOf(next)))
+                next = child;
+        }
+        if (!next)
+            break;
+        item = next;
+    }
+    return item;
+}

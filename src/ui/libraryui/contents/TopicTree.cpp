@@ -1,0 +1,62 @@
+#include "libraryui/contents/TopicTree.h"
+
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "library/Library.h"
+#include "libraryui/contents/TOCTree.h"
+#include "shell/Document.h"
+#include "shell/OpenDocument.h"
+
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QToolButton>
+
+CLMTopicTree::CLMTopicTree(LM::CLMGlobalObjects& services, QWidget* parent)
+    : ContentsPane(services, services.m_bookCache->GetDefaultTopicalBook(), parent)
+{
+    if (book())
+        for (const CLMBookStructure::Child& section : book()->GetStructure()->GetChildKeys(0))
+            if (section.title.size() == 1)
+                m_letters.emplace(section.title.front().toUpper(), section.key);
+    addBar(makeLetters());
+    ShowLetter(u'A');
+}
+
+QWidget* CLMTopicTree::makeLetters()
+{
+    constexpr int perRow = 13;
+    auto* const bar = new QWidget;
+    bar->setAutoFillBackground(true);
+    auto* const layout = new QGridLayout(bar);
+    layout->setContentsMargins(2, 2, 2, 2);
+    layout->setSpacing(0);
+    auto* const letters = new QButtonGroup(bar);
+    for (int i = 0; i < 26; ++i) {
+        auto* const button = new QToolButton;
+        const QChar letter(u'A' + i);
+        button->setText(letter);
+        button->setCheckable(true);
+        button->setChecked(i == 0);
+        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        connect(button, &QToolButton::clicked, this, [this, letter] { ShowLetter(letter); });
+        letters->addButton(button);
+        layout->addWidget(button, i / perRow, i % perRow);
+    }
+    return bar;
+}
+
+void CLMTopicTree::ShowLetter(QChar letter)
+{
+    if (const auto found = m_letters.find(letter); found != m_letters.end())
+        tree()->ShowSectionChildren(book()->GetStructure(), found->second);
+}
+
+/// A dictionary that the reader is in shows the topic itself.
+void CLMTopicTree::OnTreeSelChanged()
+{
+    const CLMDocBase* const active = GetActiveDocument();
+    const auto& library = LM::CLMGlobalObjects::Get()->m_library;
+    const LMLibrary::BookPtr shown = active && active->GetBookId() ? library->FindBook(*active->GetBookId()) : nullptr;
+    if (!shown || shown->CATEGORY != ebcDictionaries)
+        OpenBookById(book()->GetInformation()->GetBookId());
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "libraryui/contents/ContentsPane.h"
+
+#include <map>
+
+/// The topics of the default topical book, letter by letter.
+class CLMTopicTree : public lm::ContentsPane
+{
+    Q_OBJECT
+
+public:
+    explicit CLMTopicTree(LM::CLMGlobalObjects& services, QWidget* parent = nullptr);
+
+    /// A letter without topics changes nothing.
+    void ShowLetter(QChar letter);
+
+private:
+    QWidget* makeLetters();
+    void OnTreeSelChanged() override;
+
+    std::map<QChar, std::int32_t> m_letters;
+};

@@ -1,0 +1,42 @@
+#include "libraryui/ownbooks/NewRecord.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "shell/UIEvents.h"
+
+using namespace lm;
+
+bool lm::addRecord(QWidget* parent, const NewRecord& record)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    LMLibrary::CLibrary& library = *services.m_library;
+    LMLibrary::_sBook book;
+    book.BOOKID = record.id;
+    book.TITLE = record.title;
+    book.LOCATION = record.location;
+    book.CATEGORY = record.category;
+    book.PARENTID = record.folder ? record.folder->PKID : library.CategoryFolder(record.category);
+    if (book.BOOKID && book.PARENTID && library.AddBook(book)) {
+        if (parent)
+            emit services.m_events->bookAdded(BookId(book.BOOKID), book.PARENTID);
+        return true;
+    }
+    if (parent) {
+        const QString reason = library.GetProblem();
+        ShowAppTaskDialogWithContent(parent, QStringLiteral("LibraryError"),
+                                     reason.isEmpty() ? GetTaskDialogContent(QStringLiteral("LibraryError")) : reason);
+    }
+    return false;
+}
+
+bool lm::changeRecord(const LMLibrary::BookPtr& book, const std::string& title, const std::string& location)
+{
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    LMLibrary::_sBook changed = *book;
+    changed.TITLE = title;
+    changed.LOCATION = location;
+    if (!services.m_library->UpdateBook(changed))
+        return false;
+    emit services.m_events->bookChanged(BookId(book->BOOKID));
+    return true;
+}

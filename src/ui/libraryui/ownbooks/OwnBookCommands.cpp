@@ -1,0 +1,262 @@
+// The commands of the library that make books of the user's own.
+
+#include "libraryui/LibraryCommands.h"
+
+#include "books/BookCache.h"
+#include "books/BookSelection.h"
+#include "books/DefaultBooks.h"
+#include "books/parallel/ParallelBook.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/BookChoiceDialog.h"
+#include "libraryui/ownbooks/ItemDialogs.h"
+#include "libraryui/ownbooks/NewRecord.h"
+#include "libraryui/ownbooks/NewUserBookDialog.h"
+#include "libraryui/ownbooks/ParallelBookDialog.h"
+#include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
+
+using namespace lm;
+using LMLibrary::BookPtr;
+using LMLibrary::FolderPtr;
+
+namespace
+{
+
+LM::CLMGlobalObjects& services()
+{
+    return *LM::CLMGlobalObjects::Get();
+}
+
+LMLibrary::CLibrary& library()
+{
+    return *services().m_library;
+}
+
+} // namespace
+
+void NewUserBook(QWidget* parent, const FolderPtr& given)
+{
+    const FolderPtr folder = given ? given : library().GetFolderInfo(library().CategoryFolder(ebcUserBooks));
+    CLMNewUserBookDialog dialog(parent, [&](const QString& name) {
+        return library().FindBook(name.toStdString(), folder) ? GetTaskDialogContent(QStringLiteral("UserBookExists"))
+                                                              : QString();
+    });
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+
+    const std::int32_t id = library().CreateBookId(ebcUserBooks);
+    const QString path =
+        QStringLiteral("%1/%2_u").arg(services().m_paths.GetBooksFolder(), QString::number(id, 16).toUpper());
+    LMUserBook::CSummaryInfo header(path);
+    try {
+        if (!QDir().mkpath(path))
+            throw std::runtime_error(QObject::tr("The folder \"%1\" can't be made.").arg(path).toStdString());
+        header.SetBookId(BookId(id));
+        header.SetBookName(dialog.GetBookName());
+        header.SetUserBookType(dialog.GetOrganisation());
+        LMUserBook::CreateUserBook(header);
+    } catch (const std::exception& error) {
+        QDir(path).removeRecursively();
+        ShowMessageTaskDialog(parent, QString::fromUtf8(error.what()), QObject::tr("The book can't be made"), OkButton,
+                              TaskIcon::warning);
+        return;
+    }
+    if (addRecord(parent, {ebcUserBooks, id, dialog.GetBookName().toStdString(), header.GetDatabasePath().toStdString(),
+                           folder}))
+        OpenBookById(BookId(id)); // to be written in
+    else
+        QDir(path).removeRecursively();
+}
+
+void RenameUserBook(QWidget* parent, BookId id)
+{
+    const BookPtr record = library().FindBook(id);
+    const auto book = std::dynamic_pointer_cast<CLMUserBook>(record ? services().m_bookCache->GetBook(id) : nullptr);
+    if (!book)
+        return;
+    const QString oldName = QString::fromStdString(book->GetInformation()->GetTitle());
+    CLMRenameUserBookDialog dialog(parent, oldName);
+    if (dialog.exec() != QDialog::Accepted || dialog.GetName() == oldName)
+        return;
+    try {
+        book->Rename(dialog.GetName());
+        changeRecord(record, dialog.GetName().toStdString(), record->LOCATION);
+    } catch (const LMUserBook::CSummaryInfo::userbook_error&) {
+        ShowMessageTaskDialog(parent, QObject::tr("Cannot change User Book Name in the database descriptor file."),
+                              QObject::tr("User Book Error"), OkButton, TaskIcon::warning);
+    }
+}
+
+// --- parallel books
+
+namespace
+{
+
+/// Stores the file and its record; what was written goes again when the catalogue refuses.
+bool store(QWidget* parent, CLMParallelBookFile& file, const FolderPtr& folder = nullptr)
+{
+    if (!file.Save()) {
+        if (parent)
+            ShowAppTaskDialog(parent, QStringLiteral("ErrorParallelFile"));
+        return false;
+    }
+    const CLMParallelBookDesc& descriptor = file.GetDescriptor();
+    if (addRecord(parent, {ebcParallelBooks, descriptor.m_lBookId, descriptor.m_cTitle,
+                           file.GetFileName().toStdString(), folder}))
+        return true;
+    QFile::remove(file.GetFileName());
+    return false;
+}
+
+void fill(CLMParallelBookFile& file, const std::string& title, _ParallelBookType kind,
+          const std::vector<std::int32_t>& books)
+{
+    file.SetDescriptor({title, kind, file.GetDescriptor().m_lBookId});
+    CLMParallelSettings settings = file.GetSettings();
+    settings.m_TranslationList = books;
+    file.SetSettings(std::move(settings));
+}
+
+/// The Bibles that the parallel view shows; a new user begins with those that he compares.
+std::vector<std::int32_t>& parallelBibles()
+{
+    CLMSettings& settings = *CLMSettings::Instance();
+    std::vector<std::int32_t>& books = settings.m_parallel.m_TranslationList;
+    if (books.empty()) {
+        if (settings.m_booksettings.m_parallelbibles.empty())
+            LMBookSelect::InitCompareSelection(settings.m_booksettings, library());
+        for (const auto& [book, isTicked] : LMBookSelect::GetCompareSelection(settings.m_booksettings))
+            books.push_back(book);
+    }
+    return books;
+}
+
+std::shared_ptr<CLMParallelBook> findParallelBook(BookId id)
+{
+    const bool isThere = library().FindBook(id) != nullptr;
+    return std::dynamic_pointer_cast<CLMParallelBook>(isThere ? services().m_bookCache->GetBook(id) : nullptr);
+}
+
+bool saveChanges(QWidget* parent, CLMParallelBookFile& file)
+{
+    if (!file.Save()) {
+        ShowAppTaskDialog(parent, QStringLiteral("ErrorParallelFile"));
+        return false;
+    }
+    const BookPtr record = library().FindBook(file.GetDescriptor().m_lBookId);
+    return record && changeRecord(record, file.GetDescriptor().m_cTitle, record->LOCATION);
+}
+
+} // namespace
+
+void NewParallelBook(QWidget* parent, const FolderPtr& folder)
+{
+    CLMNewParallelBookAlt dialog(parent, library());
+    dialog.SetSelection(parallelBibles());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const auto file = CreateParallelBookFile(library());
+    fill(*file, dialog.GetName().toStdString(), dialog.GetKind(), dialog.GetSelection());
+    store(parent, *file, folder);
+}
+
+bool EditParallelBook(QWidget* parent, BookId id)
+{
+    const auto book = findParallelBook(id);
+    if (!book)
+        return false;
+    CLMParallelBookFile& file = *book->GetParallelBookFile();
+    CLMEditParallelBookAlt dialog(parent, library(), file);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    fill(file, dialog.GetName().toStdString(), dialog.GetKind(), dialog.GetSelection());
+    return saveChanges(parent, file);
+}
+
+bool RenameParallelBook(QWidget* parent, BookId id)
+{
+    const auto book = findParallelBook(id);
+    if (!book)
+        return false;
+    CLMParallelBookFile& file = *book->GetParallelBookFile();
+    CLMParallelBookDesc descriptor = file.GetDescriptor();
+    CLMRenameParallelBookDialog dialog(parent, QString::fromStdString(descriptor.m_cTitle));
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    descriptor.m_cTitle = dialog.GetName().toStdString();
+    file.SetDescriptor(std::move(descriptor));
+    return saveChanges(parent, file);
+}
+
+bool CreateParallelBook(const std::string& title, _ParallelBookType kind, const std::vector<std::int32_t>& books)
+{
+    if (library().FindBook(title))
+        return true;
+    const auto file = CreateParallelBookFile(library());
+    fill(*file, title, kind, books);
+    return store(nullptr, *file);
+}
+
+bool CreateDefaultParallelBooks()
+{
+    const BookPtr first = FindDefaultBible(library());
+    if (!first)
+        return false;
+    std::vector<BookPtr> bibles = library().FindBooksByCategory(ebcBibles);
+    std::stable_sort(bibles.begin(), bibles.end(),
+                     [](const BookPtr& a, const BookPtr& b) { return a->TITLE < b->TITLE; });
+    CreateParallelBook("Parallel Gospels", ParallelGospels, {first->BOOKID});
+    std::vector<std::int32_t> books;
+    for (const char* title : {"", "Two Bibles", "Three Bibles", "Four Bibles"}) {
+        if (books.size() == bibles.size())
+            break;
+        books.push_back(bibles[books.size()]->BOOKID);
+        if (*title)
+            CreateParallelBook(title, ParallelBibles, books);
+    }
+    emit services().m_events->libraryChanged();
+    return true;
+}
+
+bool ChooseParallelBibles(QWidget* parent)
+{
+    const BookPtr record = library().FindBookByLocation(GetDefaultParallelBookPath().toStdString());
+    const auto book = record ? findParallelBook(BookId(record->BOOKID)) : nullptr;
+    std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;
+    if (book)
+        bibles = book->GetParallelBookFile()->GetSettings().m_TranslationList;
+    if (!ShowSelectParallelBiblesDialog(parent) || bibles.empty())
+        return false;
+    // Without a book yet, the view makes it of them when it first opens.
+    if (!book)
+        return true;
+    CLMParallelBookFile& file = *book->GetParallelBookFile();
+    fill(file, file.GetDescriptor().m_cTitle, file.GetDescriptor().m_eType, bibles);
+    return saveChanges(parent, file);
+}
+
+bool EnsureDefaultParallelBook(QWidget* parent)
+{
+    std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;
+    if (bibles.empty() && (!ShowSelectParallelBiblesDialog(parent) || bibles.empty()))
+        return false;
+    std::unique_ptr<CLMParallelBookFile> file;
+    if (QFileInfo::exists(GetDefaultParallelBookPath())) {
+        file = std::make_unique<CLMParallelBookFile>(GetDefaultParallelBookPath());
+        if (!file->Load())
+            file = nullptr; // A damaged one holds nothing that isn't made anew.
+    }
+    if (!file)
+        file = CreateDefaultParallelBookFile();
+    if (!file) {
+        ShowAppTaskDialog(parent, QStringLiteral("ErrorParallelFile"));
+        return false;
+    }
+    fill(*file, file->GetDescriptor().m_cTitle, file->GetDescriptor().m_eType, bibles);
+    if (library().FindBook(file->GetDescriptor().m_lBookId))
+        return file->Save();
+    return store(parent, *file);
+}

@@ -1,0 +1,118 @@
+#include "libraryui/ownbooks/UserBookDialogs.h"
+
+#include "books/user/UserBookStructure.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+
+namespace
+{
+
+/// What the user can read here, but not change.
+QLineEdit* makeFixedField(const QString& text)
+{
+    auto* const field = new QLineEdit(text);
+    field->setEnabled(false);
+    return field;
+}
+
+void fill(QComboBox& choices, const std::vector<CLMBookStructure::Child>& items, std::int32_t chosen)
+{
+    const QSignalBlocker quiet(choices);
+    choices.clear();
+    for (const auto& [key, title] : items)
+        choices.addItem(title, key);
+    choices.setCurrentIndex(std::max(choices.findData(chosen), 0));
+}
+
+} // namespace
+
+CLMUserBookAddItemDialog::CLMUserBookAddItemDialog(QWidget* parent, const QString& caption)
+    : CLMEditItemBaseDialog(parent)
+{
+    setWindowTitle(caption);
+    SetMainInstruction(caption);
+    SetMainIcon(QStringLiteral("add"));
+}
+
+CLMUserBookAddDateDialog::CLMUserBookAddDateDialog(QWidget* parent, const QString& date)
+    : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
+{
+    form()->addRow(tr("Date:"), makeFixedField(date));
+    addNameField(tr("&Caption:"))->setText(tr("New Item"));
+    addNameButtons(tr("OK"), 452);
+}
+
+CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses)
+    : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
+    , m_verses(std::move(verses))
+    , m_verse(new QComboBox)
+{
+    for (const BCV& verse : m_verses)
+        m_verse->addItem(QString::number(verse.v));
+    form()->addRow(chapter + ':', m_verse);
+    QLineEdit* const name = addNameField(tr("Caption:"));
+    name->setEnabled(false);
+    const auto update = [=, this] { name->setText(QStringLiteral("%1:%2").arg(chapter, m_verse->currentText())); };
+    connect(m_verse, &QComboBox::currentIndexChanged, name, update);
+    update();
+    addNameButtons(tr("OK"), 456);
+    m_verse->setFocus();
+}
+
+CLMBookReference CLMUserBookAddVerseDialog::CreateReference() const
+{
+    const BCV& verse = m_verses[m_verse->currentIndex()];
+    return CLMBookReference(BCVRange{verse, verse});
+}
+
+CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, const CLMUserBookStructure& book,
+                                                           std::int32_t letter, std::int32_t topic)
+    : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
+    , m_book(book)
+    , m_letters(new QComboBox)
+    , m_topics(new QComboBox)
+{
+    form()->addRow(tr("&Alpha:"), m_letters);
+    form()->addRow(tr("Topic &Name:"), m_topics);
+    addNameField(tr("Item &Title:"))->setText(tr("New Item"));
+    fill(*m_letters, m_book.GetChildKeys(0), letter);
+    fillTopics();
+    m_topics->setCurrentIndex(std::max(m_topics->findData(topic), 0));
+    addNameButtons(tr("OK"), 490);
+    connect(m_letters, &QComboBox::currentIndexChanged, this, [this] {
+        fillTopics();
+        updateButtons();
+    });
+}
+
+void CLMUserBookAddWordItemDialog::fillTopics()
+{
+    std::vector<CLMBookStructure::Child> topics = m_book.GetChildKeys(m_letters->currentData().toInt());
+    std::ranges::sort(topics, {}, &CLMBookStructure::Child::title);
+    fill(*m_topics, topics, 0);
+}
+
+std::int32_t CLMUserBookAddWordItemDialog::GetTopic() const
+{
+    return m_topics->currentData().toInt();
+}
+
+bool CLMUserBookAddWordItemDialog::isComplete() const
+{
+    return CLMUserBookAddItemDialog::isComplete() && m_topics->count() > 0;
+}
+
+CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, const QString& letter)
+    : CLMUserBookAddItemDialog(parent, tr("Add Topic"))
+{
+    form()->addRow(tr("Alpha:"), makeFixedField(letter));
+    addNameField(tr("Topic &Name:"))->setText(tr("%1 - New Item").arg(letter));
+    addNameButtons(tr("OK"), 489);
+}
+
+bool CLMUserBookAddWordTopicDialog::isComplete() const
+{
+    return CLMUserBookAddItemDialog::isComplete() && GetName().front().isLetter();
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "libraryui/ownbooks/ItemDialogs.h"
+#include "locations/BibleReference.h"
+
+class CLMUserBookStructure;
+class QComboBox;
+
+/// Asks for what is added to a book that the user writes: its name, and where it belongs.
+class CLMUserBookAddItemDialog : public CLMEditItemBaseDialog
+{
+    Q_OBJECT
+
+public:
+    /// What the new item is about, for windows that follow a passage or a word.
+    virtual CLMBookReference CreateReference() const { return {}; }
+
+protected:
+    CLMUserBookAddItemDialog(QWidget* parent, const QString& caption);
+};
+
+/// An item of a day; who asks knows the day.
+class CLMUserBookAddDateDialog : public CLMUserBookAddItemDialog
+{
+    Q_OBJECT
+
+public:
+    CLMUserBookAddDateDialog(QWidget* parent, const QString& date);
+};
+
+/// An item of a verse, which is called by it.
+class CLMUserBookAddVerseDialog : public CLMUserBookAddItemDialog
+{
+    Q_OBJECT
+
+public:
+    /// The chapter as the user reads it, and those of its verses that he can choose; at least one.
+    CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses);
+
+    CLMBookReference CreateReference() const override;
+
+private:
+    const std::vector<BCV> m_verses;
+    QComboBox* m_verse;
+};
+
+/// An item of a word, in a book of words.
+class CLMUserBookAddWordItemDialog : public CLMUserBookAddItemDialog
+{
+    Q_OBJECT
+
+public:
+    /// Begins with this topic, which stands under the letter; both go by their keys.
+    CLMUserBookAddWordItemDialog(QWidget* parent, const CLMUserBookStructure& book, std::int32_t letter,
+                                 std::int32_t topic);
+
+    /// The key of the topic that the item belongs to.
+    std::int32_t GetTopic() const;
+    CLMBookReference CreateReference() const override { return CLMBookReference(GetName()); }
+
+private:
+    void fillTopics();
+    bool isComplete() const override;
+
+    const CLMUserBookStructure& m_book;
+    QComboBox* m_letters;
+    QComboBox* m_topics;
+};
+
+/// A word of a book of words. It begins with a letter, since it stands under that.
+class CLMUserBookAddWordTopicDialog : public CLMUserBookAddItemDialog
+{
+    Q_OBJECT
+
+public:
+    CLMUserBookAddWordTopicDialog(QWidget* parent, const QString& letter);
+
+    CLMBookReference CreateReference() const override { return CLMBookReference(GetName()); }
+
+private:
+    bool isComplete() const override;
+};

@@ -1,0 +1,299 @@
+#include "libraryui/ownbooks/UserBookTOCView.h"
+
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/ownbooks/UserBookDialogs.h"
+#include "locations/BookLookup.h"
+#include "locations/Versification.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QScrollBar>
+#include <QTreeWidgetItemIterator>
+
+using LMUserBook::ItemKind;
+
+namespace
+{
+
+ItemKind kindOf(const QTreeWidgetItem* item)
+{
+    return item ? LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) : ItemKind::None;
+}
+
+bool isOfWords(const CLMUserBookStructure* book)
+{
+    return dynamic_cast<const CLMWordUserBookStructure*>(book) != nullptr;
+}
+
+/// The verses of a chapter that have no item yet.
+std::vector<BCV> findFreeVerses(const CLMUserBookStructure& book, std::int32_t chapter)
+{
+    const BCVRange range = book.GetReference(chapter)->GetRange();
+    const std::string translation = lm::BookLookup::current().defaultTranslation();
+    std::vector<BCV> verses = LM::CLMGlobalObjects::Get()->m_bookMap->GetVerses(translation, range);
+    const std::vector<BCV> taken = book.GetSubtopicVerses(chapter);
+    std::erase_if(verses, [&](const BCV& verse) { return std::ranges::find(taken, verse) != taken.end(); });
+    return verses;
+}
+
+} // namespace
+
+CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
+    : CLMTOCTree(parent)
+{
+    connect(this, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem* item) {
+        if (m_book && kindOf(item) == ItemKind::Section)
+            emit editWanted(KeyOf(item));
+    });
+}
+
+void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
+{
+    m_book = std::dynamic_pointer_cast<CLMUserBookStructure>(structure);
+    SetSortChildren(isOfWords(m_book.get()));
+    setDragEnabled(m_book != nullptr);
+    setAcceptDrops(m_book != nullptr);
+    CLMTOCTree::LoadBook(title, std::move(structure));
+}
+
+void CLMUserBookTOCView::ShowChanges()
+{
+    if (!m_book)
+        return;
+    const Quiet quiet(*this);
+    const int position = verticalScrollBar()->value();
+    const std::int32_t selected = currentItem() ? KeyOf(currentItem()) : 0;
+    std::unordered_set<std::int32_t> open;
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if ((*i)->isExpanded())
+            open.insert(KeyOf(*i));
+
+    LoadBook(topLevelItem(0)->text(0), m_book);
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if (open.contains(KeyOf(*i)))
+            (*i)->setExpanded(true);
+    SyncToSection(selected);
+    verticalScrollBar()->setValue(position);
+}
+
+// --- commands
+
+void CLMUserBookTOCView::FillMenu(QMenu& menu)
+{
+    if (!m_book)
+        return;
+    const ItemKind kind = kindOf(currentItem());
+    if (CanAddItem())
+        menu.addAction(kind == ItemKind::Topic ? tr("Add Topic") : tr("Add Item"), Qt::Key_Insert, this,
+                       &CLMUserBookTOCView::AddItem);
+    if (kind == ItemKind::Section)
+        menu.addAction(tr("Edit Item"), Qt::Key_Return, this, [this] { emit editWanted(KeyOf(currentItem())); });
+    if (CanRemoveItem()) {
+        menu.addSeparator();
+        menu.addAction(tr("Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);
+        menu.addAction(tr("Delete"), Qt::Key_Delete, this, &CLMUserBookTOCView::RemoveItem);
+    }
+    menu.addSeparator();
+    menu.addAction(tr("Collapse All"), this, [this] {
+        setCurrentItem(topLevelItem(0));
+        CollapseChildren(topLevelItem(0), true);
+    });
+}
+
+bool CLMUserBookTOCView::CanAddItem() const
+{
+    const ItemKind kind = m_book ? kindOf(currentItem()) : ItemKind::None;
+    return kind == ItemKind::Subtopic || (kind == ItemKind::Topic && isOfWords(m_book.get()));
+}
+
+void CLMUserBookTOCView::AddItem()
+{
+    QTreeWidgetItem* const item = currentItem();
+    if (kindOf(item) == ItemKind::Topic) {
+        AddTopic(item);
+    } else if (isOfWords(m_book.get())) {
+        AddWordItem(item);
+    } else if (dynamic_cast<const CLMVerseUserBookStructure*>(m_book.get())) {
+        AddVerseItem(item);
+    } else {
+        CLMUserBookAddDateDialog dialog(this, item->text(0));
+        if (dialog.exec() == QDialog::Accepted)
+            Add(item, dialog);
+    }
+}
+
+/// The word may begin with another letter than the selected one.
+void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
+{
+    CLMUserBookAddWordTopicDialog dialog(this, letter->text(0));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const auto& book = static_cast<const CLMWordUserBookStructure&>(*m_book);
+    const QString name = dialog.GetName();
+    const std::optional<std::int32_t> topic = book.FindLetterTopic(name.front());
+    if (!topic) {
+        ShowMessageTaskDialog(window(), tr("Write it with the letters of the book."),
+                              tr("The book has no letter for \"%1\"").arg(name), OkButton, lm::TaskIcon::information);
+        return;
+    }
+    SyncToSection(*topic);
+    Add(currentItem(), dialog);
+}
+
+void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
+{
+    CLMUserBookAddWordItemDialog dialog(this, *m_book, KeyOf(topic->parent()), KeyOf(topic));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    SyncToSection(dialog.GetTopic());
+    Add(currentItem(), dialog);
+}
+
+void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
+{
+    const std::vector<BCV> verses = findFreeVerses(*m_book, KeyOf(chapter));
+    if (verses.empty()) {
+        ShowMessageTaskDialog(window(), tr("Choose one of them in the contents and write on there."),
+                              tr("Each verse of %1 has its item already").arg(chapter->text(0)), OkButton,
+                              lm::TaskIcon::information);
+        return;
+    }
+    CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses);
+    if (dialog.exec() == QDialog::Accepted)
+        Add(chapter, dialog);
+}
+
+void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog)
+{
+    loadChildren(parent);
+    const std::int32_t key = m_book->AddItem(KeyOf(parent), dialog.GetName(), dialog.CreateReference());
+    if (!key)
+        return;
+    InsertSection(parent, key);
+    emit contentsChanged();
+    emit sectionSelected(key);
+    if (LMUserBook::KindOf(key) == ItemKind::Section)
+        emit editWanted(key);
+}
+
+bool CLMUserBookTOCView::CanRemoveItem() const
+{
+    const ItemKind kind = m_book ? kindOf(currentItem()) : ItemKind::None;
+    return kind == ItemKind::Section || (kind == ItemKind::Subtopic && isOfWords(m_book.get()));
+}
+
+void CLMUserBookTOCView::RemoveItem()
+{
+    const QTreeWidgetItem* const item = currentItem();
+    const std::int32_t key = KeyOf(item);
+    const QString question = m_book->HasKey(key)
+                                 ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?")
+                                 : tr("Are you sure you want to remove \"%1\"  ?");
+    const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
+                                                    question.arg(item->text(0)));
+    if (answer != lm::idYes)
+        return;
+    if (!m_book->DeleteItem(key))
+        return;
+    {
+        const Quiet quiet(*this);
+        setCurrentItem(item->parent());
+        delete item;
+    }
+    emit contentsChanged();
+    emit sectionSelected(KeyOf(currentItem()));
+}
+
+void CLMUserBookTOCView::RenameItem()
+{
+    CLMRenameDialog dialog(this, currentItem()->text(0));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const QString name = dialog.GetName();
+    const CLMBookReference reference = isOfWords(m_book.get()) ? CLMBookReference(name) : CLMBookReference();
+    if (!m_book->RenameItem(KeyOf(currentItem()), name, reference))
+        return;
+    ShowChanges(); // it may stand elsewhere now
+    emit contentsChanged();
+}
+
+// --- the way through the book
+
+namespace
+{
+
+/// In reading order.
+void collect(CLMTOCTree& tree, QTreeWidgetItem* item, std::vector<const QTreeWidgetItem*>& items)
+{
+    items.push_back(item);
+    tree.loadChildren(item);
+    for (int i = 0; i < item->childCount(); ++i)
+        collect(tree, item->child(i), items);
+}
+
+} // namespace
+
+std::optional<std::int32_t> CLMUserBookTOCView::FindSection(std::int32_t from, int step, bool inOtherSubtopic)
+{
+    std::vector<const QTreeWidgetItem*> items;
+    collect(*this, topLevelItem(0), items);
+    const auto start = std::ranges::find(items, from, &CLMTOCTree::KeyOf);
+    if (start == items.end())
+        return {};
+    const QTreeWidgetItem* const subtopic = (*start)->parent();
+    for (auto i = start - items.begin() + step; i >= 0 && i < std::ssize(items); i += step) {
+        const QTreeWidgetItem* const parent = items[i]->parent();
+        if (kindOf(items[i]) == ItemKind::Section && !(inOtherSubtopic && parent == subtopic))
+            return KeyOf(inOtherSubtopic ? parent->child(0) : items[i]);
+    }
+    return {};
+}
+
+// --- dragging
+
+bool CLMUserBookTOCView::canMove(const QTreeWidgetItem* item) const
+{
+    return m_book && kindOf(item) == ItemKind::Section;
+}
+
+bool CLMUserBookTOCView::canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const
+{
+    return canMove(item) && kindOf(target) == ItemKind::Subtopic && item->parent() != target;
+}
+
+void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
+{
+    const std::int32_t section = KeyOf(item);
+    loadChildren(target);
+    if (!m_book->MoveSection(section, KeyOf(target), *m_book->GetReference(section)))
+        return;
+    {
+        const Quiet quiet(*this);
+        delete item;
+    }
+    InsertSection(target, section);
+    emit contentsChanged();
+}
+
+void CLMUserBookTOCView::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_F2 && CanRemoveItem())
+        RenameItem();
+    else if (event->key() == Qt::Key_Delete && CanRemoveItem())
+        RemoveItem();
+    else if (event->key() == Qt::Key_Insert && CanAddItem())
+        AddItem();
+    else
+        CLMTOCTree::keyPressEvent(event);
+}
+
+void CLMUserBookTOCView::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu;
+    FillMenu(menu);
+    if (!menu.isEmpty())
+        menu.exec(event->globalPos());
+}

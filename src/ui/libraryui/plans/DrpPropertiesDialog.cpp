@@ -1,0 +1,133 @@
+#include "libraryui/plans/DrpPropertiesDialog.h"
+
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/CheckListBox.h"
+#include "kit/TaskDialog.h"
+#include "kit/TextOrder.h"
+#include "library/Library.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDateEdit>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QLocale>
+
+#include <algorithm>
+
+using namespace lm;
+
+CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlobalObjects& services,
+                                               const LMDRP::_sPlan& plan)
+    : CLMVistaDialog(parent)
+    , m_services(services)
+    , m_plan(plan)
+    , m_name(new QLineEdit(QString::fromStdString(plan.NAME)))
+    , m_firstDay(new QDateEdit)
+    , m_lastDay(new QLabel)
+    , m_bible(new QComboBox)
+    , m_isMorningEvening(new QCheckBox(tr("A &morning and an evening reading each day")))
+    , m_translations(new CLMCheckListBox)
+{
+    const LMDRP::CLMDrpSettings& settings = CLMSettings::Instance()->m_drpsettings;
+    setWindowTitle(tr("Reading Plan"));
+    SetMainInstruction(windowTitle());
+    SetMainIcon(QStringLiteral("reading-settings"));
+    // A plan that was never opened has no first day yet.
+    const auto schedule = services.m_plans->CreateSchedule(plan.PKID, settings.m_isMorningEvening.m_value);
+    if (schedule)
+        m_plan = schedule->plan;
+    const int days =
+        schedule && !schedule->items.empty() ? int(m_plan.STARTDATE.daysTo(schedule->items.back().STARTDATE)) : 0;
+
+    m_name->setMinimumWidth(360);
+    m_firstDay->setCalendarPopup(true);
+    m_firstDay->setDisplayFormat(QStringLiteral("d MMMM yyyy"));
+    m_firstDay->setDate(m_plan.STARTDATE);
+    m_isMorningEvening->setChecked(settings.m_isMorningEvening.m_value);
+    m_translations->setFixedHeight(m_translations->fontMetrics().lineSpacing() * 7);
+    listBibles();
+
+    form()->addRow(tr("&Name:"), m_name);
+    form()->addRow(tr("&First day:"), m_firstDay);
+    form()->addRow(tr("Last day:"), m_lastDay);
+    form()->addRow(tr("&Bible:"), m_bible);
+    auto* const forAll = new QGroupBox(tr("All reading plans"));
+    auto* const choices = new QVBoxLayout(forAll);
+    auto* const caption = new QLabel(tr("&Translations to compare, in place of the plan's Bible:"));
+    caption->setBuddy(m_translations);
+    choices->setContentsMargins({});
+    choices->addWidget(m_isMorningEvening);
+    choices->addWidget(caption);
+    choices->addWidget(m_translations);
+    form()->addRow(forAll);
+    addOkCancel();
+    m_name->setFocus();
+
+    const auto showLastDay = [this, days] {
+        m_lastDay->setText(QLocale().toString(m_firstDay->date().addDays(days), m_firstDay->displayFormat()));
+    };
+    connect(m_firstDay, &QDateEdit::dateChanged, this, showLastDay);
+    showLastDay();
+    m_before = GetChoices();
+}
+
+void CLMDrpPropertiesDialog::listBibles()
+{
+    std::vector<LMLibrary::BookPtr> bibles = m_services.m_library->FindBooksByCategory(ebcBibles);
+    std::ranges::sort(bibles, [](const LMLibrary::BookPtr& a, const LMLibrary::BookPtr& b) {
+        return textOrder().compare(QString::fromStdString(a->TITLE), QString::fromStdString(b->TITLE)) < 0;
+    });
+    const std::vector<std::int32_t>& checked = CLMSettings::Instance()->m_drpsettings.m_alternateTranslations;
+    m_bible->addItem(tr("The default Bible"), 0);
+    for (const LMLibrary::BookPtr& bible : bibles) {
+        const QString title = QString::fromStdString(bible->TITLE);
+        m_bible->addItem(title, bible->BOOKID);
+        m_translations->addCheckItem(title, std::ranges::count(checked, bible->BOOKID) > 0, bible->BOOKID);
+    }
+    m_bible->setCurrentIndex(std::max(0, m_bible->findData(int(m_plan.SOURCEBOOK))));
+}
+
+CLMDrpPropertiesDialog::Choices CLMDrpPropertiesDialog::GetChoices() const
+{
+    Choices choices{.name = m_name->text().trimmed(),
+                    .firstDay = m_firstDay->date(),
+                    .bible = m_bible->currentData().toInt(),
+                    .isMorningEvening = m_isMorningEvening->isChecked()};
+    for (int row = 0; row < m_translations->count(); ++row)
+        if (const QListWidgetItem* const item = m_translations->item(row); item->checkState() == Qt::Checked)
+            choices.translations.push_back(item->data(Qt::UserRole).toInt());
+    return choices;
+}
+
+void CLMDrpPropertiesDialog::accept()
+{
+    const Choices chosen = GetChoices();
+    if (chosen == m_before)
+        return CLMVistaDialog::accept();
+    if (!chosen.name.isEmpty())
+        m_plan.NAME = chosen.name.toStdString();
+    m_plan.STARTDATE = chosen.firstDay;
+    m_plan.SOURCEBOOK = BookId(chosen.bible);
+    LMDRP::CLMDrpSettings& settings = CLMSettings::Instance()->m_drpsettings;
+    const LMDRP::CLMDrpSettings before = settings;
+    settings.m_isMorningEvening = chosen.isMorningEvening;
+    settings.m_alternateTranslations = chosen.translations;
+    // Windows that hear of the change look at the settings too. The store tells the user itself what went wrong.
+    if (m_services.m_plans->UpdatePlan(m_plan))
+        CLMVistaDialog::accept();
+    else
+        settings = before;
+}
+
+void CLMDrpPropertiesDialog::reject()
+{
+    const int answer = GetChoices() == m_before ? idNo : ShowAppTaskDialog(this, QStringLiteral("DRPSaveChanges"));
+    if (answer == idYes)
+        accept();
+    else if (answer == idNo)
+        CLMVistaDialog::reject();
+}

@@ -1,0 +1,274 @@
+#include "libraryui/plans/DrpTree.h"
+
+#include "books/DefaultBooks.h"
+#include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "kit/TaskDialog.h"
+#include "locations/DateLocation.h"
+#include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
+#include "shell/HistoryManager.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLocale>
+#include <QTreeWidgetItemIterator>
+
+#include <algorithm>
+
+using namespace lm;
+
+namespace
+{
+
+/// How deep an item lies. Readings lie below a part of the day, or below the day itself.
+enum Level { yearLevel, monthLevel, dayLevel };
+
+int levelOf(const QTreeWidgetItem* item)
+{
+    int level = 0;
+    while ((item = item->parent()))
+        ++level;
+    return level;
+}
+
+bool isReading(const QTreeWidgetItem* item)
+{
+    return item->childCount() == 0;
+}
+
+/// Addresses don't name the translation.
+bool isSame(const BCVRange& one, const BCVRange& other)
+{
+    return one.start.ToString() == other.start.ToString() && one.end.ToString() == other.end.ToString();
+}
+
+/// The last item below the parent, which may be the tree itself.
+QTreeWidgetItem* lastOf(const QTreeWidgetItem* parent)
+{
+    return parent->childCount() ? parent->child(parent->childCount() - 1) : nullptr;
+}
+
+} // namespace
+
+CLMDrpTree::CLMDrpTree(LM::CLMGlobalObjects& services, QWidget* parent)
+    : Tree(parent)
+    , m_services(services)
+{
+    services.m_syncObject->Register(this);
+    connect(this, &QTreeWidget::currentItemChanged, this, &CLMDrpTree::choose);
+    // The program may stay open over night.
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] {
+        if (m_today.isValid() && m_today != QDate::currentDate())
+            goToToday();
+    });
+}
+
+CLMDrpTree::~CLMDrpTree()
+{
+    m_services.m_syncObject->Unregister(this);
+}
+
+// --- the schedule
+
+void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
+{
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    setUpdatesEnabled(false);
+    {
+        const QSignalBlocker guard(this);
+        clear();
+        m_days.clear();
+        m_selectedRangeText.clear();
+        const bool isMorningEvening = CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value;
+        m_schedule = m_services.m_plans->CreateSchedule(plan.PKID, isMorningEvening).value_or(LMDRP::CLMPlanSchedule());
+        for (int number = 0; number < int(m_schedule.items.size()); ++number)
+            addItem(m_schedule.items[number], number);
+    }
+    goToToday();
+    setUpdatesEnabled(true);
+    QApplication::restoreOverrideCursor();
+}
+
+/// Behind the one before it: years, months and days are made with their first reading.
+void CLMDrpTree::addItem(const LMDRP::_sScheduleItem& reading, int number)
+{
+    const QDate& date = reading.STARTDATE;
+    const LMDRP::_sScheduleItem* const before = number ? &m_schedule.items[number - 1] : nullptr;
+    const QLocale english = QLocale::c();
+    QTreeWidgetItem* parent = invisibleRootItem();
+    const auto descend = [&](bool isSame, const QString& text, TreeIcon icon) {
+        parent = isSame ? lastOf(parent) : Tree::addItem(parent, text, icon, number);
+        return isSame;
+    };
+    bool isSame =
+        descend(before && before->STARTDATE.year() == date.year(), tr("Year %1").arg(date.year()), TreeIcon::year);
+    isSame =
+        descend(isSame && before->STARTDATE.month() == date.month(), english.monthName(date.month()), TreeIcon::month);
+    isSame = descend(isSame && before->STARTDATE == date,
+                     QStringLiteral("%1, %2").arg(date.day()).arg(english.dayName(date.dayOfWeek())), TreeIcon::day);
+    m_days.try_emplace(date, parent);
+    if (reading.PARTOFTHEDAY)
+        descend(isSame && before->PARTOFTHEDAY == reading.PARTOFTHEDAY,
+                reading.PARTOFTHEDAY == 1 ? tr("Morning reading") : tr("Evening reading"), TreeIcon::partOfDay);
+    QTreeWidgetItem* const item = Tree::addItem(
+        parent, QString::fromStdString(m_schedule.segments[reading.SEGMENT - 1].NAME), TreeIcon::reading, number);
+    item->setToolTip(0, QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, reading.RANGE)));
+}
+
+void CLMDrpTree::goToToday()
+{
+    m_today = QDate::currentDate();
+    for (int i = 0; i < topLevelItemCount(); ++i)
+        showState(topLevelItem(i));
+    const auto day = m_days.lower_bound(m_today);
+    setCurrentItem(day == m_days.end() ? nullptr : day->second);
+}
+
+const LMDRP::_sScheduleItem& CLMDrpTree::readingOf(const QTreeWidgetItem* item) const
+{
+    return m_schedule.items[std::size_t(dataOf(item).toInt())];
+}
+
+/// Segments are read from beginning to end, so a day has one passage of the first of them.
+BCVRange CLMDrpTree::rangeOf(const QTreeWidgetItem* item) const
+{
+    if (isReading(item))
+        return readingOf(item).RANGE;
+    BCVRange range = rangeOf(item->child(0));
+    if (!isReading(item->child(0)))
+        range.end = rangeOf(lastOf(item)).end;
+    return range;
+}
+
+// --- what is chosen
+
+void CLMDrpTree::choose(const QTreeWidgetItem* item)
+{
+    if (item && levelOf(item) >= dayLevel) {
+        describe(item);
+        const LMDRP::_sPlan& plan = m_schedule.plan;
+        const QDate date = readingOf(item).STARTDATE;
+        LMLibrary::BookPtr book = plan.SOURCEBOOK ? m_services.m_library->FindBook(plan.SOURCEBOOK) : nullptr;
+        if (!book)
+            book = FindDefaultBible(*m_services.m_library);
+        m_services.m_syncObject->SyncLocation(
+            std::make_shared<CLMDrpRangeLocation>(rangeOf(item), BookId(book ? book->BOOKID : 0),
+                                                  CLMSettings::Instance()->m_drpsettings.m_alternateTranslations),
+            this);
+        if (std::exchange(m_lastDate, date) != date)
+            m_services.m_history->AddEvent(
+                {.m_lType = htReadingPlanDate, .m_location = std::make_shared<CLMDateLocation>(date)});
+    }
+    emit chosen();
+}
+
+void CLMDrpTree::describe(const QTreeWidgetItem* item)
+{
+    const QDate date = readingOf(item).STARTDATE;
+    const QLocale english = QLocale::c();
+    m_selectedRangeText = tr("Day %1: %2, %3 (%4)")
+                              .arg(m_schedule.plan.STARTDATE.daysTo(date) + 1)
+                              .arg(english.dayName(date.dayOfWeek()), english.toString(date, "yyyy-MMM-dd"),
+                                   QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, rangeOf(item))));
+}
+
+void CLMDrpTree::SelectRange(const BCVRange& range)
+{
+    const int last = currentItem() ? dataOf(currentItem()).toInt() : 0;
+    const auto distance = [last](const QTreeWidgetItem* item) { return std::abs(dataOf(item).toInt() - last); };
+    QTreeWidgetItem* nearest = nullptr;
+    for (QTreeWidgetItemIterator i(this); *i; ++i)
+        if (levelOf(*i) >= dayLevel && isSame(rangeOf(*i), range) && (!nearest || distance(*i) < distance(nearest)))
+            nearest = *i;
+    if (!nearest)
+        return;
+    {
+        const QSignalBlocker guard(this);
+        setCurrentItem(nearest);
+    }
+    describe(nearest);
+    emit chosen();
+}
+
+void CLMDrpTree::OnSync(const CLMLocationPtr& location, bool)
+{
+    const auto* const place = dynamic_cast<const CLMDateLocation*>(location.get());
+    if (!place)
+        return;
+    const auto day = m_days.find(place->GetDate());
+    if (day == m_days.end())
+        ShowAppTaskDialog(window(), QStringLiteral("DRPDateNotFound"));
+    else
+        setCurrentItem(day->second);
+}
+
+// --- what has been read
+
+bool CLMDrpTree::CanToggleRead() const
+{
+    return currentItem() && levelOf(currentItem()) >= dayLevel;
+}
+
+bool CLMDrpTree::isRead(const QTreeWidgetItem* item) const
+{
+    if (isReading(item))
+        return readingOf(item).READ;
+    for (int i = 0; i < item->childCount(); ++i)
+        if (!isRead(item->child(i)))
+            return false;
+    return true;
+}
+
+void CLMDrpTree::ToggleRead()
+{
+    if (!CanToggleRead())
+        return;
+    const bool read = !isRead(currentItem());
+    // The readings below an item follow each other in the schedule.
+    const QTreeWidgetItem* last = currentItem();
+    while (!isReading(last))
+        last = lastOf(last);
+    std::vector<std::uint32_t> ids;
+    const int first = dataOf(currentItem()).toInt(), end = dataOf(last).toInt() + 1;
+    for (int number = first; number < end; ++number)
+        ids.push_back(m_schedule.items[number].PKID);
+    if (!m_services.m_plans->SetItemsRead(ids, read))
+        return;
+    for (int number = first; number < end; ++number)
+        m_schedule.items[number].READ = read;
+    QTreeWidgetItem* year = currentItem();
+    while (year->parent())
+        year = year->parent();
+    showState(year);
+    emit chosen();
+}
+
+/// Ticks what has been read, here and below. What should have been read by now is bold.
+void CLMDrpTree::showState(QTreeWidgetItem* item)
+{
+    bool isMissed = false;
+    for (int i = 0; i < item->childCount(); ++i) {
+        showState(item->child(i));
+        isMissed |= item->child(i)->font(0).bold();
+    }
+    const int level = levelOf(item);
+    const bool read = level >= dayLevel && isRead(item);
+    if (isReading(item))
+        setTreeIcon(item, read ? TreeIcon::readingRead : TreeIcon::reading);
+    else if (level == dayLevel)
+        setTreeIcon(item, read ? TreeIcon::dayRead : TreeIcon::day);
+    else if (level > dayLevel)
+        setTreeIcon(item, read ? TreeIcon::partOfDayRead : TreeIcon::partOfDay);
+    QFont font = this->font();
+    font.setBold(isMissed || (isReading(item) && !read && readingOf(item).STARTDATE < m_today));
+    item->setFont(0, font);
+}
+
+void CLMDrpTree::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Space)
+        ToggleRead();
+    else
+        Tree::keyPressEvent(event);
+}
