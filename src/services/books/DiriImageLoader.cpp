@@ -19,8 +19,9 @@ bool canBeDrawn(const QString& file)
 
 CLMMemBuf CLMDiriImageLoader::GetImageData(const CLMMediaLocation& picture) const
 {
-    QFile file(FindDiriPictureFile(picture));
-    return file.open(QIODevice::ReadOnly) ? CLMMemBuf(file.readAll()) : CLMMemBuf();
+    const QString path = FindDiriPictureFile(picture);
+    QFile file(path);
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? CLMMemBuf(file.readAll()) : CLMMemBuf();
 }
 
 QString CLMDiriImageLoader::FindDiriPictureFile(const CLMMediaLocation& picture) const

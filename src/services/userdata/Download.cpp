@@ -97,7 +97,7 @@ void CLMDownload::finish()
 
 void CLMDownload::receive()
 {
-    const QByteArray bytes = m_reply->readAll();
+    const QByteArray bytes = m_reply->isOpen() ? m_reply->readAll() : QByteArray();
     m_received += bytes.size();
     if (m_received > m_limits.bytes)
         end(tr("The server sends more than there should be."));
