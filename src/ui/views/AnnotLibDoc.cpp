@@ -23,6 +23,8 @@ const LM::CLMGlobalObjects& services()
     return *LM::CLMGlobalObjects::Get();
 }
 
+constexpr int leastTreeWidth = 150;
+
 } // namespace
 
 CLMAnnotLibDoc::CLMAnnotLibDoc()
@@ -42,6 +44,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
     , m_note(note)
     , m_window(window)
 {
+    window->SetLeastContentsWidth(leastTreeWidth);
     AddTreeCommands();
     for (const auto& [id, command] : note->GetEditor()->GetCommands())
         AddCommand(id, command);
