@@ -18,7 +18,9 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
     notePlaces = places;
     const selectors = places.map(name => CSS.escape(name))
         .flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
-    noteSigns.textContent = selectors.map(selector => selector + "::before").join() + "{ content: var(--note-sign); }";
+    // A picture of its own could stay behind at the end of the line before.
+    noteSigns.textContent = selectors.map(selector => selector + "::before").join()
+        + `{ content: "\\2060"; padding-left: ${signWidth}px; background: var(--note-sign) no-repeat left center; }`;
     if (areShown || commentBar.className === "commentBarShown")
         ShowCommentBar(true);
 }
