@@ -205,6 +205,7 @@ void CLMApp::MakeFrame()
     m_splash.reset();
     if (m_isToldToEnd)
         return;
+    m_notices.tell(m_frame->GetProblems().join(QStringLiteral("\n\n")));
     CLMFirstRun(m_frame.data());
     m_notices.setWindow(m_frame);
 }

@@ -54,9 +54,12 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         library.Open(QStringLiteral(":memory:"));
         problems.append(QObject::tr("Until then you can read your books, but no change to the library will be kept."));
     }
+    CLMLibraryScanner scanner(library, factory, paths);
     if (library.state() == LMLibrary::CLibrary::State::created) {
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
-        problems += CLMLibraryScanner(library, factory, paths).Rescan(progress).problems;
+        problems += scanner.Rescan(progress).problems;
+    } else if (library.state() == LMLibrary::CLibrary::State::opened) {
+        scanner.FollowMovedBooks();
     }
     problems.removeAll(QString());
     return problems;

@@ -432,6 +432,11 @@ std::vector<BookPtr> CLibrary::GetBooks()
     return read([&] { return books(""); });
 }
 
+std::vector<BookPtr> CLibrary::FindBooksOutside(const std::string& folder)
+{
+    return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", folder + '/'); });
+}
+
 std::int32_t CLibrary::CreateBookId(_EBookCategory category)
 {
     constexpr int numbers = 0x8000;

@@ -2,6 +2,8 @@
 
 #include "base/BookPath.h"
 
+#include <QDir>
+
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
     : m_library(library)
@@ -31,4 +33,22 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     m_library.SetFilled();
     progress.OnFinish();
     return all;
+}
+
+void CLMLibraryScanner::FollowMovedBooks()
+{
+    const QDir folder(m_folders.front());
+    const QString formerFolder = u'/' + folder.dirName() + u'/';
+    for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(folder.path().toStdString())) {
+        const QString former = QString::fromStdString(book->LOCATION);
+        const qsizetype start = former.lastIndexOf(formerFolder);
+        if (start < 0 || !QDir::isAbsolutePath(former))
+            continue;
+        const QString present = folder.filePath(former.mid(start + formerFolder.size()));
+        // In this order: the former place may be a drive that takes long to answer.
+        if (!QFileInfo(present).isFile() || QFileInfo::exists(former))
+            continue;
+        book->LOCATION = present.toStdString();
+        m_library.UpdateBook(*book);
+    }
 }

@@ -13,6 +13,9 @@ public:
 
     /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway.
     LMVolinstall::Installed Rescan(ILMProgressHandler& progress);
+    /// The catalogue notes whole paths. After a move to another home folder, as on a new computer, the books lie in the
+    /// present books folder as they did in the former one; there they are found again.
+    void FollowMovedBooks();
 
 private:
     LMLibrary::CLibrary& m_library;

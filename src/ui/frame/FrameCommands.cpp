@@ -46,8 +46,13 @@ void openFile(MainWindow& window)
 void openStudyView(MainWindow& window)
 {
     CLMStudyOpenDlg dialog(&window);
-    if (dialog.exec() == QDialog::Accepted && dialog.GetStudyView())
-        dialog.GetStudyView()->Apply(window);
+    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView())
+        return;
+    QStringList problems;
+    dialog.GetStudyView()->Apply(window, problems);
+    if (!problems.isEmpty())
+        ShowMessageTaskDialog(&window, problems.join(QStringLiteral("\n\n")),
+                              MainWindow::tr("Not everything can be opened"), OkButton, TaskIcon::warning);
 }
 
 void saveStudyView(MainWindow& window)

@@ -165,7 +165,7 @@ void CMainFrame::RefreshWebServices()
 void CMainFrame::restoreWorkspace()
 {
     if (m_workspace.Load()) {
-        m_workspace.Apply(*this);
+        m_workspace.Apply(*this, m_problems);
     } else {
         if (CLMDocBase* const bible = OpenDefaultBook(ebcBibles))
             bible->OnSync(firstVerse(), true);

@@ -20,6 +20,8 @@ public:
     CMainFrame();
     ~CMainFrame() override;
 
+    /// A sentence for the user about each document of last time that can't be opened any more.
+    QStringList GetProblems() const { return m_problems; }
     /// Closes it for the system, which doesn't wait until somebody says what becomes of a search.
     void End();
 
@@ -55,6 +57,7 @@ private:
     lm::Ribbon* m_ribbon = nullptr;
     bool m_isEnding = false;
     CLMStudyView m_workspace; ///< as it comes back at the next start
+    QStringList m_problems;
     QTimer m_saveTimer;
     QTimer m_leaveTimer;
 };

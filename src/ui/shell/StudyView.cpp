@@ -78,7 +78,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
 }
 
 /// The book of the library, else the window or file of that name.
-CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry)
+CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry, QString& problem)
 {
     const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
     const LMLibrary::BookPtr record =
@@ -86,7 +86,7 @@ CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry)
     QString path = GetDocTypePath(entry.m_eDocType, record);
     if (path.isEmpty())
         path = QString::fromStdString(entry.m_strFileName);
-    CLMDocBase* const document = window.documents().open(path);
+    CLMDocBase* const document = window.documents().open(path, &problem);
     if (!document)
         return nullptr;
     if (record)
@@ -165,7 +165,7 @@ void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)
     m_thumbnail = base64Lines(picture);
 }
 
-bool CLMStudyView::Apply(lm::MainWindow& window) const
+bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
 {
     if (!window.documents().closeAll())
         return false;
@@ -178,15 +178,19 @@ bool CLMStudyView::Apply(lm::MainWindow& window) const
     });
     int group = -1;
     for (const CLMStudyViewEntry& entry : entries) {
-        CLMDocBase* const document = open(window, entry);
-        if (!document)
+        QString problem;
+        CLMDocBase* const document = open(window, entry, problem);
+        if (!document) {
+            problems.append(problem);
             continue;
+        }
         const int wanted = entry.m_cWorkSpaceInfo.m_lWorkspaceIndex;
         if (group >= 0 && wanted > group)
             tabs.MoveToNewWorkspace(document->GetMainView(), tabs.GetWorkspaceCount());
         group = std::max(group, wanted);
         restore(window, *document, entry);
     }
+    problems.removeDuplicates(); // several windows may have shown one book
     window.LoadDockingLayout(m_layout);
     tabs.SetWorkspaceSizes(m_wspaceheights);
 

@@ -29,9 +29,10 @@ public:
     /// All but the picture, which takes a moment.
     void Capture(const lm::MainWindow& window);
     void CaptureThumbnail(lm::MainWindow& window);
-    /// Closes all documents and opens those of the study view; what can't be opened any more is left out. False when
-    /// the user keeps a document open, and then everything stays.
-    bool Apply(lm::MainWindow& window) const;
+    /// Closes all documents and opens those of the study view; what can't be opened any more is left out, with a
+    /// sentence for the user among the `problems`. False when the user keeps a document open, and then everything
+    /// stays.
+    bool Apply(lm::MainWindow& window, QStringList& problems) const;
 
     /// Null when there is none.
     QPixmap GetThumbnail() const;

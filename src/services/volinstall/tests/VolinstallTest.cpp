@@ -337,6 +337,31 @@ private slots:
         }
     }
 
+    void booksAreFoundInAMovedFolder()
+    {
+        const auto enter = [this](int id, const QString& location) {
+            m_library->AddBook({.BOOKID = id, .LOCATION = location.toStdString()});
+        };
+        write("books/One.zid", "1 One");
+        write("books/greek/book.dat", "2 Greek");
+        write("elsewhere/books/One.zid", "4 Another one");
+        enter(11, "/home/former/books/One.zid");
+        enter(12, "/home/former/books/greek/book.dat");
+        enter(13, "/media/stick/books/not here.zid");
+        enter(14, path("elsewhere/books/One.zid"));
+        enter(15, "https://example.org/books/One.zid");
+        enter(16, "/home/former/books/");
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+
+        const auto location = [this](int id) { return QString::fromStdString(m_library->FindBook(id)->LOCATION); };
+        QCOMPARE(location(11), path("books/One.zid"));
+        QCOMPARE(location(12), path("books/greek/book.dat"));
+        QCOMPARE(location(13), "/media/stick/books/not here.zid");
+        QCOMPARE(location(14), path("elsewhere/books/One.zid"));
+        QCOMPARE(location(15), "https://example.org/books/One.zid");
+        QCOMPARE(location(16), "/home/former/books/");
+    }
+
 private:
     QString path(const QString& name) const { return QDir::cleanPath(m_folder->filePath(name)); }
     void write(const QString& name, const QByteArray& bytes) const { lm::writeFile(path(name), bytes); }

@@ -199,7 +199,9 @@ private slots:
         auto* const table = open.findChild<ReportTable*>();
         table->setCurrentIndex(table->model()->index(int(row), 0));
         QVERIFY(!open.GetStudyView()->GetThumbnail().isNull());
-        QVERIFY(open.GetStudyView()->Apply(*m_frame));
+        QStringList problems;
+        QVERIFY(open.GetStudyView()->Apply(*m_frame, problems));
+        QCOMPARE(problems, QStringList());
         QCOMPARE(titles(*m_frame), windows);
 
         button(open, "Remove")->click();

@@ -322,7 +322,11 @@ private slots:
         CLMStudyView view;
         QVERIFY(view.Load());
         QCOMPARE(view.GetThumbnail().size(), QSize(320, 240));
-        QVERIFY(view.Apply(program));
+        QStringList problems;
+        view.m_documents.push_back({.m_strFileName = "/gone/book.zid"});
+        QVERIFY(view.Apply(program, problems));
+        QCOMPARE(problems.size(), 1);
+        QVERIFY(problems.front().contains("/gone/book.zid"));
         program.show();
 
         QStringList windows;

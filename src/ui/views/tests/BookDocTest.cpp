@@ -183,7 +183,8 @@ private slots:
 
         CLMStudyView study;
         study.Capture(*m_program);
-        QVERIFY(study.Apply(*m_program));
+        QStringList problems;
+        QVERIFY(study.Apply(*m_program, problems));
         QCOMPARE(view()->GetSection(), section);
         QTRY_COMPARE(askPage(*m_program->open(kingJames), "readingPlace").toString().toStdString(), place);
     }
