@@ -103,6 +103,7 @@ public:
     /// The text, which TokenStream reads piece by piece.
     std::uint32_t textSize() const { return m_textSize; }
     std::size_t readText(std::span<char> buffer, std::uint32_t offset) const;
+    QString path() const { return m_file.filename(); }
     /// The header's count of tokens, or what the text can hold at most.
     std::uint32_t tokenCount() const;
 

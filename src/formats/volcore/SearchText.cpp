@@ -1,5 +1,6 @@
 #include "volcore/SearchText.h"
 
+#include "base/SafeFile.h"
 #include "volcore/TokenStream.h"
 
 #include <bit>
@@ -70,6 +71,8 @@ SearchText::SearchText(const BookFile& book)
                 {static_cast<int>(m_nodes.size()) - 1, words, token.position, linkTarget(tokens.link().text)});
         }
     }
+    if (tokens.isCut())
+        throw FileError(book.path(), QStringLiteral("the file is damaged, or can no longer be read"));
     const auto words = static_cast<std::uint32_t>(m_words.size());
     m_nodes.push_back({words, words, {}, {}, false});
     listPlaces(book.wordCount());

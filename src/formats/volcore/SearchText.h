@@ -13,6 +13,7 @@ namespace lm
 class SearchText
 {
 public:
+    /// Throws FileError when a part of the text can't be read: what stands there would count as not found.
     explicit SearchText(const BookFile& book);
 
     class Word

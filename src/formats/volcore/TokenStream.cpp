@@ -32,6 +32,8 @@ void TokenStream::fillWindow(std::uint32_t offset)
 {
     const std::size_t size = m_book.readText(m_window, offset);
     std::fill(m_window.begin() + size, m_window.end(), '\0');
+    if (size < m_window.size())
+        m_size = std::min<std::uint32_t>(m_size, offset + size);
     m_windowStart = offset;
     m_windowEnd = offset + m_window.size();
 }

@@ -6,7 +6,8 @@ namespace lm
 {
 
 /// Walks through the text of a book, token by token, up to the two title ends in a row that close it. A text that leads
-/// outside the book ends there. The text stays on the disk; each stream reads its own piece of it.
+/// outside the book ends there. The text stays on the disk; each stream reads its own piece of it. Where the disk gives
+/// no more of it, because the file was cut or its drive taken out, the text ends too, and isCut() tells.
 class TokenStream
 {
 public:
@@ -16,6 +17,7 @@ public:
     Token next();
     /// Goes on from another place. Cheap when that is near.
     void seek(TokenPosition position);
+    bool isCut() const { return m_size < m_book.textSize(); }
 
     // What stands with the last token, if it was the start of a link, a style, or the start of a cell.
     RLinkInfo link() const;
@@ -27,8 +29,8 @@ private:
     void fillWindow(std::uint32_t offset);
 
     const BookFile& m_book;
-    const std::uint32_t m_size; ///< of the text, in bytes
-    std::uint32_t m_next = 0;   ///< in half bytes
+    std::uint32_t m_size;     ///< of the text, in bytes
+    std::uint32_t m_next = 0; ///< in half bytes
     bool m_afterTitle = false;
     const char* m_parameters = nullptr;
 

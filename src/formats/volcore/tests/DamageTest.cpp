@@ -1,5 +1,6 @@
 #include "SmallBook.h"
 
+#include "base/SafeFile.h"
 #include "volcore/CoreDeco.h"
 
 #include <QFile>
@@ -63,6 +64,7 @@ class DamageTest : public QObject
 private slots:
     void outlivesAnyChangedByte();
     void outlivesACutText();
+    void tellsThatAnOpenFileWasCut();
     void outlivesATreeWithoutRoot();
 
 private:
@@ -123,6 +125,25 @@ void DamageTest::outlivesACutText()
         write(cutBook);
         QVERIFY(read());
     }
+}
+
+void DamageTest::tellsThatAnOpenFileWasCut()
+{
+    // So much that what is missing would take long to write as a page of empty words.
+    SmallBook book;
+    book.node(0, {}, SmallBook::Children | SmallBook::Page, "Bible");
+    for (int i = 0; i < 10'000; ++i)
+        book.words("God");
+    write(book.bytes());
+    CCoreDeco reader;
+    QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
+    QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
+    const QByteArray page = reader.TreeHtml(0);
+    QVERIFY(QFile::resize(m_folder.filePath("book.zid"), 8300));
+    const QByteArray cutPage = reader.TreeHtml(0);
+    QVERIFY(cutPage.contains("The text can't be read any further"));
+    QVERIFY(cutPage.size() < page.size());
+    QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
 }
 
 void DamageTest::outlivesATreeWithoutRoot()
