@@ -13,14 +13,22 @@ FileError::FileError(const QString& path, const QString& reason)
 {
 }
 
+bool writeAll(QFileDevice& file, QByteArrayView bytes)
+{
+    while (!bytes.isEmpty()) {
+        const qint64 written = file.write(bytes.data(), bytes.size());
+        if (written <= 0)
+            return false;
+        bytes = bytes.sliced(written);
+    }
+    return file.flush();
+}
+
 void writeFile(const QString& path, QByteArrayView bytes)
 {
     QDir().mkpath(QFileInfo(path).absolutePath());
     QSaveFile file(path);
-    // Without the flush, a small file that the disk has no room for would be committed empty.
-    const bool written =
-        file.open(QIODevice::WriteOnly) && file.write(bytes.data(), bytes.size()) == bytes.size() && file.flush();
-    if (!written || !file.commit())
+    if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes) || !file.commit())
         throw FileError(path, file.errorString());
 }
 

@@ -5,6 +5,8 @@
 
 #include <stdexcept>
 
+class QFileDevice;
+
 namespace lm
 {
 
@@ -14,6 +16,10 @@ class FileError : public std::runtime_error
 public:
     FileError(const QString& path, const QString& reason);
 };
+
+/// Writes everything to an open file, or returns false; errorString() then holds the reason. On a full disk QFile
+/// itself writes what fits and knows of no error, and a small file would stay in its memory.
+bool writeAll(QFileDevice& file, QByteArrayView bytes);
 
 /// Replaces a file, or makes it with its folders: whatever happens meanwhile, the disk holds the old or the new one.
 void writeFile(const QString& path, QByteArrayView bytes);

@@ -1,6 +1,7 @@
 #include "base/BookPath.h"
 #include "base/CodePages.h"
 #include "base/SafeFile.h"
+#include "base/tests/FullDisk.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -60,6 +61,22 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(lm::writeFile(path + QStringLiteral("/below a file"), "x"), lm::FileError);
         QCOMPARE(lm::readFile(path), QByteArray("new"));
         QVERIFY_EXCEPTION_THROWN(lm::readFile(path + u'b'), lm::FileError);
+    }
+
+    void aFullDiskIsNamed()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath(QStringLiteral("a"));
+        lm::writeFile(path, "old");
+        const FullDisk full(50'000);
+        try {
+            lm::writeFile(path, QByteArray(100'000, 'x'));
+            QFAIL("written");
+        } catch (const lm::FileError& error) {
+            // The system's words for a file that may not grow.
+            QVERIFY2(QString::fromUtf8(error.what()).endsWith(qt_error_string(EFBIG)), error.what());
+        }
+        QCOMPARE(lm::readFile(path), QByteArray("old"));
     }
 
     void olderTextsKeepTheirLetters()

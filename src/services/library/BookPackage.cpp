@@ -19,7 +19,7 @@ constexpr qint64 alwaysCredible = 16 << 20;
 void write(const QString& path, const QByteArray& bytes)
 {
     QFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+    if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes))
         throw FileError(path, file.errorString());
 }
 

@@ -59,8 +59,11 @@ void saveStudyView(MainWindow& window)
 {
     CLMStudySaveDlg dialog(window);
     if (dialog.exec() == QDialog::Accepted && !dialog.GetStudyView().Save())
-        ShowMessageTaskDialog(&window, MainWindow::tr("The folder of your data can't be written to."),
-                              MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
+        ShowMessageTaskDialog(
+            &window,
+            MainWindow::tr("The folder of your data takes nothing more. Make room on the disk, or make the "
+                           "folder writable, and try again."),
+            MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
 }
 
 /// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others.
