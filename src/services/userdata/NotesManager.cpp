@@ -1,5 +1,6 @@
 #include "userdata/NotesManager.h"
 
+#include <QFile>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -75,6 +76,12 @@ bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender)
 void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender)
 {
     m_writer.start([this, path = m_store.GetPath(), note, sender] {
+        // Opened now, a deleted file would begin anew with this note only. The connection that had it tells the reader.
+        if (!QFile::exists(path)) {
+            if (!std::exchange(m_isFailing, true))
+                write(m_store, note, true);
+            return;
+        }
         // With a connection of its own, so that nobody who reads notes waits either.
         CLMAnnotationStore store;
         for (const Signal signal :

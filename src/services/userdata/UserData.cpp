@@ -1,5 +1,6 @@
 #include "userdata/UserData.h"
 
+#include "base/DatabasePlace.h"
 #include "base/Resources.h"
 
 #include <QDateTime>
@@ -48,6 +49,16 @@ void bringUpToDate(Connection& database)
     database.execute("commit");
 }
 
+QString explainOpening(const database_error& error, const QString& path)
+{
+    if (error.reason() != database_error::Reason::damaged)
+        return explain(error, path);
+    return tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It was left as it is. Restore a "
+              "backup of your annotations. If you have none, move the file to another place and start again: then you "
+              "can write new ones.")
+        .arg(QDir::toNativeSeparators(path));
+}
+
 /// What keeps the file from being used; the connection is closed then.
 QString open(Connection& database, const QString& path)
 {
@@ -64,7 +75,7 @@ QString open(Connection& database, const QString& path)
             bringUpToDate(database);
         }
     } catch (const database_error& error) {
-        problem = explain(error, path);
+        problem = explainOpening(error, path);
         undo(database);
     }
     if (!problem.isEmpty())
@@ -140,6 +151,7 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work)
         const std::lock_guard lock(m_mutex);
         try {
             if (m_database.is_open()) {
+                requireFileInPlace(m_database);
                 m_database.execute("begin immediate");
                 const bool isDone = work(m_database);
                 m_database.execute(isDone ? "commit" : "rollback");

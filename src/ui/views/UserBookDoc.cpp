@@ -192,16 +192,17 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
 bool CLMUserBookDoc::Keep(std::int32_t section, const QString& html, bool isWriting)
 {
     const auto store = [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
-                        place = CLMBookLocation(*GetBookId(), section),
-                        text = html.toStdString()] { return book->SaveSection(place, text); };
+                        place = CLMBookLocation(*GetBookId(), section), text = html.toStdString()](bool isQuiet) {
+        return isQuiet ? book->SaveSectionQuietly(place, text) : book->SaveSection(place, text);
+    };
     if (isWriting) {
-        // Trouble is told each time, and once is enough for a reader who goes on writing.
-        if (!m_isFailing)
-            m_writer.start([this, store] { m_isFailing = !store(); });
+        // A reader who goes on writing hears of trouble once. A file that others hold keeps each try waiting.
+        if (!m_isFailing || m_writer.activeThreadCount() == 0)
+            m_writer.start([this, store] { m_isFailing = !store(m_isFailing); });
         return true;
     }
     m_writer.waitForDone();
-    m_isFailing = !store();
+    m_isFailing = !store(false);
     if (m_isFailing)
         return false;
     for (CLMUserBookDoc* const other : FindOthers())

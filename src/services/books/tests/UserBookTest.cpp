@@ -150,6 +150,7 @@ private slots:
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
     void aFullDiskIsNoDamage();
+    void whatGoesToADeletedFileIsNotStored();
     void twoProgramsWriteOneBook();
     void aBookOfAnOlderProgramLosesItsStrays();
     void aKilledProgramLeavesWholeBooks();
@@ -465,6 +466,21 @@ void UserBookTest::aFullDiskIsNoDamage()
     } catch (const std::exception& error) {
         QVERIFY2(QByteArray(error.what()).contains("disk is full"), error.what());
     }
+}
+
+void UserBookTest::whatGoesToADeletedFileIsNotStored()
+{
+    const QString file = path(Organisation::Verses);
+    const auto book = open(file);
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    QSignalSpy failed(book.get(), &CLMUserBook::failed);
+    QVERIFY(QFile::rename(file, file + u'x'));
+    QVERIFY(!book->SaveSectionQuietly(CLMBookLocation(bookId, section), "mine"));
+    QCOMPARE(failed.size(), 0);
+    QVERIFY(!save(*book, section, "mine"));
+    QCOMPARE(failed.size(), 1);
+    QVERIFY(QFile::rename(file + u'x', file));
+    QVERIFY(save(*book, section, "mine"));
 }
 
 void UserBookTest::twoProgramsWriteOneBook()

@@ -193,11 +193,24 @@ CLMMemBufPtr CLMUserBook::GetRangeContent(const BCVRange&) const
 
 // --- writing
 
+std::int32_t CLMUserBook::FindOwnSection(const CLMLocation& location) const
+{
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+    const bool isOwn = place && place->GetBookId() == GetInformation()->GetBookId() &&
+                       KindOf(place->GetSection()) == ItemKind::Section;
+    return isOwn ? place->GetSection() : 0;
+}
+
 bool CLMUserBook::SaveSection(const CLMLocation& section, const std::string& html)
 {
-    const auto* place = dynamic_cast<const CLMBookLocation*>(&section);
-    return place && place->GetBookId() == GetInformation()->GetBookId() &&
-           KindOf(place->GetSection()) == ItemKind::Section && m_book->SetSectionData(place->GetSection(), html);
+    const std::int32_t key = FindOwnSection(section);
+    return key && m_book->SetSectionData(key, html);
+}
+
+bool CLMUserBook::SaveSectionQuietly(const CLMLocation& section, const std::string& html)
+{
+    const std::int32_t key = FindOwnSection(section);
+    return key && m_book->SetSectionData(key, html, LMUserBook::CLMUserBookManager::Trouble::untold);
 }
 
 void CLMUserBook::Rename(const QString& name)

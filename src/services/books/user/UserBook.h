@@ -52,6 +52,8 @@ public:
 
     /// Stores the HTML of a section of this book. False when it could not be stored; the old text is then still there.
     bool SaveSection(const CLMLocation& section, const std::string& html);
+    /// The same for a reader who knows of trouble already: failed() isn't emitted.
+    bool SaveSectionQuietly(const CLMLocation& section, const std::string& html);
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.
     void Rename(const QString& name);
@@ -62,6 +64,8 @@ signals:
 
 private:
     std::optional<std::int32_t> FindKey(const CLMBookLocation& location) const;
+    /// 0 when the place is no section of this book.
+    std::int32_t FindOwnSection(const CLMLocation& location) const;
     std::string BuildUserBookNodePage(std::int32_t key) const;
     std::string BuildPropertiesPage() const;
 

@@ -1,5 +1,6 @@
 #include "books/user/UserBookManager.h"
 
+#include "base/DatabasePlace.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "words/HtmlWords.h"
@@ -202,7 +203,7 @@ CLMUserBookManager::Items CLMUserBookManager::ReadItems(std::string_view sql, co
     });
 }
 
-bool CLMUserBookManager::Change(const std::function<bool()>& work)
+bool CLMUserBookManager::Change(const std::function<bool()>& work, Trouble trouble)
 {
     const std::lock_guard lock(m_mutex);
     if (m_isChanging)
@@ -211,13 +212,15 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work)
     m_isChanging = true;
     const auto changed = qScopeGuard([this] { m_isChanging = false; });
     try {
+        lm::requireFileInPlace(m_database);
         sqlite3x::sqlite3_txn transaction(m_database);
         const bool isDone = work();
         if (isDone)
             transaction.commit();
         return isDone;
-    } catch (const database_error& error) {
-        emit failed(lm::explain(error, m_header.GetDatabasePath()));
+    } catch (const std::runtime_error& error) {
+        if (trouble == Trouble::told)
+            emit failed(lm::explain(error, m_header.GetDatabasePath()));
         return false;
     }
 }
@@ -244,10 +247,10 @@ std::optional<std::string> CLMUserBookManager::GetSectionData(std::int32_t secti
     });
 }
 
-bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string& html)
+bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string& html, Trouble trouble)
 {
     const auto text = QString::fromStdString(html);
-    return Change([&] {
+    const auto store = [&] {
         sqlite3_statement update(m_database, "update SECTIONS set RAWDATA = ?1 where PKID = ?2");
         update.bind_blob(1, pack(text));
         update.bind(2, section);
@@ -256,7 +259,8 @@ bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string&
             return false;
         IndexWords(section, text);
         return true;
-    });
+    };
+    return Change(store, trouble);
 }
 
 int CLMUserBookManager::AddWord(const QString& word)

@@ -38,13 +38,15 @@ public:
 
     const CSummaryInfo& GetSummaryInfo() const { return m_header; }
 
+    enum class Trouble { told, untold };
+
     /// Makes one change of several, unless `work` answers with false.
-    bool Change(const std::function<bool()>& work);
+    bool Change(const std::function<bool()>& work, Trouble trouble = Trouble::told);
 
     /// The HTML of a section; nothing when there is no such section, or it can't be read.
     std::optional<std::string> GetSectionData(std::int32_t section) const;
     /// Stores the HTML of a section, and its words for searches.
-    bool SetSectionData(std::int32_t section, const std::string& html);
+    bool SetSectionData(std::int32_t section, const std::string& html, Trouble trouble = Trouble::told);
 
     /// Whether there is such a topic, subtopic or section.
     bool HasItem(std::int32_t key) const;

@@ -2,6 +2,7 @@
 
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
+#include "userdata/NotesManager.h"
 
 #include <QCoreApplication>
 #include <QProcess>
@@ -89,6 +90,20 @@ private slots:
         QVERIFY(addNote(store, "after"));
         QVERIFY(store.Open(m_path));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 2u);
+    }
+
+    void whatGoesToADeletedFileIsNotStored()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QVERIFY(addNote(store, "before"));
+        QVERIFY(QFile::rename(m_path, m_path + u'x'));
+        QVERIFY(!addNote(store, "after"));
+        QVERIFY2(store.GetProblem().contains("deleted or replaced"), qPrintable(store.GetProblem()));
+        lmnotes::CNotesManager notes(store);
+        notes.KeepNoteText(CLMNote({BookId(7), 1}, "after"), nullptr);
+        QTest::qWait(200);
+        QVERIFY(!QFile::exists(m_path));
     }
 
     void aFileThatCantBeUsedIsLeftAlone_data()
