@@ -155,9 +155,21 @@ void CLMSearchResultDoc::Finish()
     if (m_results.rowCount() == 1)
         m_list->expandAll();
     if (!m_results.hitCount())
-        m_page->ShowMessage(tr("Nothing found"),
-                            tr("Search for fewer or shorter words, for other forms of them, or in more books."));
+        ShowNothingFound();
     RefreshCommands();
+}
+
+void CLMSearchResultDoc::ShowNothingFound()
+{
+    // What would help elsewhere helps nobody whose book couldn't be read. The list has the reasons of all books.
+    for (int row = 0; row < m_results.rowCount(); ++row) {
+        const QModelIndex book = m_results.index(row, 0);
+        if (!m_results.problemAt(book).isEmpty())
+            return m_page->ShowMessage(tr("%1 was not searched").arg(m_results.titleAt(book)),
+                                       m_results.problemAt(book));
+    }
+    m_page->ShowMessage(tr("Nothing found"),
+                        tr("Search for fewer or shorter words, for other forms of them, or in more books."));
 }
 
 // --- The hits

@@ -49,6 +49,7 @@ private:
     void ShowRun(lm::RunKey run);
     void AddBook(lm::BookId book);
     void Finish();
+    void ShowNothingFound();
     void ShowHit(const lm::ResultHit& hit);
     std::string GetLinkTarget(const QString& address) const;
     void FollowLink(const QString& address);

@@ -153,6 +153,9 @@ private slots:
         m_program->commands().run(copyResultsCommand);
         QTRY_VERIFY(QGuiApplication::clipboard()->text().contains("WBS verse 16 of chapter 4"));
         QVERIFY(QGuiApplication::clipboard()->text().contains("A book that is gone"));
+
+        SearchWord("grace", {lost});
+        QTRY_VERIFY(pageShows(GetActiveDocument(), "A book that is gone was not searched"));
     }
 
     void aSavedSearchComesBack()
