@@ -53,11 +53,12 @@ bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
 {
     const QString folder = meetingPlace(data);
     QDir().mkpath(folder);
-    m_socket = folder + QStringLiteral("/socket");
     const QDeadlineTimer deadline(patience);
     while (!deadline.hasExpired()) {
         m_lock = std::make_unique<lm::FolderLock>(folder, lm::FolderLock::Patience::giveUp);
         const bool isThereAPlaceToMeet = m_lock->handle() >= 0;
+        // The system takes 107 letters for the name of a socket, however deep its folder lies.
+        m_socket = QStringLiteral("/proc/self/fd/%1/socket").arg(m_lock->handle());
         if (m_lock->isHeld() || !isThereAPlaceToMeet)
             return true;
         if (handOver(m_socket, arguments, deadline))

@@ -9,6 +9,7 @@ class SingleInstanceTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase();
     void argumentsArrive_data();
     void argumentsArrive();
     void startsAtTheSameMomentAllArrive();
@@ -17,7 +18,18 @@ private slots:
 private:
     /// What comes of starts that are made while the running program goes about its work.
     static QList<QStringList> startAgain(const QString& data, const QList<QStringList>& starts);
+
+    QTemporaryDir m_home;
 };
+
+/// The programs meet in a folder that lies deep.
+void SingleInstanceTest::initTestCase()
+{
+    const QString folder = m_home.filePath(QString(150, u'x'));
+    QVERIFY(QDir().mkpath(folder));
+    QVERIFY(QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(folder));
+}
 
 QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QList<QStringList>& starts)
 {
