@@ -31,6 +31,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <malloc.h>
+
 using LM::CLMGlobalObjects;
 
 /// A page that takes longer comes into a window that is there already. In milliseconds.
@@ -86,6 +88,9 @@ static void waitForPages(CMainFrame& frame)
 
 CLMApp::CLMApp()
 {
+    // Texts of pages come and go by the thousand. Large blocks go back to the system only while this size is a fixed
+    // one: else the program keeps some 200 MB of gaps between smaller ones after a day's reading.
+    mallopt(M_MMAP_THRESHOLD, 128 * 1024);
     connect(&m_server, &CLMServer::runRequested, this, [this] { CreateMainWindow(); });
     connect(&m_server, &CLMServer::released, this, &CLMApp::EndWhenUnused);
     // The session may go on after all, so this is not the end yet.

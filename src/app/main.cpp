@@ -11,7 +11,6 @@
 
 #include <cstdio>
 
-#include <malloc.h>
 #include <unistd.h>
 
 namespace
@@ -30,9 +29,6 @@ void setDefault(const char* variable, const char* value)
 /// Before anything of Qt exists.
 void prepareEnvironment()
 {
-    // Texts of pages come and go by the thousand. Large blocks go back to the system only while this size is a fixed
-    // one: else the program keeps some 200 MB of gaps between smaller ones after a day's reading.
-    mallopt(M_MMAP_THRESHOLD, 128 * 1024);
     // The engine refuses to run as root with its sandbox.
     if (geteuid() == 0)
         setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");

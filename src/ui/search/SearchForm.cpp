@@ -52,6 +52,12 @@ SearchForm::SearchForm(QWidget* parent, const SearchServices& services, const QS
     SetMainIcon(icon);
 }
 
+/// The focus leaves the fields when little of the form is left to hear of it.
+SearchForm::~SearchForm()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
 void SearchForm::AddQuery(QFormLayout& form)
 {
     m_query = new HistoryBox;

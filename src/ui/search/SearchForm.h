@@ -24,6 +24,8 @@ class SearchForm : public CLMVistaDialog, public CLMKeyboardInput
     Q_OBJECT
 
 public:
+    ~SearchForm() override;
+
     /// Ready to be run once the dialog was accepted.
     const CLMSearchParams& GetSearchParams() const { return m_request; }
 

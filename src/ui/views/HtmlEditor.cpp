@@ -217,6 +217,12 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
 }
 
+/// The focus leaves the buttons when little of the editor is left to hear of it.
+HtmlEditor::~HtmlEditor()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
 void HtmlEditor::SetEditable(bool isEditable)
 {
     m_editing->SetDesignMode(isEditable);

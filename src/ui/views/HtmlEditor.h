@@ -34,6 +34,7 @@ public:
     using Keep = std::function<bool(const QString& html, bool isWriting)>;
 
     explicit HtmlEditor(CLMHtmlView& view);
+    ~HtmlEditor() override;
 
     /// Whether the reader can write in the pages of the view, and in those that it loads later.
     void SetEditable(bool isEditable);
