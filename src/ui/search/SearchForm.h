@@ -69,7 +69,7 @@ private:
 
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
-    std::pair<int, int> m_selection; ///< of the query: start and length
+    std::pair<int, int> m_selection;        ///< of the query: start and length
     std::vector<CLMSearchParams> m_history; ///< newest first
 };
 

@@ -11,7 +11,7 @@ namespace
 constexpr int listWidth = 300;
 constexpr int leastListWidth = 200;
 
-}
+} // namespace
 
 SearchWindow::SearchWindow(ResultModel* results)
     : SearchWindow(results, new CLMSearchResultView(*results), new CLMSearchTextView)

@@ -37,9 +37,7 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     , m_action(new QComboBox)
 {
     const bool isSent = purpose == Purpose::send;
-    setWindowTitle(isSent                      ? tr("Send Passage")
-                   : purpose == Purpose::paste ? tr("Paste Passage")
-                                               : tr("Copy Passage"));
+    setWindowTitle(isSent ? tr("Send Passage") : purpose == Purpose::paste ? tr("Paste Passage") : tr("Copy Passage"));
     SetMainInstruction(windowTitle());
     SetMainIcon(isSent ? "mail" : "copy-passage");
     // In the order of PassageSource and of CLMPassagePages::Action.

@@ -104,7 +104,8 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("note of a search that is forgotten", MakeSearchUrl(lm::RunKey(8), lm::BookId(0), note), {"one <i>two</i>"});
 
     row("feed item", MakeRssUrl("u", addFeedItem()),
-        {"img-src lm: data: http: https:", "News", "Monday", "<b>Some</b>", "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
+        {"img-src lm: data: http: https:", "News", "Monday", "<b>Some</b>",
+         "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
     row("no feed item", MakeRssUrl("u", -1), {"<html><body></body></html>"});
 
     row("book that can be opened", MakePropertiesUrl(book),
@@ -113,7 +114,8 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("book that is gone", MakePropertiesUrl(lm::BookId(6)), {"Information not available"});
 
     row("reading", MakeDrpRangeUrl({{43, 3, 16}, {43, 3, 17}}, book), {"3:16-17", "For God", "For also"});
-    row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book), {"The plan's Bible doesn't have", "1:1-2"});
+    row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book),
+        {"The plan's Bible doesn't have", "1:1-2"});
 
     row("books side by side", MakeParallelUrl({43, 3, 16}), {"KJV", "For God"});
     row("event of the gospels", MakeGospelUrl(*m_test.gospels.FindPair({43, 3, 1})), {"John 3:1-21"});

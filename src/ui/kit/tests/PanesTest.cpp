@@ -1,5 +1,5 @@
-#include "kit/CheckListBox.h"
 #include "base/Resources.h"
+#include "kit/CheckListBox.h"
 #include "kit/Icons.h"
 #include "kit/ReportTable.h"
 #include "kit/RibbonButton.h"
