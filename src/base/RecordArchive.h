@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Record.h"
 #include "base/XmlParser.h"
 
 #include <QByteArray>
@@ -15,21 +16,69 @@
 typedef struct _xmlNode xmlNode;
 
 /// Records that the user's files hold as XML text (preferences, study views, parallel books): each member is an element
-/// of its name. One function beside the record's type names the members, for writing and reading alike:
-///
-///     template <class Archive>
-///     void members(Archive& archive, Place& place)
-///     {
-///         archive("left", place.left);
-///         archive("names", place.names);
-///     }
+/// of its name. The record's type lists them, see Record.h.
 ///
 ///     QByteArray text = lm::writeRecord("Place", place);
 ///     if (lm::readRecord(text, "Place", place) != lm::RecordState::complete) …
 ///
-/// Members are numbers, bool, enumerations, QString, std::string (UTF-8), pairs, vectors and other records.
+/// Members are numbers, bool, enumerations, QString, std::string (UTF-8), pairs, vectors and other records. Where files
+/// call them otherwise, a function beside the type says how, for writing and reading alike:
+///
+///     template <class Archive>
+///     void members(Archive& archive, Place& place)
+///     {
+///         archive("Left", place.left);
+///     }
 namespace lm
 {
+
+/// Stands for a value of any type.
+struct Anything {
+    template <class T>
+    operator T() const;
+};
+
+/// How many members a plain struct has: as many as it can be made of.
+template <class Record, class... Values>
+consteval std::size_t countMembers(Values... values)
+{
+    if constexpr (requires { Record{values..., Anything()}; })
+        return countMembers<Record>(values..., Anything());
+    else
+        return sizeof...(values);
+}
+
+template <class Record>
+consteval bool listsAll(std::size_t listed)
+{
+    if constexpr (!std::is_aggregate_v<Record>)
+        return true;
+    else if constexpr (requires { Record::notStored; })
+        return listed + Record::notStored == countMembers<Record>();
+    else
+        return listed == countMembers<Record>();
+}
+
+/// What LM_RECORD makes of its list: "left, names" and the members themselves.
+template <class Archive, class Record, class... Members>
+void archiveMembers(Archive& archive, const Record&, QByteArray names, Members&... members)
+{
+    static_assert(listsAll<Record>(sizeof...(Members)), "LM_RECORD lacks a member, which would not be stored.");
+    QByteArrayList list = names.replace(' ', "").split(',');
+    (archive(list.takeFirst().constData(), members), ...);
+}
+
+template <class Record, class Archive>
+concept ListsMembers = requires(Archive& archive, Record& record)
+{
+    record.listMembers(archive);
+};
+
+template <class Archive, ListsMembers<Archive> Record>
+void members(Archive& archive, Record& record)
+{
+    record.listMembers(archive);
+}
 
 template <class T>
 concept ArchiveNumber = std::is_arithmetic_v<T> || std::is_enum_v<T>;

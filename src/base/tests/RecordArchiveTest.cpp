@@ -10,6 +10,7 @@ enum class Colour { red, green };
 struct Window {
     QString title;
     std::pair<std::int32_t, bool> place{-1, true};
+    LM_RECORD(title, place)
     bool operator==(const Window&) const = default;
 };
 
@@ -20,26 +21,9 @@ struct Desk {
     std::string note = "none";
     double share = 0.5;
     bool open = false;
+    LM_RECORD(id, colour, windows, note, share, open)
     bool operator==(const Desk&) const = default;
 };
-
-template <class Archive>
-void members(Archive& archive, Window& window)
-{
-    archive("title", window.title);
-    archive("place", window.place);
-}
-
-template <class Archive>
-void members(Archive& archive, Desk& desk)
-{
-    archive("id", desk.id);
-    archive("colour", desk.colour);
-    archive("windows", desk.windows);
-    archive("note", desk.note);
-    archive("share", desk.share);
-    archive("open", desk.open);
-}
 
 const Desk desk{-16711933, Colour::green, {{"a", {1, false}}, {" <b> & \"c\"\r\n\tλ", {2, true}}},
                 "it's",    1.0 / 3,       true};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Record.h"
+
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,6 +14,9 @@ struct SettingDesc {
     std::string name;
     /// Place in the order of the output, -1 where there is none; and whether it is on.
     std::pair<int, bool> value;
+
+    static constexpr int notStored = 1;
+    LM_RECORD(value)
 };
 
 struct CBaseSettings {
@@ -25,6 +30,7 @@ struct CLMStandardCopySettings : CBaseSettings {
     SettingDesc bVersePerLine{"Verse Per Line", {-1, true}};
     SettingDesc bRemoveVerseMarks{"Remove Verse Marks", {-1, true}};
     SettingDesc bRemoveHyperlinks{"Remove Hyperlinks", {-1, true}};
+    LM_RECORD(bOmitBibleFormatting, bVersePerLine, bRemoveVerseMarks, bRemoveHyperlinks)
 
     std::vector<SettingDesc*> GetOptions() override;
 };
@@ -38,6 +44,7 @@ struct CLMEcBookSettings : CLMStandardCopySettings {
     SettingDesc Publisher{"Publisher", {4, false}};
     SettingDesc PublisherLocation{"Publisher Location", {5, false}};
     SettingDesc PermissionToQuote{"Permission to quote", {6, false}};
+    LM_RECORD(bIncludeLables, Title, Edition, Copyright, Author, Publisher, PublisherLocation, PermissionToQuote)
 
     std::vector<SettingDesc*> GetOptions() override;
 };
@@ -53,14 +60,26 @@ struct CLMEcBibleSettings : CLMEcBookSettings {
     SettingDesc bAttributesItalic{"Italic", {-1, false}};
     SettingDesc bAttributesUnderline{"Underline", {-1, false}};
     SettingDesc bAttributesParentheses{"Include Parentheses", {-1, true}};
+    LM_RECORD(bIncludeCitation, bIncludeTranslationName, bIncludeVerseNotes, bAttributesAboveText,
+              bAttributesSeparateLine, bAttributesAbbrevBookName, bAttributesBold, bAttributesItalic,
+              bAttributesUnderline, bAttributesParentheses)
 
     std::vector<SettingDesc*> GetOptions() override;
 };
+
+/// Files have what it inherits as a record of its own.
+template <class Archive>
+void members(Archive& archive, CLMEcBibleSettings& settings)
+{
+    archive("NonBibleSettings", static_cast<CLMEcBookSettings&>(settings));
+    settings.listMembers(archive);
+}
 
 struct CLMEcSettings {
     CLMStandardCopySettings StandardCopySettings;
     CLMEcBookSettings NonBibleSettings;
     CLMEcBibleSettings BibleSettings;
+    LM_RECORD(StandardCopySettings, NonBibleSettings, BibleSettings)
 };
 
 } // namespace LMEcSettings

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Record.h"
 #include "core/Setting.h"
 
 #include <cstdint>
@@ -31,4 +32,8 @@ struct CLMDocColorSettings {
     CLMSetting<LMColors::_TextDecoration> m_decoration_link_normal = LMColors::None;
     CLMSetting<LMColors::_TextDecoration> m_decoration_link_media = LMColors::Underline;
     CLMSetting<LMColors::_TextDecoration> m_decoration_link_dictionary = LMColors::None;
+    LM_RECORD(m_color_background, m_override_text_color, m_color_text, m_color_text_jesus, m_color_link_glossary,
+              m_color_link_internal, m_color_link_normal, m_color_link_media, m_color_link_dictionary,
+              m_decoration_link_glossary, m_decoration_link_internal, m_decoration_link_normal, m_decoration_link_media,
+              m_decoration_link_dictionary)
 };

@@ -4,29 +4,6 @@
 
 #include <stdexcept>
 
-template <class Archive>
-void members(Archive& archive, CLMVerbInfo& verb)
-{
-    archive("m_verb", verb.m_verb);
-    archive("m_verbdesc", verb.m_verbdesc);
-    archive("m_cmdswitch", verb.m_cmdswitch);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMExtensionInfo& extension)
-{
-    archive("m_ext", extension.m_ext);
-    archive("m_progid", extension.m_progid);
-    archive("m_iconindex", extension.m_iconindex);
-    archive("m_arr", extension.m_arr);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMFileAssociations& associations)
-{
-    archive("m_extensions", associations.m_extensions);
-}
-
 CLMFileAssociations CLMFileAssociations::Load(QByteArrayView text)
 {
     CLMFileAssociations associations;

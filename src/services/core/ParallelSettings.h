@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Record.h"
 #include "core/Setting.h"
 
 #include <cstdint>
@@ -16,13 +17,5 @@ struct CLMParallelSettings {
     /// How many verse counts the view offers.
     CLMSetting<std::int32_t> m_verseMaxCount = 8;
     CLMSetting<_ParallelBookMode> m_layout = ParallelTable;
+    LM_RECORD(m_TranslationList, m_verseCount, m_verseMaxCount, m_layout)
 };
-
-template <class Archive>
-void members(Archive& archive, CLMParallelSettings& settings)
-{
-    archive("m_TranslationList", settings.m_TranslationList);
-    archive("m_verseCount", settings.m_verseCount);
-    archive("m_verseMaxCount", settings.m_verseMaxCount);
-    archive("m_layout", settings.m_layout);
-}

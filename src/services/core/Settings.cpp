@@ -7,13 +7,6 @@ namespace
 
 std::shared_ptr<CLMSettings> theSettings;
 
-CLMSetting<QString> layoutEntry(const char* name)
-{
-    CLMSetting<QString> entry(CLMAppPaths::GetSettingsFolder() + u'\\' + QLatin1String(name));
-    entry.m_modified = true;
-    return entry;
-}
-
 } // namespace
 
 CLMInternetSettings::CLMInternetSettings()
@@ -33,10 +26,11 @@ CLMInternetSettings::CLMInternetSettings()
 {
 }
 
-CLMSettings::CLMSettings()
-    : m_layoutfile(layoutEntry("normal.layout"))
-    , m_commandbarsfile(layoutEntry("commandbars.layout2"))
+CLMSetting<QString> CLMSettings::LayoutEntry(const char* name)
 {
+    CLMSetting<QString> entry(CLMAppPaths::GetSettingsFolder() + u'\\' + QLatin1String(name));
+    entry.m_modified = true;
+    return entry;
 }
 
 std::shared_ptr<CLMSettings> CLMSettings::Instance()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Record.h"
 #include "core/CopySettings.h"
 #include "core/DocColorSettings.h"
 #include "core/ParallelSettings.h"
@@ -26,6 +27,7 @@ struct CLMBookSettings {
     BookList m_refbibles;
     BookList m_passagebibles;
     BookList m_parallelbibles;
+    LM_RECORD(m_commentaries, m_dictionaries, m_topicals, m_refbibles, m_passagebibles, m_parallelbibles)
 };
 
 } // namespace LMBookSelect
@@ -39,6 +41,7 @@ struct CLMDrpSettings {
     CLMSetting<bool> m_isMorningEvening = false;
     /// Catalogue ids of further translations that are shown with the readings.
     std::vector<std::int32_t> m_alternateTranslations;
+    LM_RECORD(m_planId, m_isMorningEvening, m_alternateTranslations)
 
     bool HasAlternateTranslations() const { return !m_alternateTranslations.empty(); }
 };
@@ -50,10 +53,12 @@ struct CLMInternetSettings {
     struct CLMDictionary {
         std::string urlpattern; ///< "%term%" stands for the word
         QString title;
+        LM_RECORD(urlpattern, title)
     };
 
     std::vector<CLMDictionary> m_dictionaries;
     std::vector<CLMDictionary> m_searchengines;
+    LM_RECORD(m_dictionaries, m_searchengines)
 
     CLMInternetSettings();
 };
@@ -66,16 +71,17 @@ struct CLMLinkPolicy {
     bool m_bOpenDefaultBook = false;        ///< Opens it in a new one: verses, Strong's numbers, dictionaries.
     bool m_bHoverInformationWindow = false; ///< Shows it in a pop-up window.
     bool m_bShowInformationWindow = false;  ///< Opens it in a new window: media, glossaries.
-    bool m_bSyncWindows = false;            ///< Not stored.
-    bool m_bInCurrentBook = false;          ///< Worked out for each click.
+    LM_RECORD(m_bSyncCurrentBook, m_bOpenDefaultBook, m_bHoverInformationWindow, m_bShowInformationWindow)
+
+    static constexpr int notStored = 3;
+    bool m_bSyncWindows = false;
+    bool m_bInCurrentBook = false; ///< Worked out for each click.
     Kind m_lLinkKind = NoPolicy;
 };
 
 /// Every preference of the user's. Colours are 0x00BBGGRR, books are catalogue ids, entry names are those of the user
-/// archive. Read and written on the interface thread; stored soon after a change.
+/// archive. Read and written on the interface thread; stored soon after a change, in the order of the list at the end.
 struct CLMSettings {
-    CLMSettings();
-
     /// The one object; made with all defaults on the first call.
     static std::shared_ptr<CLMSettings> Instance();
     static void Reset(std::unique_ptr<CLMSettings> settings);
@@ -93,11 +99,12 @@ struct CLMSettings {
     CLMSetting<std::int32_t> m_theme = 6;
     CLMSetting<std::int32_t> m_panetheme = 10;
     CLMSetting<std::int32_t> m_ribbontheme = 0;
-    /// While on, m_theme can't be changed. Not stored.
+    /// While on, m_theme can't be changed.
     CLMSetting<bool> m_ribbonmode = true;
+    static constexpr int notStored = 1;
     /// Entries that hold the layouts of panes and command bars.
-    CLMSetting<QString> m_layoutfile;
-    CLMSetting<QString> m_commandbarsfile;
+    CLMSetting<QString> m_layoutfile = LayoutEntry("normal.layout");
+    CLMSetting<QString> m_commandbarsfile = LayoutEntry("commandbars.layout2");
 
     LMEcSettings::CLMEcSettings m_enhanced;
     CLMParallelSettings m_parallel;
@@ -148,4 +155,17 @@ struct CLMSettings {
     CLMSetting<std::int32_t> m_quickinfodelay = 500; ///< In milliseconds.
     CLMSetting<bool> m_detachedbydoubleclick = false;
     CLMSetting<bool> m_detachedfloatonly = false;
+
+    LM_RECORD(m_masterBible, m_masterDictionary, m_masterTopical, m_masterGreekStrong, m_masterHebrewStrong,
+              m_highlightColor, m_skinfile, m_skininifile, m_theme, m_panetheme, m_ribbontheme, m_layoutfile,
+              m_commandbarsfile, m_enhanced, m_parallel, m_booksettings, m_drpsettings, m_webdefine, m_bookfontface,
+              m_bookfontsize, m_bookbibleview, m_rssrefreshtime, m_rsslivetime, m_VerseLinkPolicy, m_StrongsLinkPolicy,
+              m_DictionaryLinkPolicy, m_MediaLinkPolicy, m_GlossaryLinkPolicy, m_InternalLinkPolicy, m_stinserttype,
+              m_stretainformat, m_stusecitation, m_stinsertnotes, m_downloadlibraryfile, m_downloadversionfile,
+              m_firstrun, m_tocfontsize, m_tocfontface, m_tocbackcolor, m_globalsyncmode, m_showinlinenotes,
+              m_useexternalbrowser, m_doccolors, m_quickinfodelay, m_detachedbydoubleclick, m_detachedfloatonly,
+              m_mapservice, m_mapsearch, m_defaultbooksasked)
+
+private:
+    static CLMSetting<QString> LayoutEntry(const char* name);
 };

@@ -35,17 +35,8 @@ struct Options {
     std::vector<QString> m_cTextHistory;
     QString m_cDefText;
     int m_iComboCategory = anyCategory;
+    LM_RECORD(m_iCaseSensitive, m_iWholeWord, m_cTextHistory, m_cDefText, m_iComboCategory)
 };
-
-template <class Archive>
-void members(Archive& archive, Options& options)
-{
-    archive("m_iCaseSensitive", options.m_iCaseSensitive);
-    archive("m_iWholeWord", options.m_iWholeWord);
-    archive("m_cTextHistory", options.m_cTextHistory);
-    archive("m_cDefText", options.m_cDefText);
-    archive("m_iComboCategory", options.m_iComboCategory);
-}
 
 std::string entryName()
 {

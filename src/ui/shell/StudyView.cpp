@@ -14,40 +14,6 @@
 #include <algorithm>
 #include <tuple>
 
-template <class Archive>
-void members(Archive& archive, CLMWorkspaceInfo& place)
-{
-    archive("m_lWorkspaceIndex", place.m_lWorkspaceIndex);
-    archive("m_lWorkspaceTabIndex", place.m_lWorkspaceTabIndex);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMStudyViewEntry& entry)
-{
-    archive("m_strFileName", entry.m_strFileName);
-    archive("m_strURL", entry.m_strURL);
-    archive("m_strDesc", entry.m_strDesc);
-    archive("m_eDocType", entry.m_eDocType);
-    archive("m_lBookId", entry.m_lBookId);
-    archive("m_cWorkSpaceInfo", entry.m_cWorkSpaceInfo);
-    archive("m_bTOCVisible", entry.m_bTOCVisible);
-    archive("m_bNotesVisible", entry.m_bNotesVisible);
-    archive("m_bSyncable", entry.m_bSyncable);
-    archive("m_bDocked", entry.m_bDocked);
-    archive("m_nDockId", entry.m_nDockId);
-    archive("m_strReadingPlace", entry.m_strReadingPlace);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMStudyView& view)
-{
-    archive("m_name", view.m_name);
-    archive("m_documents", view.m_documents);
-    archive("m_thumbnail", view.m_thumbnail);
-    archive("m_horizsplit", view.m_horizsplit);
-    archive("m_wspaceheights", view.m_wspaceheights);
-}
-
 namespace
 {
 

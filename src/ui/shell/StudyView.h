@@ -44,6 +44,7 @@ public:
     std::vector<double> m_wspaceheights;
     std::string m_thumbnail; ///< a JPEG picture in Base64
     QByteArray m_layout;     ///< see lm::MainWindow::SaveDockingLayout()
+    LM_RECORD(m_name, m_documents, m_thumbnail, m_horizsplit, m_wspaceheights)
 
 private:
     std::string layoutEntryName() const { return m_strEntryName + ".layout"; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/Record.h"
+
 #include <cstdint>
 #include <string>
 
@@ -25,6 +27,7 @@ struct CLMWorkspaceInfo {
 
     std::int32_t m_lWorkspaceIndex = -1;
     std::int32_t m_lWorkspaceTabIndex = -1;
+    LM_RECORD(m_lWorkspaceIndex, m_lWorkspaceTabIndex)
 };
 
 /// One window of a study view. Texts are UTF-8.
@@ -41,4 +44,7 @@ struct CLMStudyViewEntry {
     bool m_bDocked = false;
     std::int32_t m_nDockId = 0;
     std::string m_strReadingPlace; ///< see CLMLanternistView
+
+    LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible,
+              m_bNotesVisible, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace)
 };

@@ -7,8 +7,6 @@
 
 #include <QFileInfo>
 
-// The order and the names of these members are those of the stored files.
-
 template <class Archive>
 void members(Archive& archive, BCV& verse)
 {
@@ -16,31 +14,6 @@ void members(Archive& archive, BCV& verse)
     archive("c", verse.c);
     archive("v", verse.v);
     archive("translation", verse.translation);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMParallelBookFile::Place& place)
-{
-    archive("m_BCV", place.m_BCV);
-    archive("m_word", place.m_word);
-    archive("m_lBookId", place.m_lBookId);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMParallelBookDesc& descriptor)
-{
-    archive("m_cTitle", descriptor.m_cTitle);
-    archive("m_eType", descriptor.m_eType);
-    archive("m_lBookId", descriptor.m_lBookId);
-}
-
-template <class Archive>
-void members(Archive& archive, CLMParallelBookFile::Content& content)
-{
-    archive("m_cLocation", content.m_cLocation);
-    archive("m_cSettings", content.m_cSettings);
-    archive("m_cFileName", content.m_cFileName);
-    archive("m_cDescriptor", content.m_cDescriptor);
 }
 
 namespace

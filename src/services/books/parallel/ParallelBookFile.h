@@ -22,6 +22,7 @@ struct CLMParallelBookDesc {
     std::string m_cTitle; ///< UTF-8
     _ParallelBookType m_eType = ParallelBibles;
     std::int32_t m_lBookId = 0; ///< in the library
+    LM_RECORD(m_cTitle, m_eType, m_lBookId)
 };
 
 /// What a parallel book consists of: a title, and which books it shows and how. The file is read and written only
@@ -46,12 +47,14 @@ public:
         BCV m_BCV{1, 1, 1};
         std::string m_word;
         std::int32_t m_lBookId = 0;
+        LM_RECORD(m_BCV, m_word, m_lBookId)
     };
     struct Content {
         Place m_cLocation; ///< Older versions look for it.
         CLMParallelSettings m_cSettings;
         std::string m_cFileName;
         CLMParallelBookDesc m_cDescriptor;
+        LM_RECORD(m_cLocation, m_cSettings, m_cFileName, m_cDescriptor)
     };
 
 private:
