@@ -2,13 +2,6 @@
 
 #include "core/Settings.h"
 
-namespace
-{
-
-enum Face { Default = 120, Times, Garamond, Verdana, CourierNew };
-
-} // namespace
-
 CContentOptions::CContentOptions(int selected, std::vector<Entry> entries)
     : m_entries(std::move(entries))
     , m_selected(selected)
@@ -22,11 +15,11 @@ void CContentOptions::SelectOption(int number)
 }
 
 CLMContentFormat::CLMContentFormat()
-    : m_faces(Default, {{Default, "Default Font"},
-                        {Times, "Times"},
-                        {Garamond, "Garamond"},
-                        {Verdana, "Verdana"},
-                        {CourierNew, "Courier New"}})
+    : m_faces(DefaultFace, {{DefaultFace, "Default Font"},
+                            {Times, "Times"},
+                            {Garamond, "Garamond"},
+                            {Verdana, "Verdana"},
+                            {CourierNew, "Courier New"}})
     , m_sizes(Normal, {{Huge, "Huge Size"},
                        {Large, "Large Size"},
                        {Medium, "Medium Size"},

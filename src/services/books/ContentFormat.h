@@ -30,6 +30,7 @@ private:
 class CLMContentFormat
 {
 public:
+    enum Face { DefaultFace = 120, Times, Garamond, Verdana, CourierNew };
     enum Size { Huge = 168, Large, Medium, Normal, Small, Smallest };
     enum Layout { Paragraph = 469, VersePerLine, WithDividers };
 

@@ -117,7 +117,7 @@ struct CLMSettings {
     CLMSetting<std::string> m_mapservice;
     CLMSetting<std::string> m_mapsearch;
 
-    // Numbers of the commands that choose them: faces 120 to 129, sizes 168 to 177, Bible views from 469 on.
+    // Numbers of CLMContentFormat.
     CLMSetting<std::int32_t> m_bookfontface = 120;
     CLMSetting<std::int32_t> m_bookfontsize = 171;
     CLMSetting<std::int32_t> m_bookbibleview = 469;

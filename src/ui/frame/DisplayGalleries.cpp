@@ -1,6 +1,6 @@
 #include "frame/DisplayGalleries.h"
 
-#include "frame/FrameCommands.h"
+#include "books/ContentFormat.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
 #include "kit/SettingGallery.h"
@@ -27,29 +27,29 @@ QFont sample(const QString& family, int pixels)
 /// Smallest first.
 std::vector<GalleryItem> fontSizes()
 {
-    return {{0, MainWindow::tr("Smallest"), {}, sample("serif", 10)},
-            {1, MainWindow::tr("Small"), {}, sample("serif", 12)},
-            {2, MainWindow::tr("Normal"), {}, sample("serif", 14)},
-            {3, MainWindow::tr("Medium"), {}, sample("serif", 16)},
-            {4, MainWindow::tr("Large"), {}, sample("serif", 19)},
-            {5, MainWindow::tr("Huge"), {}, sample("serif", 23)}};
+    return {{CLMContentFormat::Smallest, MainWindow::tr("Smallest"), {}, sample("serif", 10)},
+            {CLMContentFormat::Small, MainWindow::tr("Small"), {}, sample("serif", 12)},
+            {CLMContentFormat::Normal, MainWindow::tr("Normal"), {}, sample("serif", 14)},
+            {CLMContentFormat::Medium, MainWindow::tr("Medium"), {}, sample("serif", 16)},
+            {CLMContentFormat::Large, MainWindow::tr("Large"), {}, sample("serif", 19)},
+            {CLMContentFormat::Huge, MainWindow::tr("Huge"), {}, sample("serif", 23)}};
 }
 
 std::vector<GalleryItem> fontFaces()
 {
     constexpr int size = 20;
-    return {{0, MainWindow::tr("Default"), {}, sample("serif", size)},
-            {1, MainWindow::tr("Times"), {}, sample("Times New Roman", size)},
-            {2, MainWindow::tr("Garamond"), {}, sample("Garamond", size)},
-            {3, MainWindow::tr("Verdana"), {}, sample("Verdana", size)},
-            {4, MainWindow::tr("Courier"), {}, sample("Courier New", size)}};
+    return {{CLMContentFormat::DefaultFace, MainWindow::tr("Default"), {}, sample("serif", size)},
+            {CLMContentFormat::Times, MainWindow::tr("Times"), {}, sample("Times New Roman", size)},
+            {CLMContentFormat::Garamond, MainWindow::tr("Garamond"), {}, sample("Garamond", size)},
+            {CLMContentFormat::Verdana, MainWindow::tr("Verdana"), {}, sample("Verdana", size)},
+            {CLMContentFormat::CourierNew, MainWindow::tr("Courier"), {}, sample("Courier New", size)}};
 }
 
 std::vector<GalleryItem> bibleViews()
 {
-    return {{0, MainWindow::tr("Paragraph"), icon("view-paragraphs")},
-            {1, MainWindow::tr("Verse Per Line"), icon("view-lines")},
-            {2, MainWindow::tr("With Dividers"), icon("view-verses")}};
+    return {{CLMContentFormat::Paragraph, MainWindow::tr("Paragraph"), icon("view-paragraphs")},
+            {CLMContentFormat::VersePerLine, MainWindow::tr("Verse Per Line"), icon("view-lines")},
+            {CLMContentFormat::WithDividers, MainWindow::tr("With Dividers"), icon("view-verses")}};
 }
 
 /// Whether the active window goes by the font settings.

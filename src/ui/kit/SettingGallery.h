@@ -3,7 +3,8 @@
 #include "core/Settings.h"
 #include "kit/Gallery.h"
 
-/// A gallery that sets a preference. Looking at an item tries its value out; leaving puts the old one back.
+/// A gallery that sets a preference to the ids of its items. Looking at an item tries it out; leaving puts the old
+/// value back.
 class CLMSettingGallery : public lm::Gallery
 {
     Q_OBJECT
@@ -11,9 +12,8 @@ class CLMSettingGallery : public lm::Gallery
 public:
     using Setting = CLMSetting<std::int32_t> CLMSettings::*;
 
-    /// The item with the id n stands for first + n * step.
-    CLMSettingGallery(Setting setting, int first, int step, std::vector<lm::GalleryItem> items, QSize itemSize,
-                      int columns, QWidget* parent = nullptr);
+    CLMSettingGallery(Setting setting, std::vector<lm::GalleryItem> items, QSize itemSize, int columns,
+                      QWidget* parent = nullptr);
 
     /// Checks the item of the setting's value, for whoever changed it elsewhere.
     void refresh();
@@ -26,11 +26,10 @@ private:
     void Preview(int id);
     void SaveCurrent();
     void Restore();
+    std::int32_t value() const { return ((*CLMSettings::Instance()).*m_setting).m_value; }
     void write(std::int32_t value);
 
     const Setting m_setting;
-    const int m_first;
-    const int m_step;
     std::int32_t m_kept = 0;
     bool m_isKept = false;
 };
@@ -40,7 +39,7 @@ class CLMFontTypeGallery : public CLMSettingGallery
 {
 public:
     CLMFontTypeGallery(std::vector<lm::GalleryItem> items, QSize itemSize, int columns, QWidget* parent = nullptr)
-        : CLMSettingGallery(&CLMSettings::m_bookfontface, 120, 1, std::move(items), itemSize, columns, parent)
+        : CLMSettingGallery(&CLMSettings::m_bookfontface, std::move(items), itemSize, columns, parent)
     {
     }
 };
@@ -49,7 +48,7 @@ class CLMFontSizeGallery : public CLMSettingGallery
 {
 public:
     CLMFontSizeGallery(std::vector<lm::GalleryItem> items, QSize itemSize, int columns, QWidget* parent = nullptr)
-        : CLMSettingGallery(&CLMSettings::m_bookfontsize, 173, -1, std::move(items), itemSize, columns, parent)
+        : CLMSettingGallery(&CLMSettings::m_bookfontsize, std::move(items), itemSize, columns, parent)
     {
     }
 };
@@ -58,7 +57,7 @@ class CLMBibleViewStyleGallery : public CLMSettingGallery
 {
 public:
     CLMBibleViewStyleGallery(std::vector<lm::GalleryItem> items, QSize itemSize, int columns, QWidget* parent = nullptr)
-        : CLMSettingGallery(&CLMSettings::m_bookbibleview, 469, 1, std::move(items), itemSize, columns, parent)
+        : CLMSettingGallery(&CLMSettings::m_bookbibleview, std::move(items), itemSize, columns, parent)
     {
     }
 };

@@ -11,8 +11,8 @@ private slots:
     void init()
     {
         CLMSettings::Reset(std::make_unique<CLMSettings>());
-        m_gallery = std::make_unique<CLMFontSizeGallery>(std::vector<lm::GalleryItem>{{0}, {1}, {2}, {3}, {4}, {5}},
-                                                         QSize(30, 30), 6);
+        m_gallery = std::make_unique<CLMFontSizeGallery>(
+            std::vector<lm::GalleryItem>{{173}, {172}, {171}, {170}, {169}, {168}}, QSize(30, 30), 6);
         m_gallery->resize(m_gallery->sizeHint());
         m_gallery->show();
     }
@@ -36,7 +36,7 @@ private slots:
         QTest::mouseClick(m_gallery.get(), Qt::LeftButton, {}, middleOf(1));
         leave();
         QCOMPARE(size(), 172);
-        QCOMPARE(m_gallery->checked(), 1);
+        QCOMPARE(m_gallery->checked(), 172);
         // What is kept for the next look is the choice.
         QTest::mouseMove(m_gallery.get(), middleOf(4));
         leave();
@@ -46,7 +46,7 @@ private slots:
     void valueThatHoldsNeedsNoPreview()
     {
         const QSignalSpy previews(m_gallery.get(), &CLMSettingGallery::previewed);
-        QTest::mouseMove(m_gallery.get(), middleOf(m_gallery->checked()));
+        QTest::mouseMove(m_gallery.get(), middleOf(2));
         leave();
         QCOMPARE(previews.size(), 0);
     }
