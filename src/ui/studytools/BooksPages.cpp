@@ -56,8 +56,7 @@ void CLMSettingsDialogDefaultBooks::addBook(const QString& label, const std::vec
         if (const LMLibrary::BookPtr book = FindLibraryBook(library(), id))
             choices.push_back({QString::fromStdString(book->TITLE), book->BOOKID});
     if (!choices.empty())
-        addChoice(label, choices, current,
-                  [setting](const QVariant& book) { (*CLMSettings::Instance()).*setting = book.toInt(); });
+        addChoice(label, choices, current, [setting](int book) { (*CLMSettings::Instance()).*setting = book; });
 }
 
 ShownBooksPage::ShownBooksPage()

@@ -21,9 +21,6 @@ public:
     CLMDocColorsDialog();
 
 private:
-    using Color = CLMSetting<std::int32_t> CLMDocColorSettings::*;
-    using Decoration = CLMSetting<LMColors::_TextDecoration> CLMDocColorSettings::*;
-
-    QWidget* makeColor(const QString& name, Color setting);
-    void addLink(const QString& label, Color color, Decoration decoration);
+    void addLink(const QString& label, CLMSetting<std::int32_t>& color,
+                 CLMSetting<LMColors::_TextDecoration>& decoration);
 };

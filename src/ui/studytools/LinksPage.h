@@ -12,9 +12,6 @@ public:
     CLMSettingsDialogLinks();
 
 private:
-    using Policy = CLMLinkPolicy CLMSettings::*;
-
     /// To another book, which may be read in its own window or, where it fits, in this one.
-    void addBookLinks(const QString& heading, Policy policy);
-    void addHover(const QString& text, Policy policy);
+    void addBookLinks(const QString& heading, CLMLinkPolicy& policy);
 };

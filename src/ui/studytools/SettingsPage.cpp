@@ -67,19 +67,24 @@ void SettingsPage::addRow(const QString& label, QWidget* field)
     m_form->addRow(label, field);
 }
 
-void SettingsPage::addCheck(const QString& text, bool isOn, std::function<void(bool)> set)
+void SettingsPage::addCheck(const QString& text, bool& setting)
 {
     auto* const box = new QCheckBox(text);
-    box->setChecked(isOn);
-    connect(box, &QCheckBox::toggled, this, [this, set = std::move(set)](bool on) {
-        set(on);
+    box->setChecked(setting);
+    connect(box, &QCheckBox::toggled, this, [this, &setting](bool on) {
+        setting = on;
         emit changed();
     });
     m_form->addRow(box);
 }
 
-void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& choices, const QVariant& value,
-                             std::function<void(const QVariant&)> set)
+void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& choices, std::int32_t& setting)
+{
+    addChoice(label, choices, setting, [&setting](int value) { setting = value; });
+}
+
+void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& choices, int value,
+                             std::function<void(int)> set)
 {
     auto* const list = new QComboBox;
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -88,53 +93,50 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
         list->addItem(choice.text, choice.value);
     list->setCurrentIndex(list->findData(value));
     connect(list, &QComboBox::activated, this, [this, list, set = std::move(set)](int row) {
-        set(list->itemData(row));
+        set(list->itemData(row).toInt());
         emit changed();
     });
     addRow(label, list);
 }
 
-void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, int value,
-                             std::function<void(int)> set)
+void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting)
 {
     auto* const number = new QSpinBox;
     number->setRange(least, most);
     number->setSuffix(unit);
-    number->setValue(value);
-    connect(number, &QSpinBox::valueChanged, this, [this, set = std::move(set)](int now) {
-        set(now);
+    number->setValue(setting);
+    connect(number, &QSpinBox::valueChanged, this, [this, &setting](int now) {
+        setting = now;
         emit changed();
     });
     addRow(label, number);
 }
 
-void SettingsPage::addText(const QString& label, const QString& text, const QString& example,
-                           std::function<void(const QString&)> set)
+void SettingsPage::addText(const QString& label, const QString& example, std::string& setting)
 {
-    auto* const field = new QLineEdit(text);
+    auto* const field = new QLineEdit(QString::fromStdString(setting));
     field->setPlaceholderText(example);
-    connect(field, &QLineEdit::textEdited, this, [this, set = std::move(set)](const QString& now) {
-        set(now.trimmed());
+    connect(field, &QLineEdit::textEdited, this, [this, &setting](const QString& now) {
+        setting = now.trimmed().toStdString();
         emit changed();
     });
     addRow(label, field);
 }
 
-QWidget* SettingsPage::makeColorButton(const QString& name, std::int32_t color, std::function<void(std::int32_t)> set)
+QWidget* SettingsPage::makeColorButton(const QString& name, std::int32_t& setting)
 {
     auto* const button = new QPushButton;
     button->setAutoDefault(false);
     button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     button->setAccessibleName(name);
     button->setToolTip(name);
-    paint(*button, toColor(color));
-    connect(button, &QPushButton::clicked, this, [this, button, name, now = toColor(color), set]() mutable {
-        const QColor chosen = QColorDialog::getColor(now, this, name);
+    paint(*button, toColor(setting));
+    connect(button, &QPushButton::clicked, this, [this, button, name, &setting] {
+        const QColor chosen = QColorDialog::getColor(toColor(setting), this, name);
         if (!chosen.isValid())
             return;
-        now = chosen;
         paint(*button, chosen);
-        set(toSetting(chosen));
+        setting = toSetting(chosen);
         emit changed();
     });
     return button;

@@ -55,15 +55,12 @@ CLMWebSettingsDialog::CLMWebSettingsDialog()
                 &CLMInternetSettings::m_dictionaries);
     addServices(tr("Search engines"), {}, &CLMInternetSettings::m_searchengines);
     addGroup(tr("Web pages"));
-    addCheck(tr("&Open them in the desktop's browser"), settings().m_useexternalbrowser.m_value,
-             [](bool on) { settings().m_useexternalbrowser = on; });
+    addCheck(tr("&Open them in the desktop's browser"), settings().m_useexternalbrowser.m_value);
     addGroup(tr("Maps"), tr("Where places are shown on a map of the web. Empty: maps stay those of the books."));
-    addText(tr("&Map tiles:"), QString::fromStdString(settings().m_mapservice.m_value),
-            QStringLiteral("https://maps.example.org/{z}/{x}/{y}.png"),
-            [](const QString& url) { settings().m_mapservice = url.toStdString(); });
-    addText(tr("&Search for places:"), QString::fromStdString(settings().m_mapsearch.m_value),
-            QStringLiteral("https://maps.example.org/search?q=%term%"),
-            [](const QString& url) { settings().m_mapsearch = url.toStdString(); });
+    addText(tr("&Map tiles:"), QStringLiteral("https://maps.example.org/{z}/{x}/{y}.png"),
+            settings().m_mapservice.m_value);
+    addText(tr("&Search for places:"), QStringLiteral("https://maps.example.org/search?q=%term%"),
+            settings().m_mapsearch.m_value);
 }
 
 void CLMWebSettingsDialog::addServices(const QString& heading, const QString& explanation,
@@ -131,10 +128,8 @@ CLMSettingsDialogRSS::CLMSettingsDialogRSS()
                {tr("6 hours"), 360},
                {tr("Day"), 1440},
                {tr("No Refresh"), never}},
-              settings().m_rssrefreshtime.m_value,
-              [](const QVariant& minutes) { settings().m_rssrefreshtime = minutes.toInt(); });
-    addNumber(tr("Days to &keep old articles:"), {}, 1, 365, settings().m_rsslivetime.m_value,
-              [](int days) { settings().m_rsslivetime = days; });
+              settings().m_rssrefreshtime.m_value);
+    addNumber(tr("Days to &keep old articles:"), {}, 1, 365, settings().m_rsslivetime.m_value);
 }
 
 CLMSettingsDialogSmarttags::CLMSettingsDialogSmarttags()
@@ -142,11 +137,8 @@ CLMSettingsDialogSmarttags::CLMSettingsDialogSmarttags()
 {
     addGroup(tr("Passages for other programs"), tr("How a passage looks that another program asks for."));
     addChoice(tr("&Text:"), {{tr("As it stands in the book"), 0}, {tr("With the options of \"Copying\""), 1}},
-              settings().m_stinserttype.m_value,
-              [](const QVariant& type) { settings().m_stinserttype = type.toInt(); });
-    addCheck(tr("Keep &colors and fonts"), settings().m_stretainformat.m_value,
-             [](bool on) { settings().m_stretainformat = on; });
-    addCheck(tr("&Say where it comes from"), settings().m_stusecitation.m_value,
-             [](bool on) { settings().m_stusecitation = on; });
-    addCheck(tr("Add my &notes"), settings().m_stinsertnotes.m_value, [](bool on) { settings().m_stinsertnotes = on; });
+              settings().m_stinserttype.m_value);
+    addCheck(tr("Keep &colors and fonts"), settings().m_stretainformat.m_value);
+    addCheck(tr("&Say where it comes from"), settings().m_stusecitation.m_value);
+    addCheck(tr("Add my &notes"), settings().m_stinsertnotes.m_value);
 }
