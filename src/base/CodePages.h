@@ -10,7 +10,4 @@ namespace lm
 QString fromWindows1252(QByteArrayView text);
 QByteArray toWindows1252(QStringView text);
 
-/// Names in archives packed on older systems.
-QString fromCodePage437(QByteArrayView text);
-
 } // namespace lm

@@ -83,7 +83,6 @@ private slots:
     {
         QCOMPARE(lm::fromWindows1252("\x93\xE9\x94 \x80"), QStringLiteral("“é” €"));
         QCOMPARE(lm::toWindows1252(u"“é” €α"), QByteArray("\x93\xE9\x94 \x80?"));
-        QCOMPARE(lm::fromCodePage437("Fr\x81he \xE0"), QStringLiteral("Frühe α"));
     }
 };
 

@@ -2,29 +2,35 @@
 
 #include <QByteArray>
 #include <QDateTime>
-#include <QFile>
 #include <QString>
 
+#include <cstdint>
+#include <memory>
 #include <optional>
 #include <vector>
+
+typedef struct zip zip_t;
 
 struct ZipEntryInfo {
     QString name; ///< with "/" between its steps; not to be trusted, see base/BookPath.h
     int index = 0;
-    std::uint32_t compressedSize = 0;
-    std::uint32_t uncompressedSize = 0;
+    std::uint64_t compressedSize = 0;
+    std::uint64_t uncompressedSize = 0;
     bool encrypted = false;
     QDateTime modified;
 };
 
-/// Reads book packages: ZIP archives without a comment, whose entries are stored or deflated, not encrypted, and carry
-/// their sizes in front of the data. Whatever else an archive claims is checked against the file.
+struct CloseZip {
+    void operator()(zip_t* archive) const;
+};
+
+/// Reads book packages: ZIP archives without a comment, whose entries are not encrypted.
 class CZipReader
 {
 public:
     /// False, and the reader is closed, when the file isn't such an archive.
     bool ReadZipDirectory(const QString& path);
-    void Close();
+    void Close() { m_archive.reset(); }
 
     /// The entries whose name fits a file pattern such as "*.dat"; "*.*" fits all.
     std::vector<ZipEntryInfo> FindZipEntries(const QString& pattern = QStringLiteral("*.*")) const;
@@ -32,14 +38,5 @@ public:
     std::optional<QByteArray> ExtractZipEntry(int index);
 
 private:
-    struct Entry {
-        ZipEntryInfo info;
-        std::uint32_t localHeader = 0;
-    };
-
-    bool readDirectory();
-    QByteArray read(qint64 offset, qint64 size);
-
-    QFile m_file;
-    std::vector<Entry> m_entries;
+    std::unique_ptr<zip_t, CloseZip> m_archive;
 };

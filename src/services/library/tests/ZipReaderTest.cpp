@@ -17,12 +17,14 @@ private slots:
         m_text = QByteArray("In the beginning was the Word. ").repeated(100);
         m_path = m_folder.filePath(QStringLiteral("book.lm"));
         zip_t* archive = zip_open(m_path.toUtf8(), ZIP_CREATE, nullptr);
-        const auto add = [&](const char* name, const QByteArray& bytes, int method) {
-            const auto entry = zip_file_add(archive, name, zip_source_buffer(archive, bytes, bytes.size(), 0), 0);
+        const auto add = [&](const char* name, const QByteArray& bytes, int method, int encoding = 0) {
+            const auto entry =
+                zip_file_add(archive, name, zip_source_buffer(archive, bytes, bytes.size(), 0), encoding);
             zip_set_file_compression(archive, entry, method, 0);
         };
         add("MAPS/Jerusalem.jpg", m_picture, ZIP_CM_STORE);
         add("book.dat", m_text, ZIP_CM_DEFLATE);
+        add("Fr\x81h.png", m_picture, ZIP_CM_STORE, ZIP_FL_ENC_CP437); // as older systems wrote it
         QCOMPARE(zip_close(archive), 0);
         m_archive = lm::readFile(m_path);
     }
@@ -31,12 +33,13 @@ private slots:
     {
         CZipReader reader;
         QVERIFY(reader.ReadZipDirectory(m_path));
-        QCOMPARE(reader.FindZipEntries().size(), 2u);
+        QCOMPARE(reader.FindZipEntries().size(), 3u);
+        QCOMPARE(reader.FindZipEntries().at(2).name, QStringLiteral("Früh.png"));
         QCOMPARE(reader.FindZipEntries(QStringLiteral("maps/*.JPG")).at(0).name, QStringLiteral("MAPS/Jerusalem.jpg"));
         QCOMPARE(*reader.ExtractZipEntry(0), m_picture);
         QCOMPARE(*reader.ExtractZipEntry(1), m_text);
         QVERIFY(!reader.ExtractZipEntry(-1));
-        QVERIFY(!reader.ExtractZipEntry(2));
+        QVERIFY(!reader.ExtractZipEntry(3));
     }
 
     void aCommentBehindTheArchiveIsRefused()
