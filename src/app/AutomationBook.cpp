@@ -12,6 +12,7 @@
 #include "pages/PassagePages.h"
 #include "userdata/AnnotationStore.h"
 
+using LM::services;
 using namespace lm;
 
 namespace
@@ -21,11 +22,6 @@ namespace
 constexpr int longestReference = 1000;
 /// The longest book of the Bible has fewer.
 constexpr std::size_t mostVerses = 2500;
-
-LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 std::optional<BCVRange> findPassage(const QString& text, const CLMBook& book)
 {

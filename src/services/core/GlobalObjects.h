@@ -78,4 +78,10 @@ private:
     friend std::default_delete<CLMGlobalObjects>;
 };
 
+/// For windows, which are there only while the table is.
+inline CLMGlobalObjects& services()
+{
+    return *CLMGlobalObjects::Get();
+}
+
 } // namespace LM

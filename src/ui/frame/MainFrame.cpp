@@ -37,6 +37,7 @@
 #include <QScreen>
 #include <QShortcut>
 
+using LM::services;
 using namespace lm;
 
 namespace
@@ -77,11 +78,6 @@ void takeFirstPlace(QWidget& window)
     window.resize(firstSize.boundedTo(room * 0.9));
     if (window.size() != firstSize)
         window.setWindowState(Qt::WindowMaximized);
-}
-
-LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
 }
 
 } // namespace

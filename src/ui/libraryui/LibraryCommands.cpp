@@ -14,17 +14,13 @@
 #include <QThread>
 #include <QUrl>
 
+using LM::services;
 using namespace lm;
 using LMLibrary::BookPtr;
 using LMLibrary::FolderPtr;
 
 namespace
 {
-
-LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 LMLibrary::CLibrary& library()
 {

@@ -14,16 +14,13 @@
 #include <QCoreApplication>
 #include <QLocale>
 
+using LM::services;
+
 namespace lm
 {
 
 namespace
 {
-
-LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 ImportPart importNotes(const QString& userData)
 {

@@ -13,15 +13,11 @@
 
 #include <QToolBar>
 
+using LM::services;
 using namespace lm;
 
 namespace
 {
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 constexpr int leastTreeWidth = 150;
 

@@ -13,17 +13,8 @@
 
 #include <QToolBar>
 
+using LM::services;
 using namespace lm;
-
-namespace
-{
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
-
-} // namespace
 
 CLMBookDoc::CLMBookDoc(CLMBookCache& books)
     : CLMBookDoc(new BookWindow(books))

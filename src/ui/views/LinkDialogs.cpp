@@ -20,15 +20,12 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+using LM::services;
+
 namespace
 {
 
 constexpr double jerusalem[] = {31.7767, 35.2345};
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 /// An edit field with a button behind it.
 QWidget* makeRow(QLineEdit* edit, QPushButton* button)

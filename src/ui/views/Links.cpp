@@ -14,16 +14,12 @@
 #include "views/BookDoc.h"
 #include "views/Menus.h"
 
-using lm::MainWindow;
 using Kind = CLMBookReference::Kind;
+using lm::MainWindow;
+using LM::services;
 
 namespace
 {
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 const CLMLinkPolicy* policyOfForm(const CLMSettings& settings, ELinkKind form)
 {

@@ -18,17 +18,13 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
+using LM::services;
 using namespace lm;
 using LMLibrary::BookPtr;
 using LMLibrary::FolderPtr;
 
 namespace
 {
-
-LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 LMLibrary::CLibrary& library()
 {

@@ -8,15 +8,11 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 
+using LM::services;
 using namespace lm;
 
 namespace
 {
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 /// Tells the user when there is none.
 std::optional<LMDRP::_sPlan> findActivePlan()

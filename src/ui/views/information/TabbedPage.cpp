@@ -18,16 +18,13 @@
 
 #include <algorithm>
 
+using LM::services;
+
 namespace lm
 {
 
 namespace
 {
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 class InfoPage : public CLMHtmlCtrl
 {

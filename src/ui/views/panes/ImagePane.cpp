@@ -14,15 +14,7 @@
 
 #include <QVBoxLayout>
 
-namespace
-{
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
-
-} // namespace
+using LM::services;
 
 CLMImagePane::CLMImagePane()
     : m_view(new CLMImageViewCtrl)

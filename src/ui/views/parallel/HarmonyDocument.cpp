@@ -18,17 +18,8 @@
 #include <QMenu>
 #include <QToolBar>
 
+using LM::services;
 using namespace lm;
-
-namespace
-{
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
-
-} // namespace
 
 HarmonyDocument::HarmonyDocument()
     : HarmonyDocument(new CLMGospelTree(*services().m_gospels, *services().m_bookMap), new PassagesPage)

@@ -22,6 +22,7 @@
 #include <QComboBox>
 #include <QToolBar>
 
+using LM::services;
 using namespace lm;
 
 namespace
@@ -29,11 +30,6 @@ namespace
 
 /// Of each book so many sections are looked at, to find where the window best begins.
 constexpr std::int32_t leadingSections = 50;
-
-const LM::CLMGlobalObjects& services()
-{
-    return *LM::CLMGlobalObjects::Get();
-}
 
 using References = std::vector<std::shared_ptr<CLMBookReference>>;
 
