@@ -158,22 +158,17 @@ const QSet<QString>& prefixes()
     static const QSet<QString> list = listed(
         "a an ab acr acro aden adeno aer aero agr agro ana andr anem anglo ante anthrop anthropo ant anti aut bar "
         "baro bathy be bene bi bio bibli biblio blast blasto brady brom bromo bronch broncho cac caco cardi cardio "
-        "cent "
-        "centi cephal cephalo chrom chromat chromato chron chrono circum cion ciono co colpo com con col cor contr "
-        "contra contro cosm cosmo counter crin crino cry cryo crypt crypto cyt dactyl dactylo de dec deca dek deka "
-        "deci dem demo derm dermo derma dermat di dia didact didacto dynam dynamo dis dok dox doxo dys ec eco ect ecto "
-        "edaph edapho electr electro embry embryo encephal encephalo end endo ent ento enne ennea enter entero eo ep "
-        "epi eph erg ergo erythr erythro erot eroto stom stomo stomat stomato ethn ethno eu euro ex exo extra flor "
-        "flori "
-        "fore gyn hemi hemo hex hexa hyper hyp hypo in il im ir inter intra kilo luso mac mc macro mal maxi mega megal "
-        "meso meta micro mid milli mini mis mon mono multi myco non novem o' oct octo octa omni oo- out over pent "
-        "penta "
-        "phyto post pre pro psycho quadr quart quinqu quinque quint quinti re rect recti retro scler sclero semi sept "
-        "septa sex sexi sino spasm spasmo sper spher sphero sphygm sphygmo splen spleno splanchn splanchno schiz "
-        "schizo "
-        "schist schisto staphyl staphylo styl stylo sub super syn tach tachy tacho tel tele telo trans tri twi ultra "
-        "un "
-        "uni ur zoo-");
+        "cent centi cephal cephalo chrom chromat chromato chron chrono circum cion ciono co colpo com con col cor "
+        "contr contra contro cosm cosmo counter crin crino cry cryo crypt crypto cyt dactyl dactylo de dec deca dek "
+        "deka deci dem demo derm dermo derma dermat di dia didact didacto dynam dynamo dis dok dox doxo dys ec eco "
+        "ect ecto edaph edapho electr electro embry embryo encephal encephalo end endo ent ento enne ennea enter "
+        "entero eo ep epi eph erg ergo erythr erythro erot eroto stom stomo stomat stomato ethn ethno eu euro ex exo "
+        "extra flor flori fore gyn hemi hemo hex hexa hyper hyp hypo in il im ir inter intra kilo luso mac mc macro "
+        "mal maxi mega megal meso meta micro mid milli mini mis mon mono multi myco non novem o' oct octo octa omni "
+        "oo- out over pent penta phyto post pre pro psycho quadr quart quinqu quinque quint quinti re rect recti "
+        "retro scler sclero semi sept septa sex sexi sino spasm spasmo sper spher sphero sphygm sphygmo splen spleno "
+        "splanchn splanchno schiz schizo schist schisto staphyl staphylo styl stylo sub super syn tach tachy tacho "
+        "tel tele telo trans tri twi ultra un uni ur zoo-");
     return list;
 }
 
@@ -183,8 +178,9 @@ const QSet<QString>& endings()
         "ad agogy arch archy athlon cele coele coel centesis chondrion cide cracy cy cycle ectasia ectasis ectomy "
         "emesis emia enchyma esque ess esthesis esthesia fugal ful gate gon gry hedron holic ic icle id ism ist itis "
         "itude ity ium kinesis less let ly mancy mania meter metre nik ography ogram oid ology omics onomy onym osis "
-        "phagy phagia philia phobia phone phyte polis potent potence science scope ship stan tropism us vore ward wise "
-        "e i y s es ed en er est eth able ible ment ive ance ence ion tion ition ation sion ous ious al ies ing ying");
+        "phagy phagia philia phobia phone phyte polis potent potence science scope ship stan tropism us vore ward "
+        "wise e i y s es ed en er est eth able ible ment ive ance ence ion tion ition ation sion ous ious al ies ing "
+        "ying");
     return list;
 }
 

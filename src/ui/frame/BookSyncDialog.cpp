@@ -19,10 +19,6 @@ CLMBookSyncDialog::CLMBookSyncDialog(QWidget* parent)
                                      std::pair(SyncMode::individual, tr("Restore Individual Book Synchronization"))}) {
         m_modes[mode] = new QRadioButton(text);
         body()->addWidget(m_modes[mode]);
-        if (mode == GetGlobalSyncMode()) {
-            m_modes[mode]->setChecked(true);
-            m_modes[mode]->setFocus();
-        }
     }
     QRadioButton* const current = m_modes[GetGlobalSyncMode()];
     current->setChecked(true);

@@ -1,6 +1,5 @@
 #include "frame/Lookups.h"
 
-#include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "libraryui/SpokenWords.h"
 #include "libraryui/WebProviders.h"

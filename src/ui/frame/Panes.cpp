@@ -1,7 +1,7 @@
 #include "frame/Panes.h"
-#include "shell/CommandIds.h"
 
 #include "kit/Icons.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
 #include <algorithm>

@@ -3,8 +3,6 @@
 #include "core/Settings.h"
 #include "frame/CustomizeDialog.h"
 #include "frame/DisplayGalleries.h"
-#include "frame/FrameCommands.h"
-#include "frame/Lookups.h"
 #include "frame/QuickFindBox.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"

@@ -1,6 +1,5 @@
 #include "frame/TasksPane.h"
 
-#include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "searchui/SearchTaskDlg.h"
 #include "shell/CommandIds.h"

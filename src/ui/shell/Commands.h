@@ -25,9 +25,10 @@ using KeyMap = std::map<int, QKeySequence>;
 /// The table of all commands. Menus, ribbon, tool bars and keys share one action a command. Choosing it asks the active
 /// document first, then the program; where neither answers, the action is disabled.
 ///
-///     commands.add(helpCommand, icon("help"), tr("Help"), {[this] { ShowHelpContents(this); }},
-///     QKeySequence::HelpContents); commands.add(copyCommand, icon("copy"), tr("Copy"), {}, QKeySequence::Copy); //
-///     answered by documents only
+///     commands.add(helpCommand, icon("help"), tr("Help"), {[this] { ShowHelpContents(this); }}, Qt::Key_F1);
+///
+///     // Answered by documents only:
+///     commands.add(copyCommand, icon("copy"), tr("Copy"), {}, QKeySequence::Copy);
 class Commands : public QObject
 {
     Q_OBJECT

@@ -1,7 +1,6 @@
 #include "shell/Document.h"
 
 #include "shell/CommandIds.h"
-#include "shell/MainWindow.h"
 
 CLMDocBase::CLMDocBase(QWidget* view)
     : m_view(view)

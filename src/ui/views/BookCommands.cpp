@@ -2,7 +2,6 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
