@@ -82,14 +82,13 @@ void CLMSTSearchDialog::MakeOptions()
 {
     m_type = makeChoice({tr("Text Expression"), tr("Phrase"), tr("Verse Reference"), tr("Text in Titles")});
     form()->addRow(makeLabel(tr("Search &Type:"), m_type), m_type);
-    m_matchCase = new QCheckBox(tr("Match &Case"));
-    m_wordForms = new QCheckBox(tr("Enhanced &Word Form Search"));
-    m_synonyms = new QCheckBox(tr("T&hesaurus Search"));
-    m_jesusWords = new QCheckBox(tr("&Jesus Words Only"));
     auto* const options = new QHBoxLayout;
     options->setSpacing(look::margin);
-    for (QCheckBox* const box : {m_matchCase, m_wordForms, m_synonyms, m_jesusWords})
-        options->addWidget(box);
+    QCheckBox* const matchCase = MakeOption(&CLMSearchParams::caseSensitive);
+    options->addWidget(matchCase);
+    options->addWidget(MakeOption(&CLMSearchParams::wordForms));
+    options->addWidget(MakeOption(&CLMSearchParams::synonyms));
+    options->addWidget(MakeOption(&CLMSearchParams::jesusWords));
     options->addStretch(1);
     auto* const search = new QPushButton(tr("&Search"));
     search->setDefault(true);
@@ -97,7 +96,7 @@ void CLMSTSearchDialog::MakeOptions()
     options->addWidget(search);
     form()->addRow(QString(), options);
     connect(m_type, &QComboBox::currentIndexChanged, this, &CLMSTSearchDialog::FollowSearchType);
-    connect(m_matchCase, &QCheckBox::toggled, this, &CLMSTSearchDialog::FollowSearchType);
+    connect(matchCase, &QCheckBox::toggled, this, &CLMSTSearchDialog::FollowSearchType);
 }
 
 void CLMSTSearchDialog::MakeResults()
@@ -123,30 +122,16 @@ void CLMSTSearchDialog::MakeResults()
 
 void CLMSTSearchDialog::Restore(const CLMSearchParams& request)
 {
-    m_query->setEditText(request.GetSearchString());
     m_type->setCurrentIndex(std::min(int(request.kind), m_type->count() - 1));
-    m_matchCase->setChecked(request.caseSensitive);
-    m_wordForms->setChecked(request.wordForms);
-    m_synonyms->setChecked(request.synonyms);
-    m_jesusWords->setChecked(request.jesusWords);
+    SearchForm::Restore(request);
     FollowSearchType();
 }
 
 void CLMSTSearchDialog::FollowSearchType()
 {
-    const auto kind = SearchKind(m_type->currentIndex());
-    const auto allow = [](QCheckBox* box, bool isAllowed) {
-        box->setEnabled(isAllowed);
-        if (!isAllowed)
-            box->setChecked(false);
-    };
-    allow(m_matchCase, kind != SearchKind::References);
-    // Letter case has no say in the forms of a word.
-    const bool hasForms = kind == SearchKind::Text && !m_matchCase->isChecked();
-    allow(m_wordForms, hasForms);
-    allow(m_synonyms, hasForms);
-    allow(m_jesusWords, m_book->GetInformation()->GetCategory() == ebcBibles &&
-                            (kind == SearchKind::Text || kind == SearchKind::Phrase));
+    AllowOptions(SearchKind(m_type->currentIndex()));
+    if (m_book->GetInformation()->GetCategory() != ebcBibles)
+        AllowOption(&CLMSearchParams::jesusWords, false);
 }
 
 void CLMSTSearchDialog::Search()
@@ -154,12 +139,8 @@ void CLMSTSearchDialog::Search()
     m_request = CLMSearchParams(wholeBible);
     m_request.origin = SearchOrigin::PreviewDialog;
     m_request.kind = SearchKind(m_type->currentIndex());
-    m_request.AdjustDiacritics(m_query->currentText());
     m_request.books = {m_book->GetInformation()->GetBookId()};
-    m_request.caseSensitive = m_matchCase->isChecked();
-    m_request.wordForms = m_wordForms->isChecked();
-    m_request.synonyms = m_synonyms->isChecked();
-    m_request.jesusWords = m_jesusWords->isChecked();
+    ReadForm();
     if (RefuseRequest())
         return;
     EnterRequest();

@@ -5,7 +5,6 @@
 class CLMBook;
 class CLMSearchResultView;
 class CLMSearchTextView;
-class QCheckBox;
 struct CLMMSHtmlTask;
 class QPushButton;
 namespace lm
@@ -51,10 +50,6 @@ private:
     QString m_html;
 
     QComboBox* m_type;
-    QCheckBox* m_matchCase;
-    QCheckBox* m_wordForms;
-    QCheckBox* m_synonyms;
-    QCheckBox* m_jesusWords;
     lm::ResultModel* m_results = nullptr;
     CLMSearchResultView* m_list;
     CLMSearchTextView* m_page;

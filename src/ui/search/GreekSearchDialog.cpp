@@ -74,9 +74,7 @@ CLMGreekSearchDialog::CLMGreekSearchDialog(QWidget* parent, const SearchServices
 
 QWidget* CLMGreekSearchDialog::MakeFields()
 {
-    m_lemma = new QCheckBox(tr("Search &Lemma"));
-    m_lemma->setToolTip(tr("Greek words stand for all their forms"));
-    m_diacritics = new QCheckBox(tr("E&xact diacritical marks"));
+    m_lemma = MakeOption(&CLMSearchParams::lemma);
     m_phrase = new QCheckBox(tr("Search &whole phrase"));
     auto* const tagButton = new QPushButton(tr("Friberg T&ag..."));
     tagButton->setToolTip(tr("Looks for a grammatical form, or for one of the word before it"));
@@ -89,7 +87,7 @@ QWidget* CLMGreekSearchDialog::MakeFields()
     AddQuery(*fields->form());
     m_query->lineEdit()->setPlaceholderText(tr("λόγος AND θεός"));
     fields->form()->addRow(tr("Form:"), atLeft(tagButton));
-    for (QCheckBox* const box : {m_lemma, m_diacritics, m_phrase})
+    for (QCheckBox* const box : {m_lemma, MakeOption(&CLMSearchParams::diacritics), m_phrase})
         fields->form()->addRow(QString(), box);
     fields->form()->addRow(m_passages);
     return fields;
@@ -113,11 +111,8 @@ void CLMGreekSearchDialog::AddTag()
 
 void CLMGreekSearchDialog::Restore(const CLMSearchParams& request)
 {
-    m_query->setEditText(request.GetSearchString());
-    m_lemma->setChecked(request.lemma);
-    m_diacritics->setChecked(request.diacritics);
+    SearchForm::Restore(request);
     m_phrase->setChecked(request.kind == SearchKind::GreekPhrase);
-    m_passages->Restore(request);
 }
 
 void CLMGreekSearchDialog::accept()
@@ -126,11 +121,9 @@ void CLMGreekSearchDialog::accept()
     m_request = CLMSearchParams();
     m_request.origin = SearchOrigin::GreekDialog;
     m_request.kind = m_phrase->isChecked() ? SearchKind::GreekPhrase : SearchKind::Greek;
-    m_request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
     m_request.books = {BookId(book ? book->BOOKID : 0)};
-    m_request.lemma = m_lemma->isChecked();
-    m_request.diacritics = m_diacritics->isChecked();
-    m_passages->FillIn(m_request);
+    ReadForm();
+    m_request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
     if (RefuseRequest())
         return;
     const QString foreign = findForeignWord(m_request.GetExpression());

@@ -24,7 +24,6 @@ private:
     void AddTag();
 
     QCheckBox* m_lemma;
-    QCheckBox* m_diacritics;
     QCheckBox* m_phrase;
 };
 

@@ -30,13 +30,12 @@ bool isForNotes(const CLMSearchParams& request)
 CLMSearchAnnotationDialog::CLMSearchAnnotationDialog(QWidget* parent, const SearchServices& services)
     : SearchForm(parent, services, tr("Search Annotations"), QStringLiteral("search-notes"))
     , m_type(makeChoice({tr("Text Expression"), tr("Phrase")}))
-    , m_matchCase(new QCheckBox(tr("Match &Case")))
     , m_books(new CLMAnnotSelectCtrl(services.library, services.notes))
     , m_booksProblem(new ProblemLine)
 {
     AddQuery(*form());
     form()->addRow(tr("&Search:"), m_type);
-    form()->addRow(QString(), m_matchCase);
+    form()->addRow(QString(), MakeOption(&CLMSearchParams::caseSensitive));
     auto* const books = new QGroupBox(tr("Books for search"));
     auto* const list = new QVBoxLayout(books);
     list->setContentsMargins({});
@@ -54,9 +53,8 @@ CLMSearchAnnotationDialog::CLMSearchAnnotationDialog(QWidget* parent, const Sear
 void CLMSearchAnnotationDialog::Restore(const CLMSearchParams& request)
 {
     m_request = request;
-    m_query->setEditText(request.GetSearchString());
+    SearchForm::Restore(request);
     m_type->setCurrentIndex(request.kind == SearchKind::Phrase);
-    m_matchCase->setChecked(request.caseSensitive);
     m_books->SetCheckedBooks(request.books);
 }
 
@@ -65,8 +63,7 @@ void CLMSearchAnnotationDialog::accept()
     m_request = CLMSearchParams(wholeBible);
     m_request.origin = SearchOrigin::NoteDialog;
     m_request.kind = static_cast<SearchKind>(m_type->currentIndex());
-    m_request.AdjustDiacritics(m_query->currentText());
-    m_request.caseSensitive = m_matchCase->isChecked();
+    ReadForm();
     m_request.books = m_books->GetCheckedBooks();
     if (RefuseRequest())
         return;

@@ -3,7 +3,6 @@
 #include "searchui/SearchForm.h"
 
 class CLMAnnotSelectCtrl;
-class QCheckBox;
 
 /// The form for searches in what the reader has written about chosen books.
 class CLMSearchAnnotationDialog : public lm::SearchForm
@@ -19,7 +18,6 @@ private:
     void Restore(const CLMSearchParams& request) override;
 
     QComboBox* m_type;
-    QCheckBox* m_matchCase;
     CLMAnnotSelectCtrl* m_books;
     lm::ProblemLine* m_booksProblem;
 };

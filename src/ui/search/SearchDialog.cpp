@@ -96,31 +96,28 @@ QWidget* CLMSearchDialog::MakeQueryFields()
 
 QGroupBox* CLMSearchDialog::MakeWordOptions()
 {
-    m_matchCase = new QCheckBox(tr("Match &Case"));
-    m_wordForms = new QCheckBox(tr("Enhanced &Word Form Search"));
-    m_synonyms = new QCheckBox(tr("T&hesaurus Search"));
-    m_wordForms->setToolTip(tr("Finds other forms of the words, too: love, loved, loving"));
-    m_synonyms->setToolTip(tr("Finds words of the same meaning, too"));
-    connect(m_matchCase, &QCheckBox::toggled, this, &CLMSearchDialog::FollowMatchCase);
+    QCheckBox* const matchCase = MakeOption(&CLMSearchParams::caseSensitive);
+    connect(matchCase, &QCheckBox::toggled, this, [this] { AllowOptions(SearchKind(m_type->currentIndex())); });
     m_wordOptions = new QGroupBox(tr("Word Parameters"), this);
     QFormLayout* const form = makeForm();
-    for (QCheckBox* const box : {m_matchCase, m_wordForms, m_synonyms})
-        form->addRow(box);
+    form->addRow(matchCase);
+    form->addRow(MakeOption(&CLMSearchParams::wordForms));
+    form->addRow(MakeOption(&CLMSearchParams::synonyms));
     m_wordOptions->setLayout(form);
     return m_wordOptions;
 }
 
 QGroupBox* CLMSearchDialog::MakeBibleOptions()
 {
-    m_jesusWords = new QCheckBox(tr("&Jesus Words Only"));
+    QCheckBox* const jesusWords = MakeOption(&CLMSearchParams::jesusWords);
     m_passages = new PassageOptions({{QT_TRANSLATE_NOOP("lm::PassageOptions", "All Books"), wholeBible},
                                      {QT_TRANSLATE_NOOP("lm::PassageOptions", "Old Testament"), oldTestament},
                                      {QT_TRANSLATE_NOOP("lm::PassageOptions", "New Testament"), newTestament}},
                                     this);
-    m_passages->form()->insertRow(0, m_jesusWords);
+    m_passages->form()->insertRow(0, jesusWords);
     // The keyboard goes down the rows, whatever was made first.
     for (const int row : {3, 1})
-        setTabOrder(m_jesusWords, m_passages->form()->itemAt(row, QFormLayout::FieldRole)->widget());
+        setTabOrder(jesusWords, m_passages->form()->itemAt(row, QFormLayout::FieldRole)->widget());
     return m_passages;
 }
 
@@ -137,31 +134,15 @@ QWidget* CLMSearchDialog::MakeBookPages()
     return pages;
 }
 
-/// Letter case has no say in the forms of a word.
-void CLMSearchDialog::FollowMatchCase()
-{
-    const bool hasForms = m_type->currentIndex() == int(SearchKind::Text) && !m_matchCase->isChecked();
-    for (QCheckBox* const box : {m_wordForms, m_synonyms}) {
-        box->setEnabled(hasForms);
-        if (!hasForms)
-            box->setChecked(false);
-    }
-}
-
 void CLMSearchDialog::FollowSearchType()
 {
     const auto kind = static_cast<SearchKind>(m_type->currentIndex());
-    const bool hasWords = kind != SearchKind::References;
     const bool isText = kind == SearchKind::Text || kind == SearchKind::Phrase;
-    m_wordOptions->setEnabled(hasWords);
-    if (!hasWords)
-        m_matchCase->setChecked(false);
-    FollowMatchCase();
+    AllowOptions(kind);
+    m_wordOptions->setEnabled(kind != SearchKind::References);
     m_passages->setEnabled(isText);
-    if (!isText) {
-        m_jesusWords->setChecked(false);
+    if (!isText)
         m_passages->Reset();
-    }
     m_problem->hide();
 }
 
@@ -173,12 +154,7 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
     m_type->setCurrentIndex(static_cast<int>(request.kind) <= static_cast<int>(SearchKind::Titles)
                                 ? static_cast<int>(request.kind)
                                 : static_cast<int>(SearchKind::Text));
-    m_query->setEditText(request.GetSearchString());
-    m_matchCase->setChecked(request.caseSensitive);
-    m_wordForms->setChecked(request.wordForms);
-    m_synonyms->setChecked(request.synonyms);
-    m_jesusWords->setChecked(request.jesusWords);
-    m_passages->Restore(request);
+    SearchForm::Restore(request);
     m_books->SetCheckedBooks(request.books);
     m_scope->setCurrentIndex(selectedBooks);
     FollowSearchType();
@@ -208,14 +184,9 @@ void CLMSearchDialog::accept()
 {
     m_request.origin = SearchOrigin::Dialog;
     m_request.kind = static_cast<SearchKind>(m_type->currentIndex());
-    m_request.AdjustDiacritics(m_query->currentText());
-    m_request.caseSensitive = m_matchCase->isChecked();
-    m_request.wordForms = m_wordForms->isChecked();
-    m_request.synonyms = m_synonyms->isChecked();
     m_request.diacritics = false;
     m_request.lemma = false;
-    m_request.jesusWords = m_jesusWords->isChecked();
-    m_passages->FillIn(m_request);
+    ReadForm();
     if (RefuseRequest())
         return;
     m_request.books = CollectBookIds();

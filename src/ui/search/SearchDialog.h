@@ -3,7 +3,6 @@
 #include "searchui/SearchForm.h"
 
 class CLMLibrarySelectCtrl;
-class QCheckBox;
 class QGroupBox;
 
 /// The form for searches in chosen books.
@@ -28,17 +27,12 @@ private:
     QWidget* MakeBookPages();
     void Restore(const CLMSearchParams& request) override;
     void FollowSearchType();
-    void FollowMatchCase();
 
     std::vector<lm::BookId> CollectBookIds() const;
 
     QComboBox* m_type;
     QComboBox* m_scope;
     QGroupBox* m_wordOptions;
-    QCheckBox* m_matchCase;
-    QCheckBox* m_wordForms;
-    QCheckBox* m_synonyms;
-    QCheckBox* m_jesusWords;
     CLMLibrarySelectCtrl* m_books;
 };
 

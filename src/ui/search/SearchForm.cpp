@@ -10,6 +10,7 @@
 #include "views/BookSearch.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -24,6 +25,21 @@ namespace
 {
 
 constexpr std::size_t historyLength = 20;
+
+struct OptionText {
+    bool CLMSearchParams::*option;
+    const char* caption;
+    const char* explanation;
+};
+constexpr OptionText optionTexts[] = {
+    {&CLMSearchParams::caseSensitive, QT_TR_NOOP("Match &Case"), nullptr},
+    {&CLMSearchParams::wordForms, QT_TR_NOOP("Enhanced &Word Form Search"),
+     QT_TR_NOOP("Finds other forms of the words, too: love, loved, loving")},
+    {&CLMSearchParams::synonyms, QT_TR_NOOP("T&hesaurus Search"), QT_TR_NOOP("Finds words of the same meaning, too")},
+    {&CLMSearchParams::jesusWords, QT_TR_NOOP("&Jesus Words Only"), nullptr},
+    {&CLMSearchParams::lemma, QT_TR_NOOP("Search &Lemma"), QT_TR_NOOP("Greek words stand for all their forms")},
+    {&CLMSearchParams::diacritics, QT_TR_NOOP("E&xact diacritical marks"), nullptr},
+};
 
 struct Operator {
     const char* caption; ///< null for a separator
@@ -115,6 +131,53 @@ void SearchForm::InsertChar(QChar c)
 void SearchForm::DeleteChar()
 {
     m_lastField->backspace();
+}
+
+QCheckBox* SearchForm::MakeOption(Option option)
+{
+    const OptionText& text = *std::ranges::find(optionTexts, option, &OptionText::option);
+    auto* const box = new QCheckBox(tr(text.caption));
+    if (text.explanation)
+        box->setToolTip(tr(text.explanation));
+    m_options.emplace_back(option, box);
+    return box;
+}
+
+bool SearchForm::AllowOption(Option option, bool isAllowed)
+{
+    const auto found = std::ranges::find(m_options, option, &std::pair<Option, QCheckBox*>::first);
+    if (found == m_options.end())
+        return false;
+    found->second->setEnabled(isAllowed);
+    found->second->setChecked(isAllowed && found->second->isChecked());
+    return found->second->isChecked();
+}
+
+void SearchForm::AllowOptions(SearchKind kind)
+{
+    const bool hasCase = AllowOption(&CLMSearchParams::caseSensitive, kind != SearchKind::References);
+    // Letter case has no say in the forms of a word.
+    AllowOption(&CLMSearchParams::wordForms, kind == SearchKind::Text && !hasCase);
+    AllowOption(&CLMSearchParams::synonyms, kind == SearchKind::Text && !hasCase);
+    AllowOption(&CLMSearchParams::jesusWords, kind == SearchKind::Text || kind == SearchKind::Phrase);
+}
+
+void SearchForm::Restore(const CLMSearchParams& request)
+{
+    m_query->setEditText(request.GetSearchString());
+    for (const auto& [option, box] : m_options)
+        box->setChecked(request.*option);
+    if (m_passages)
+        m_passages->Restore(request);
+}
+
+void SearchForm::ReadForm()
+{
+    m_request.AdjustDiacritics(m_query->currentText());
+    for (const auto& [option, box] : m_options)
+        m_request.*option = box->isChecked();
+    if (m_passages)
+        m_passages->FillIn(m_request);
 }
 
 void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook)

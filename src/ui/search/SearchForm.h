@@ -7,6 +7,7 @@
 
 #include <optional>
 
+class QCheckBox;
 class QComboBox;
 class QLineEdit;
 class QTabWidget;
@@ -42,13 +43,22 @@ protected:
     void AddQuery(QFormLayout& form);
     /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts, a Greek one.
     void AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook = nullptr);
+    /// A box for one of the wishes that a request may have.
+    using Option = bool CLMSearchParams::*;
+    QCheckBox* MakeOption(Option option);
+    /// What isn't allowed isn't checked either. Answers whether it is.
+    bool AllowOption(Option option, bool isAllowed);
+    /// Allows those that such a search can have.
+    void AllowOptions(SearchKind kind);
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
     /// Offers earlier requests and restores the one with the id `first`, else the newest. False when there is none.
     using Choice = bool (*)(const CLMSearchParams&);
     bool LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
-    virtual void Restore(const CLMSearchParams& request) = 0;
+    /// From a request into the form and back: query, options and passages. The rest is up to each form.
+    virtual void Restore(const CLMSearchParams& request);
+    void ReadForm();
 
     /// Reads the request, and says below the query or the passages what is wrong with them. False when nothing is.
     bool RefuseRequest();
@@ -67,6 +77,7 @@ private:
     void FollowFocus(QWidget* widget);
     void RememberSelection();
 
+    std::vector<std::pair<Option, QCheckBox*>> m_options;
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
     std::pair<int, int> m_selection;        ///< of the query: start and length

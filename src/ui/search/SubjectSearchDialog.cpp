@@ -31,14 +31,13 @@ CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, 
                                                                const QString& title, std::optional<std::int32_t> first)
     : SearchForm(parent, services, title, QStringLiteral("search"))
     , m_book(new QComboBox)
-    , m_matchCase(new QCheckBox(tr("Match &Case")))
 {
     AddQuery(*form());
     for (const LMLibrary::BookPtr& book : GetBooks(services.library))
         m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
     m_book->model()->sort(0);
     form()->addRow(tr("&In:"), m_book);
-    form()->addRow(QString(), m_matchCase);
+    form()->addRow(QString(), MakeOption(&CLMSearchParams::caseSensitive));
 
     if (const LMLibrary::BookPtr proposed = FindDefaultTopicalBook(services.library))
         m_book->setCurrentIndex(std::max(m_book->findData(proposed->BOOKID), 0));
@@ -59,8 +58,7 @@ std::vector<LMLibrary::BookPtr> CLMSimplSubjScriptureSearchDlg::GetBooks(LMLibra
 
 void CLMSimplSubjScriptureSearchDlg::Restore(const CLMSearchParams& request)
 {
-    m_query->setEditText(request.GetSearchString());
-    m_matchCase->setChecked(request.caseSensitive);
+    SearchForm::Restore(request);
     const int book = request.books.empty() ? -1 : m_book->findData(std::int32_t(request.books.front()));
     if (book >= 0)
         m_book->setCurrentIndex(book);
@@ -71,8 +69,7 @@ void CLMSimplSubjScriptureSearchDlg::accept()
     m_request = CLMSearchParams(wholeBible);
     m_request.origin = SearchOrigin::SubjectDialog;
     m_request.kind = SearchKind::Subject;
-    m_request.AdjustDiacritics(m_query->currentText());
-    m_request.caseSensitive = m_matchCase->isChecked();
+    ReadForm();
     m_request.books = {BookId(m_book->currentData().toInt())};
     m_request.bibles = GetDefaultBible();
     if (!RefuseRequest())

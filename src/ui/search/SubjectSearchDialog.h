@@ -3,8 +3,6 @@
 #include "library/Library.h"
 #include "searchui/SearchForm.h"
 
-class QCheckBox;
-
 /// The form for searches in a book that lists passages by subject.
 class CLMSimplSubjScriptureSearchDlg : public lm::SearchForm
 {
@@ -26,7 +24,6 @@ private:
     void Restore(const CLMSearchParams& request) override;
 
     QComboBox* m_book;
-    QCheckBox* m_matchCase;
 };
 
 /// The same form, to search again in what a run has found.
