@@ -9,68 +9,11 @@ namespace lm
 namespace
 {
 
-/// Matches the set at the start of a pattern; the pattern then begins behind it. A set without an end matches nothing.
-bool matchesSet(QChar letter, QStringView& pattern)
-{
-    const qsizetype end = pattern.indexOf(u']');
-    if (end < 0)
-        return false;
-    QStringView set = pattern.sliced(1, end - 1);
-    pattern = pattern.sliced(end + 1);
-    const bool others = set.startsWith(u'!');
-    if (others)
-        set = set.sliced(1);
-    for (qsizetype i = 0; i < set.size(); ++i) {
-        const bool isRange = i + 2 < set.size() && set[i + 1] == u'-';
-        if (letter >= set[i] && letter <= set[isRange ? i + 2 : i])
-            return !others;
-        if (isRange)
-            i += 2;
-    }
-    return others;
-}
-
-bool matches(QStringView word, QStringView pattern)
-{
-    // After a mismatch the last "*" takes one letter more.
-    QStringView wordAtStar;
-    QStringView patternAtStar;
-    bool hasStar = false;
-    while (true) {
-        if (pattern.startsWith(u'*')) {
-            pattern = pattern.sliced(1);
-            wordAtStar = word;
-            patternAtStar = pattern;
-            hasStar = true;
-            continue;
-        }
-        if (word.isEmpty() && pattern.isEmpty())
-            return true;
-        bool fits = false;
-        if (!word.isEmpty() && !pattern.isEmpty()) {
-            if (pattern.front() == u'[') {
-                fits = matchesSet(word.front(), pattern);
-            } else {
-                fits = pattern.front() == u'?' || pattern.front() == word.front();
-                pattern = pattern.sliced(1);
-            }
-            word = word.sliced(1);
-        }
-        if (fits)
-            continue;
-        if (!hasStar || wordAtStar.isEmpty())
-            return false;
-        wordAtStar = wordAtStar.sliced(1);
-        word = wordAtStar;
-        pattern = patternAtStar;
-    }
-}
-
 /// Equal for words that are the same word. The form of an apostrophe never makes a difference.
-QString wordKey(QString word, WordRules rules)
+QString wordKey(QString word, WordMatching matching)
 {
-    word = rules.matchAccents ? word.normalized(QString::NormalizationForm_C) : FoldDiacritics(std::move(word));
-    return (rules.matchCase ? word : word.toCaseFolded()).replace(u'\u2019', u'\'');
+    word = matching.diacritics ? word.normalized(QString::NormalizationForm_C) : FoldDiacritics(std::move(word));
+    return (matching.caseSensitive ? word : word.toCaseFolded()).replace(u'\u2019', u'\'');
 }
 
 bool isTermLetter(QChar letter)
@@ -116,10 +59,10 @@ Dictionary::Dictionary(const BookFile& book)
         m_ends.push_back(end);
 }
 
-std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules) const
+std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordMatching matching) const
 {
     const QString plain = wordKey(term, {});
-    const QString exact = wordKey(term, rules);
+    const QString exact = wordKey(term, matching);
     const bool isPattern = term.contains(u'*') || term.contains(u'?') || term.contains(u'[');
     const bool meansNumbers = !isPattern || std::any_of(term.begin(), term.end(), [](QChar c) { return c.isDigit(); });
     std::vector<WordIndex> found;
@@ -127,13 +70,13 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordRules rules
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
         start = m_ends[i] + 1;
-        if (word.isEmpty() || !(isPattern ? matches(word, plain) : word == plain))
+        if (word.isEmpty() || !(isPattern ? fitsPattern(plain, word) : word == plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
         if (!meansNumbers && m_book.wordKind(index) == TokenKind::StrongsNumber)
             continue;
-        const bool isLoose = !rules.matchCase && !rules.matchAccents;
-        if (isLoose || matches(wordKey(QString::fromStdString(readableWord(m_book, index)), rules), exact))
+        const bool isLoose = !matching.caseSensitive && !matching.diacritics;
+        if (isLoose || fitsPattern(exact, wordKey(QString::fromStdString(readableWord(m_book, index)), matching)))
             found.push_back(index);
     }
     return found;
@@ -153,14 +96,14 @@ QueryTerms::Query QueryTerms::cut(const QString& query)
     return terms;
 }
 
-QueryTerms::QueryTerms(const Dictionary& dictionary, const Query& query, WordRules rules)
+QueryTerms::QueryTerms(const Dictionary& dictionary, const Query& query, WordMatching matching)
 {
     for (const QStringList& texts : query) {
         Term term;
         const auto add = [&](const QStringList& words) {
             Row row;
             for (const QString& word : words)
-                row.push_back(dictionary.FindComp(word, rules));
+                row.push_back(dictionary.FindComp(word, matching));
             if (std::ranges::none_of(row, &Words::empty))
                 term.push_back(std::move(row));
         };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/WordMatching.h"
 #include "volcore/BookFile.h"
 
 #include <vector>
@@ -7,21 +8,15 @@
 namespace lm
 {
 
-/// What has to be the same for two words to be the same.
-struct WordRules {
-    bool matchCase = false;
-    bool matchAccents = false;
-};
-
 /// The words of a book's dictionary, ready to be compared with what a user types.
 class Dictionary
 {
 public:
     explicit Dictionary(const BookFile& book);
 
-    /// The words that a term means, ascending. It may hold "*" for any letters, "?" for one, "[a-c]" for one of a set
-    /// and "[!a-c]" for any other. A Strong's number is only meant where a digit is asked for.
-    std::vector<WordIndex> FindComp(const QString& term, WordRules rules) const;
+    /// The words that a term means, ascending. It may be a pattern. A Strong's number is only meant where a digit is
+    /// asked for.
+    std::vector<WordIndex> FindComp(const QString& term, WordMatching matching) const;
     /// Of the memory that it takes.
     std::size_t bytes() const { return m_letters.size() * sizeof(QChar) + m_ends.size() * sizeof(qsizetype); }
 
@@ -47,7 +42,7 @@ public:
     /// The terms as a user types them. Signs end a term, but for those within a word: "king's", "Beth-el", "1.5".
     static Query cut(const QString& query);
 
-    QueryTerms(const Dictionary& dictionary, const Query& query, WordRules rules);
+    QueryTerms(const Dictionary& dictionary, const Query& query, WordMatching matching);
 
     /// Those that the book has words for.
     const std::vector<Term>& terms() const { return m_terms; }

@@ -195,7 +195,7 @@ RFindInfo WordSearch::FindWord(const QueryTerms::Query& query, FindFlags flags, 
     const SearchText& text = unpacked->text;
     const QueryTerms terms(
         unpacked->dictionary, query,
-        {.matchCase = flags.testFlag(FindFlag::MatchCase), .matchAccents = flags.testFlag(FindFlag::MatchAccents)});
+        {.caseSensitive = flags.testFlag(FindFlag::MatchCase), .diacritics = flags.testFlag(FindFlag::MatchAccents)});
     if (terms.terms().empty() || (terms.hasUnknown() && !flags.testFlag(FindFlag::AnyWord)))
         return {};
 

@@ -48,39 +48,6 @@ private:
     const LetterTable& m_letters = foldedLetters();
 };
 
-/// On a mismatch only the last "*" takes one character more, so the time grows with the texts' lengths and not with
-/// the number of "*".
-template <class Text, class Fold>
-bool matches(Text pattern, Text word, Fold fold)
-{
-    std::size_t p = 0;
-    std::size_t w = 0;
-    std::size_t afterStar = 0; // 0: no "*" so far
-    std::size_t starEnd = 0;
-    while (w < word.size()) {
-        if (p < pattern.size() && pattern[p] == '*') {
-            afterStar = ++p;
-            starEnd = w;
-        } else if (p < pattern.size() && (pattern[p] == '?' || fold(pattern[p]) == fold(word[w]))) {
-            ++p;
-            ++w;
-        } else if (afterStar) {
-            p = afterStar;
-            w = ++starEnd;
-        } else {
-            return false;
-        }
-    }
-    while (p < pattern.size() && pattern[p] == '*')
-        ++p;
-    return p == pattern.size();
-}
-
-std::u16string_view units(QStringView text)
-{
-    return {text.utf16(), std::size_t(text.size())};
-}
-
 } // namespace
 
 QString ToLowerMultilingual(QString text)
@@ -112,14 +79,13 @@ int CompareFolded(QStringView a, QStringView b, bool caseSensitive)
 
 bool MatchWildcard(QStringView pattern, QStringView word, bool caseSensitive)
 {
-    return caseSensitive ? matches(units(pattern), units(word), [](char16_t c) { return c; })
-                         : matches(units(pattern), units(word), CaseFolding());
+    return caseSensitive ? lm::fitsPattern(pattern, word) : lm::fitsPattern(pattern, word, CaseFolding());
 }
 
 bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSensitive)
 {
     const auto toLower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; };
-    return caseSensitive ? matches(pattern, word, [](char c) { return c; }) : matches(pattern, word, toLower);
+    return caseSensitive ? lm::fitsPattern(pattern, word, std::identity()) : lm::fitsPattern(pattern, word, toLower);
 }
 
 QString lm::wordKey(QStringView word, WordMatching matching)

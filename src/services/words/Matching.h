@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/FoldDiacritics.h"
+#include "base/WordMatching.h"
 
 #include <QString>
 
@@ -14,19 +15,13 @@ QString ToLowerMultilingual(QString text);
 /// Below, at or above 0 as `a` comes before, is equal to or comes after `b`, letter by letter.
 int CompareFolded(QStringView a, QStringView b, bool caseSensitive);
 
-/// True when the word fits the pattern, in which "*" stands for any characters and "?" for one.
+/// True when the word fits the pattern, see lm::fitsPattern().
 bool MatchWildcard(QStringView pattern, QStringView word, bool caseSensitive);
 /// The same for 8-bit text, where only a to z have capitals.
 bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSensitive);
 
 namespace lm
 {
-
-/// What has to be the same for two words to be the same. By default a reader need not care.
-struct WordMatching {
-    bool caseSensitive = false;
-    bool diacritics = false;
-};
 
 /// Equal for words that are the same word. Keys of patterns and words fit each other with MatchWildcard().
 QString wordKey(QStringView word, WordMatching matching);
