@@ -82,7 +82,7 @@ void QuickFindBox::find()
 {
     const QString text = currentText().trimmed();
     if (text.isEmpty() || !(m_purpose == goTo ? QuickFind(text) : search(text)))
-        return;
+        return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
     // The user reads on.

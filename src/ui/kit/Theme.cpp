@@ -3,7 +3,9 @@
 #include "base/Resources.h"
 #include "kit/ReportTable.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
@@ -68,6 +70,26 @@ public:
     Style()
         : QProxyStyle(QStringLiteral("Fusion"))
     {
+    }
+
+    using QProxyStyle::polish;
+    void polish(QWidget* widget) override
+    {
+        QProxyStyle::polish(widget);
+        if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
+            return;
+        if (widget->focusPolicy() == Qt::WheelFocus)
+            widget->setFocusPolicy(Qt::StrongFocus);
+        widget->installEventFilter(this);
+    }
+
+    /// The wheel scrolls what holds a field, and never changes what the field says.
+    bool eventFilter(QObject* field, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel)
+            return QProxyStyle::eventFilter(field, event);
+        event->ignore();
+        return true;
     }
 
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,

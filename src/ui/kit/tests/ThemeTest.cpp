@@ -1,6 +1,8 @@
 #include "kit/Theme.h"
 
+#include <QComboBox>
 #include <QRegularExpression>
+#include <QSpinBox>
 #include <QtTest>
 
 class ThemeTest : public QObject
@@ -10,6 +12,7 @@ class ThemeTest : public QObject
 private slots:
     void picturesOfControlsAreThere_data();
     void picturesOfControlsAreThere();
+    void theWheelChangesNoField();
 };
 
 void ThemeTest::picturesOfControlsAreThere_data()
@@ -30,6 +33,25 @@ void ThemeTest::picturesOfControlsAreThere()
         const QString file = pictures.next().captured(1);
         QVERIFY2(QFile::exists(file), qPrintable(file));
     }
+}
+
+void ThemeTest::theWheelChangesNoField()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QWidget page;
+    auto* const list = new QComboBox(&page);
+    list->addItems({"one", "two"});
+    auto* const number = new QSpinBox(&page);
+    page.show();
+    for (QWidget* const field : {static_cast<QWidget*>(list), static_cast<QWidget*>(number)}) {
+        field->setFocus();
+        const QPointF place(5, 5);
+        QWheelEvent turn(place, field->mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(field, &turn);
+        QVERIFY(!turn.isAccepted()); // so that it goes on to what holds the field
+    }
+    QCOMPARE(list->currentIndex(), 0);
+    QCOMPARE(number->value(), 0);
 }
 
 QTEST_MAIN(ThemeTest)
