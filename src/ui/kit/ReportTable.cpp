@@ -43,6 +43,7 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     // In the order of the rows until a heading is clicked.
     header()->setSortIndicator(-1, Qt::AscendingOrder);
     setSortingEnabled(true);
+    connect(this, &QTreeView::clicked, this, [this](const QModelIndex& row) { emit rowChosen(dataOf(row)); });
     m_fitTimer.setSingleShot(true);
     connect(&m_fitTimer, &QTimer::timeout, this, &ReportTable::fitColumns);
     connect(m_rows, &QStandardItemModel::rowsInserted, &m_fitTimer, qOverload<>(&QTimer::start));
@@ -60,6 +61,14 @@ void ReportTable::showEvent(QShowEvent* event)
 {
     QTreeView::showEvent(event);
     fitColumns();
+}
+
+void ReportTable::keyPressEvent(QKeyEvent* event)
+{
+    const QPersistentModelIndex before = currentIndex();
+    QTreeView::keyPressEvent(event);
+    if (currentIndex().isValid() && currentIndex().row() != before.row())
+        emit rowChosen(currentData());
 }
 
 /// Until the user chooses their widths.

@@ -29,7 +29,12 @@ public:
     QVariant currentData() const;
     static QVariant dataOf(const QModelIndex& index);
 
+signals:
+    /// By a click, on the marked row too, or with the keys; setCurrentIndex() only marks it.
+    void rowChosen(const QVariant& data);
+
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

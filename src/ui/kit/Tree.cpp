@@ -5,6 +5,7 @@
 #include "kit/WholeText.h"
 
 #include <QDropEvent>
+#include <QKeyEvent>
 
 namespace lm
 {
@@ -45,6 +46,7 @@ Tree::Tree(QWidget* parent)
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
     applyPreferences(*this);
     connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
+    connect(this, &QTreeWidget::itemClicked, this, &Tree::itemChosen);
 }
 
 QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data)
@@ -66,6 +68,23 @@ void Tree::loadChildren(QTreeWidgetItem* item)
         return;
     item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
     emit childrenWanted(item);
+}
+
+void Tree::chooseItem(QTreeWidgetItem* item)
+{
+    setCurrentItem(item);
+    emit itemChosen(item);
+}
+
+void Tree::keyPressEvent(QKeyEvent* event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    QTreeWidgetItem* const before = currentItem();
+    if (isEnter && before)
+        emit itemChosen(before);
+    QTreeWidget::keyPressEvent(event);
+    if (currentItem() && currentItem() != before)
+        emit itemChosen(currentItem());
 }
 
 void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)

@@ -23,6 +23,9 @@ public:
     /// The same question without opening the item.
     void loadChildren(QTreeWidgetItem* item);
 
+    /// As if the reader had chosen it; setCurrentItem() only marks it.
+    void chooseItem(QTreeWidgetItem* item);
+
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
     static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon) { item->setIcon(0, treeIcon(icon)); }
 
@@ -37,12 +40,15 @@ public:
     virtual void move(QTreeWidgetItem* /*target*/, QTreeWidgetItem* /*item*/) {}
 
 signals:
+    /// By a click, on the marked item too, or with the keys.
+    void itemChosen(QTreeWidgetItem* item);
     void childrenWanted(QTreeWidgetItem* item);
 
 protected:
     bool viewportEvent(QEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void focusInEvent(QFocusEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 };

@@ -6,6 +6,7 @@
 #include "kit/StatusBar.h"
 #include "kit/TaskPanel.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "kit/WndAnimate.h"
 
 #include <QHeaderView>
@@ -45,6 +46,22 @@ private slots:
         }
         print->setEnabled(false);
         QVERIFY(!panel.findChild<RibbonButton*>()->isEnabled());
+    }
+
+    void aTreeTellsWhatTheReaderChose()
+    {
+        Tree tree;
+        QTreeWidgetItem* const one = tree.addItem(nullptr, "one", TreeIcon::section);
+        tree.addItem(nullptr, "two", TreeIcon::section);
+        QStringList chosen;
+        connect(&tree, &Tree::itemChosen, [&](const QTreeWidgetItem* item) { chosen += item->text(0); });
+        tree.show();
+        tree.setCurrentItem(one); // only marks it
+        for (int time = 0; time < 2; ++time)
+            QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(one).center());
+        QTest::keyClick(&tree, Qt::Key_Down);
+        QTest::keyClick(&tree, Qt::Key_Return);
+        QCOMPARE(chosen, QStringList({"one", "one", "two", "two"}));
     }
 
     void cleansMenuTexts_data()

@@ -3,8 +3,6 @@
 #include "books/parallel/GospelList.h"
 #include "locations/ReferenceFormatter.h"
 
-#include <QScopedValueRollback>
-
 using lm::TreeIcon;
 
 CLMGospelTree::CLMGospelTree(const CLMGospelList& gospels, const CLMBookMap& map, QWidget* parent)
@@ -16,10 +14,7 @@ CLMGospelTree::CLMGospelTree(const CLMGospelList& gospels, const CLMBookMap& map
         for (const BCVRange& passage : gospels.GetSection(section))
             addItem(event, QString::fromStdString(FormatBCVRange(map, passage)), TreeIcon::section);
     }
-    connect(this, &QTreeWidget::currentItemChanged, this, [this] {
-        if (const auto place = GetSelectedPair(); place && !m_isSyncing)
-            emit chosen(*place);
-    });
+    connect(this, &Tree::itemChosen, this, [this] { emit chosen(*GetSelectedPair()); });
 }
 
 std::optional<CLMGospelPair> CLMGospelTree::GetSelectedPair() const
@@ -39,7 +34,6 @@ QTreeWidgetItem* CLMGospelTree::Find(const CLMGospelPair& place) const
 
 void CLMGospelTree::SelectLocation(const CLMGospelPair& place)
 {
-    const QScopedValueRollback guard(m_isSyncing, true);
     if (QTreeWidgetItem* const item = Find(place)) {
         setCurrentItem(item);
         scrollToItem(item);

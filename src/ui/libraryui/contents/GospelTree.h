@@ -27,6 +27,4 @@ signals:
 
 private:
     QTreeWidgetItem* Find(const CLMGospelPair& place) const;
-
-    bool m_isSyncing = false;
 };

@@ -15,10 +15,7 @@ CLMTOCTree::CLMTOCTree(QWidget* parent)
     setFrameShape(NoFrame);
     setTextElideMode(Qt::ElideMiddle); // neighbours differ at their ends: Romans 8:1, Romans 8:2
     connect(this, &Tree::childrenWanted, this, &CLMTOCTree::FillChildren);
-    connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
-        if (item && !m_isBusy)
-            emit sectionSelected(KeyOf(item));
-    });
+    connect(this, &Tree::itemChosen, this, [this](const QTreeWidgetItem* item) { emit sectionSelected(KeyOf(item)); });
 }
 
 void CLMTOCTree::MarkNotes(CLMAnnotationStore& notes, lm::BookId book)
@@ -50,7 +47,6 @@ void CLMTOCTree::UpdateNote(lm::BookId book, std::int32_t key)
 
 void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
 {
-    const Quiet quiet(*this);
     clear();
     m_structure = std::move(structure);
     if (!m_structure)
@@ -65,7 +61,6 @@ void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure
 
 void CLMTOCTree::InsertSection(QTreeWidgetItem* parent, std::int32_t key)
 {
-    const Quiet quiet(*this);
     QList<QTreeWidgetItem*> children = MakeChildren(KeyOf(parent));
     for (int place = 0; place < children.size(); ++place) {
         if (KeyOf(children[place]) == key) {
@@ -79,7 +74,6 @@ void CLMTOCTree::InsertSection(QTreeWidgetItem* parent, std::int32_t key)
 
 void CLMTOCTree::ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key)
 {
-    const Quiet quiet(*this);
     clear();
     m_structure = std::move(structure);
     addTopLevelItems(MakeChildren(key));
@@ -87,7 +81,6 @@ void CLMTOCTree::ShowSectionChildren(std::shared_ptr<const CLMBookStructure> str
 
 void CLMTOCTree::SyncToSection(std::int32_t key)
 {
-    const Quiet quiet(*this);
     QTreeWidgetItem* const item = FindItemForKey(key);
     if (!item || item == currentItem())
         return;

@@ -42,24 +42,6 @@ protected:
     /// Shows and selects a section that the book has just got there. The parent's other children are loaded before.
     void InsertSection(QTreeWidgetItem* parent, std::int32_t key);
 
-    /// While it lasts nobody is told of what is selected.
-    class Quiet
-    {
-    public:
-        explicit Quiet(CLMTOCTree& tree)
-            : m_tree(tree)
-            , m_before(std::exchange(tree.m_isBusy, true))
-        {
-        }
-        ~Quiet() { m_tree.m_isBusy = m_before; }
-        Quiet(const Quiet&) = delete;
-        Quiet& operator=(const Quiet&) = delete;
-
-    private:
-        CLMTOCTree& m_tree;
-        const bool m_before;
-    };
-
 private:
     void FillChildren(QTreeWidgetItem* item);
     QTreeWidgetItem* MakeItem(std::int32_t key, const QString& title) const;
@@ -74,5 +56,4 @@ private:
     lm::BookId m_book;
     std::unordered_set<std::int32_t> m_sectionsWithNotes;
     bool m_isSorted = false;
-    bool m_isBusy = false;
 };

@@ -1,6 +1,6 @@
 #include "libraryui/contents/TreeMoves.h"
 
-#include <QTreeWidget>
+#include "kit/Tree.h"
 
 namespace
 {
@@ -20,13 +20,13 @@ QTreeWidgetItem* sectionBeside(QTreeWidgetItem* item, int step)
     return item && item->parent() ? item->parent()->child(item->parent()->indexOfChild(item) + step) : nullptr;
 }
 
-void choose(QTreeWidget& tree, QTreeWidgetItem* item)
+void choose(lm::Tree& tree, QTreeWidgetItem* item)
 {
     if (item)
-        tree.setCurrentItem(item);
+        tree.chooseItem(item);
 }
 
-void enter(QTreeWidget& tree, QTreeWidgetItem* chapter)
+void enter(lm::Tree& tree, QTreeWidgetItem* chapter)
 {
     choose(tree, chapter && chapter->childCount() ? chapter->child(0) : chapter);
 }
@@ -61,23 +61,23 @@ QTreeWidgetItem* TreeGetPrevSectionItem(const QTreeWidget& tree, QTreeWidgetItem
     return chapter ? chapter->child(chapter->childCount() - 1) : nullptr;
 }
 
-void TreeGoToNextChapter(QTreeWidget& tree)
+void TreeGoToNextChapter(lm::Tree& tree)
 {
     enter(tree, TreeGetNextChapterItem(tree, tree.currentItem()));
 }
 
-void TreeGoToPreviousChapter(QTreeWidget& tree)
+void TreeGoToPreviousChapter(lm::Tree& tree)
 {
     QTreeWidgetItem* const previous = TreeGetPrevChapterItem(tree, tree.currentItem());
     enter(tree, previous ? previous : chapterOf(tree.currentItem()));
 }
 
-void TreeGoToNextSection(QTreeWidget& tree)
+void TreeGoToNextSection(lm::Tree& tree)
 {
     choose(tree, TreeGetNextSectionItem(tree, tree.currentItem()));
 }
 
-void TreeGoToPreviousSection(QTreeWidget& tree)
+void TreeGoToPreviousSection(lm::Tree& tree)
 {
     choose(tree, TreeGetPrevSectionItem(tree, tree.currentItem()));
 }

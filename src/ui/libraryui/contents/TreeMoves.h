@@ -2,6 +2,10 @@
 
 class QTreeWidget;
 class QTreeWidgetItem;
+namespace lm
+{
+class Tree;
+}
 
 // The way through a tree of two levels, chapters and their sections, such as the events of the gospels with their
 // passages. Null items lead to null.
@@ -13,7 +17,7 @@ QTreeWidgetItem* TreeGetNextSectionItem(const QTreeWidget& tree, QTreeWidgetItem
 QTreeWidgetItem* TreeGetPrevSectionItem(const QTreeWidget& tree, QTreeWidgetItem* item);
 
 // These choose the item that they lead to, and stay where there is none. A chapter is entered at its first section.
-void TreeGoToNextChapter(QTreeWidget& tree);
-void TreeGoToPreviousChapter(QTreeWidget& tree);
-void TreeGoToNextSection(QTreeWidget& tree);
-void TreeGoToPreviousSection(QTreeWidget& tree);
+void TreeGoToNextChapter(lm::Tree& tree);
+void TreeGoToPreviousChapter(lm::Tree& tree);
+void TreeGoToNextSection(lm::Tree& tree);
+void TreeGoToPreviousSection(lm::Tree& tree);

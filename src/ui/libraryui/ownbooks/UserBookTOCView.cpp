@@ -63,7 +63,6 @@ void CLMUserBookTOCView::ShowChanges()
 {
     if (!m_book)
         return;
-    const Quiet quiet(*this);
     const int position = verticalScrollBar()->value();
     const std::int32_t selected = currentItem() ? KeyOf(currentItem()) : 0;
     std::unordered_set<std::int32_t> open;
@@ -198,11 +197,8 @@ void CLMUserBookTOCView::RemoveItem()
         return;
     if (!m_book->DeleteItem(key))
         return;
-    {
-        const Quiet quiet(*this);
-        setCurrentItem(item->parent());
-        delete item;
-    }
+    setCurrentItem(item->parent());
+    delete item;
     emit contentsChanged();
     emit sectionSelected(KeyOf(currentItem()));
 }
@@ -270,10 +266,7 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     loadChildren(target);
     if (!m_book->MoveSection(section, KeyOf(target), *m_book->GetReference(section)))
         return;
-    {
-        const Quiet quiet(*this);
-        delete item;
-    }
+    delete item;
     InsertSection(target, section);
     emit contentsChanged();
 }

@@ -56,7 +56,7 @@ CLMDrpTree::CLMDrpTree(LM::CLMGlobalObjects& services, QWidget* parent)
     , m_services(services)
 {
     services.m_syncObject->Register(this);
-    connect(this, &QTreeWidget::currentItemChanged, this, &CLMDrpTree::choose);
+    connect(this, &Tree::itemChosen, this, &CLMDrpTree::choose);
     // The program may stay open over night.
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] {
         if (m_today.isValid() && m_today != QDate::currentDate())
@@ -122,7 +122,7 @@ void CLMDrpTree::goToToday()
     for (int i = 0; i < topLevelItemCount(); ++i)
         showState(topLevelItem(i));
     const auto day = m_days.lower_bound(m_today);
-    setCurrentItem(day == m_days.end() ? nullptr : day->second);
+    chooseItem(day == m_days.end() ? nullptr : day->second);
 }
 
 const LMDRP::_sScheduleItem& CLMDrpTree::readingOf(const QTreeWidgetItem* item) const
@@ -183,10 +183,7 @@ void CLMDrpTree::SelectRange(const BCVRange& range)
             nearest = *i;
     if (!nearest)
         return;
-    {
-        const QSignalBlocker guard(this);
-        setCurrentItem(nearest);
-    }
+    setCurrentItem(nearest);
     describe(nearest);
     emit chosen();
 }
@@ -200,7 +197,7 @@ void CLMDrpTree::OnSync(const CLMLocationPtr& location, bool)
     if (day == m_days.end())
         ShowAppTaskDialog(window(), QStringLiteral("DRPDateNotFound"));
     else
-        setCurrentItem(day->second);
+        chooseItem(day->second);
 }
 
 // --- what has been read

@@ -88,7 +88,7 @@ private slots:
         QVERIFY(m_window->documents().all().empty());
 
         pane.ExpandLevel(CLMBCVTree::Level::verses);
-        tree->setCurrentItem(itemOf(pane, "Amos")->child(6)->child(1));
+        tree->chooseItem(itemOf(pane, "Amos")->child(6)->child(1));
         const auto* const document = dynamic_cast<BookDoc*>(m_window->documents().active());
         QVERIFY(document);
         QCOMPARE(document->GetBookId(), bible);
@@ -102,7 +102,7 @@ private slots:
         QVERIFY(!itemOf(pane, "Amos")->isExpanded());
 
         OpenBookById(topics);
-        tree->setCurrentItem(itemOf(pane, "Amos"));
+        tree->chooseItem(itemOf(pane, "Amos"));
         QCOMPARE(m_window->documents().active()->GetBookId(), bible);
     }
 
@@ -117,7 +117,7 @@ private slots:
         pane.ShowLetter(u'B');
         QVERIFY(itemOf(pane, "Cain"));
 
-        pane.findChild<CLMTOCTree*>()->setCurrentItem(itemOf(pane, "Cain"));
+        pane.findChild<CLMTOCTree*>()->chooseItem(itemOf(pane, "Cain"));
         QCOMPARE(m_window->documents().active()->GetBookId(), topics);
         QCOMPARE(dynamic_cast<BookDoc*>(m_window->documents().active())->section, 3001);
     }

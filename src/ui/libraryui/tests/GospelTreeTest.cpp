@@ -37,7 +37,7 @@ private slots:
         QFETCH(CLMGospelPair, from);
         QFETCH(QByteArray, step);
         QFETCH(CLMGospelPair, to);
-        QTreeWidget tree;
+        lm::Tree tree;
         for (const int passages : {1, 3, 1}) {
             auto* const event = new QTreeWidgetItem(&tree);
             for (int i = 0; i < passages; ++i)
@@ -47,11 +47,11 @@ private slots:
             QTreeWidgetItem* const event = tree.topLevelItem(place.section);
             return place.entry < 0 ? event : event->child(place.entry);
         };
-        tree.setCurrentItem(find(from));
-        const std::map<QByteArray, void (*)(QTreeWidget&)> steps{{"next section", TreeGoToNextSection},
-                                                                 {"previous section", TreeGoToPreviousSection},
-                                                                 {"next chapter", TreeGoToNextChapter},
-                                                                 {"previous chapter", TreeGoToPreviousChapter}};
+        tree.chooseItem(find(from));
+        const std::map<QByteArray, void (*)(lm::Tree&)> steps{{"next section", TreeGoToNextSection},
+                                                              {"previous section", TreeGoToPreviousSection},
+                                                              {"next chapter", TreeGoToNextChapter},
+                                                              {"previous chapter", TreeGoToPreviousChapter}};
         steps.at(step)(tree);
         QCOMPARE(tree.currentItem(), find(to));
     }

@@ -106,11 +106,11 @@ private slots:
         QTreeWidgetItem* const day = m_tree->currentItem();
         QCOMPARE(day->childCount(), 2);
         QVERIFY(day->font(0).bold()); // missed
-        m_tree->setCurrentItem(day->child(0));
+        m_tree->chooseItem(day->child(0));
         QVERIFY(m_listener.range.start == BCV(1, 1, 1, "KJV"));
         m_tree->ToggleRead();
         QVERIFY(day->font(0).bold());
-        m_tree->setCurrentItem(day->child(1));
+        m_tree->chooseItem(day->child(1));
         QVERIFY(m_listener.range.start == BCV(40, 1, 1, "KJV"));
         m_tree->ToggleRead();
         QVERIFY(!day->font(0).bold());
@@ -125,7 +125,7 @@ private slots:
             return read;
         };
         QCOMPARE(isRead(), std::vector<bool>({true, true, false, false}));
-        m_tree->setCurrentItem(day);
+        m_tree->chooseItem(day);
         m_tree->ToggleRead();
         QCOMPARE(isRead(), std::vector<bool>({false, false, false, false}));
     }
@@ -138,9 +138,9 @@ private slots:
         QCOMPARE(day->child(0)->text(0), "Morning reading");
         QCOMPARE(day->child(1)->text(0), "Evening reading");
         const BCVRange whole = m_listener.range;
-        m_tree->setCurrentItem(day->child(0));
+        m_tree->chooseItem(day->child(0));
         QVERIFY(m_listener.range.start == whole.start && m_listener.range.end != whole.end);
-        m_tree->setCurrentItem(day->child(1));
+        m_tree->chooseItem(day->child(1));
         QVERIFY(m_listener.range.start != whole.start && m_listener.range.end == whole.end);
     }
 

@@ -80,17 +80,13 @@ CLMRssReportView::CLMRssReportView()
     layout->addWidget(panes, 1);
     setFocusProxy(m_list);
 
-    connect(m_list->selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& row) {
-        if (!m_isFilling && row.isValid())
-            emit itemChosen(ReportTable::dataOf(row).toInt());
-    });
+    connect(m_list, &ReportTable::rowChosen, this, [this](const QVariant& item) { emit itemChosen(item.toInt()); });
 }
 
 void CLMRssReportView::RefreshItems(const std::vector<CLMRssItem>& items)
 {
     const std::optional<std::int32_t> chosen = GetSelectedItem();
     const int place = m_list->verticalScrollBar()->value();
-    m_isFilling = true;
     m_list->clear();
     m_list->setSortingEnabled(false);
     for (const CLMRssItem& item : items) {
@@ -101,18 +97,14 @@ void CLMRssReportView::RefreshItems(const std::vector<CLMRssItem>& items)
     if (chosen)
         SelectItemById(*chosen);
     m_list->verticalScrollBar()->setValue(place);
-    m_isFilling = false;
 }
 
 void CLMRssReportView::SelectItemById(std::int32_t item)
 {
     const QModelIndexList found =
         m_list->model()->match(m_list->model()->index(0, 0), Qt::UserRole, item, 1, Qt::MatchExactly);
-    if (found.isEmpty())
-        return;
-    const bool wasFilling = std::exchange(m_isFilling, true);
-    m_list->setCurrentIndex(found.first());
-    m_isFilling = wasFilling;
+    if (!found.isEmpty())
+        m_list->setCurrentIndex(found.first());
 }
 
 std::optional<std::int32_t> CLMRssReportView::GetSelectedItem() const

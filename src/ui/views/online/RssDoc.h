@@ -35,7 +35,6 @@ private:
     lm::ProblemLine* m_problem;
     lm::ReportTable* m_list;
     CLMHtmlView* m_page;
-    bool m_isFilling = false;
 };
 
 /// The window of a feed. It is fetched in the background, as often as the reader wants.

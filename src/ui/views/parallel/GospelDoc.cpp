@@ -12,7 +12,7 @@ using namespace lm;
 
 CLMGospelDoc::CLMGospelDoc()
 {
-    const auto step = [this](void (*go)(QTreeWidget&)) { return Command{[this, go] { go(GetEvents()); }}; };
+    const auto step = [this](void (*go)(Tree&)) { return Command{[this, go] { go(GetEvents()); }}; };
     AddCommand(previousChapterCommand, step(TreeGoToPreviousChapter));
     AddCommand(nextChapterCommand, step(TreeGoToNextChapter));
     AddCommand(previousSectionCommand, step(TreeGoToPreviousSection));

@@ -250,7 +250,7 @@ void CLMParaDoc::AddMoveCommands()
     struct Move {
         int command;
         Step inBible;
-        void (*inEvents)(QTreeWidget&);
+        void (*inEvents)(Tree&);
     };
     for (const Move& move : {Move{previousChapterCommand, &CLMBookStructure::GetPreviousPage, TreeGoToPreviousChapter},
                              Move{nextChapterCommand, &CLMBookStructure::GetNextPage, TreeGoToNextChapter},

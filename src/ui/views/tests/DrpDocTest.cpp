@@ -64,7 +64,7 @@ private slots:
             std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 3, 16))), nullptr, true);
         QTest::qWait(100);
         QCOMPARE(page->GetURL(), today);
-        schedule->setCurrentItem(schedule->itemBelow(schedule->currentItem()));
+        schedule->chooseItem(schedule->itemBelow(schedule->currentItem()));
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
     }

@@ -154,7 +154,7 @@ private slots:
         const QModelIndex old = rows.match(rows.index(0, 0), Qt::DisplayRole, "Old").value(0);
         const auto isBold = [&] { return rows.data(old, Qt::FontRole).value<QFont>().bold(); };
         QVERIFY(isBold());
-        list->setCurrentIndex(old);
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(old).center());
         QVERIFY(!isBold());
         const int item = rows.data(old, Qt::UserRole).toInt();
         QTRY_COMPARE(feed->GetURL(), MakeRssUrl(m_web.address("feed").toStdString(), item));
