@@ -83,6 +83,7 @@ QStringList openLibrary(Notices& notices)
     objects.m_bookFactory = makeBookFactory(objects, notices);
     const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
     QObject::connect(objects.m_library.get(), &DatabaseOwner::failed, &notices, &Notices::tell);
+    objects.m_events->Follow(*objects.m_library);
     objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
     return problems;
 }

@@ -124,6 +124,7 @@ template <typename... Values>
 bool CLibrary::execute(std::string_view sql, const Values&... values)
 {
     sqlite3_statement(m_connection, sql).bind_all(values...).execute();
+    emit changed();
     return true;
 }
 

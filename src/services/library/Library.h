@@ -45,6 +45,8 @@ struct FolderContent {
 /// the reason is trouble with the file, the user is told by failed(). May be called from any thread.
 class CLibrary : public lm::DatabaseOwner
 {
+    Q_OBJECT
+
 public:
     enum class State {
         closed,
@@ -107,6 +109,10 @@ public:
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
     std::int32_t CreateBookId(_EBookCategory category);
+
+signals:
+    /// A book or folder was added, changed or removed.
+    void changed();
 
 private:
     State connect(const QString& path);

@@ -51,14 +51,10 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
 
     const LMUI::CEventsManager* const events = services.m_events.get();
     connect(events, &LMUI::CEventsManager::libraryChanged, this, &CLMLibMan::ReloadTree);
-    connect(events, &LMUI::CEventsManager::bookAdded, this, [this](BookId book, std::uint32_t folder) {
-        if (const LMLibrary::BookPtr record = m_library.FindBook(book))
-            m_tree->choose(m_tree->addBook(record, folder));
-    });
-    connect(events, &LMUI::CEventsManager::bookChanged, this, [this](BookId book) {
-        const LMLibrary::BookPtr record = m_library.FindBook(book);
-        if (LibraryItem* const item = m_tree->findBook(book); item && record)
-            item->setBook(record);
+    connect(events, &LMUI::CEventsManager::bookAdded, this, [this](BookId book) {
+        if (!m_tree->findBook(book))
+            ReloadTree();
+        SelectBook(book);
     });
     if (services.m_plans)
         m_plans = new CLMPlanTreeBranch(services, *m_tree);
@@ -280,10 +276,7 @@ void CLMLibMan::openAsPreferred()
 
 void CLMLibMan::fetchSiteIcon(const LMLibrary::_sBook& book)
 {
-    FetchFavicon(book.LOCATION, this, [this, id = BookId(book.BOOKID)] {
-        if (LibraryItem* const item = m_tree->findBook(id))
-            item->setBook(item->book());
-    });
+    FetchFavicon(book.LOCATION, this, [this] { ReloadTree(); });
 }
 
 void CLMLibMan::openBook(bool detached)
@@ -320,9 +313,7 @@ void CLMLibMan::removeBook()
                "the book back.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
-    if (m_library.DeleteBook(book->PKID))
-        m_tree->remove(m_tree->findBook(BookId(book->BOOKID)));
-    else
+    if (!m_library.DeleteBook(book->PKID))
         ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
 }
 
@@ -369,8 +360,7 @@ void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
 {
     for (const LMLibrary::_sBook& book : installed.books)
         m_services.m_bookCache->Forget(BookId(book.BOOKID));
-    if (!installed.books.empty())
-        emit m_services.m_events->libraryChanged();
+    ReloadTree();
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(window(), installed.problems.join(QStringLiteral("\n\n")),
                               tr("Some books are not in the library"), OkButton, TaskIcon::warning);
@@ -387,10 +377,11 @@ void CLMLibMan::addFolder()
     if (dialog.exec() != QDialog::Accepted)
         return;
     const std::string name = dialog.GetName().toStdString();
-    if (const std::uint32_t folder = m_library.AddFolder(name, parent))
-        m_tree->choose(m_tree->addFolder({folder, name, parent}));
-    else
-        ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
+    const std::uint32_t folder = m_library.AddFolder(name, parent);
+    if (!folder)
+        return void(ShowAppTaskDialog(window(), QStringLiteral("FolderExists")));
+    ReloadTree();
+    m_tree->choose(m_tree->findFolder(folder));
 }
 
 void CLMLibMan::renameFolder()
@@ -402,8 +393,6 @@ void CLMLibMan::renameFolder()
         return;
     if (!m_library.RenameFolder(folder, dialog.GetName().toStdString()))
         ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
-    else if (LibraryItem* const item = m_tree->findFolder(folder))
-        item->setTitle(dialog.GetName());
 }
 
 void CLMLibMan::removeFolder()
@@ -416,9 +405,7 @@ void CLMLibMan::removeFolder()
     const QString question = tr("Are you sure you want to remove folder \"%1\"?").arg(chosen()->text(0));
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteFolder"), question) != idYes)
         return;
-    if (m_library.DeleteFolder(folder))
-        m_tree->remove(m_tree->findFolder(folder));
-    else
+    if (!m_library.DeleteFolder(folder))
         ShowAppTaskDialog(window(), QStringLiteral("DeleteFolderError"));
 }
 

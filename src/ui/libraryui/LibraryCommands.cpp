@@ -158,7 +158,6 @@ bool ImportFeeds(QWidget* parent)
         return false;
     }
     const int count = importOutlines(body, library().GetFolderInfo(library().CategoryFolder(ebcRssFeeds)));
-    emit services().m_events->libraryChanged();
     ShowAppTaskDialogWithContent(parent, QStringLiteral("RSSImportSuccess"),
                                  count == 0   ? QObject::tr("The library has all feeds of this list already.")
                                  : count == 1 ? QObject::tr("One feed was added to the library.")

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTreeWidgetItemIterator>
 
 #include <algorithm>
@@ -79,19 +80,6 @@ LibraryItem::LibraryItem(const LMLibrary::_sFolder& folder)
     setIcon(0, treeIcon(TreeIcon::folder));
 }
 
-void LibraryItem::setBook(LMLibrary::BookPtr book)
-{
-    setTitle(QString::fromStdString(book->TITLE));
-    setIcon(0, iconOf(*book));
-    m_book = std::move(book);
-}
-
-void LibraryItem::setTitle(const QString& title)
-{
-    setText(0, title);
-    m_order = textOrder().sortKey(title);
-}
-
 bool LibraryItem::operator<(const QTreeWidgetItem& other) const
 {
     return other.type() == typeNumber ? m_order < static_cast<const LibraryItem&>(other).m_order
@@ -116,9 +104,11 @@ void LibraryTree::reload()
     for (auto [folder, item] : m_folders.asKeyValueRange())
         if (item->isExpanded())
             opened += folder;
-    const LibraryItem* const before = asLibraryItem(chosen());
-    const std::int32_t book = before && before->book() ? before->book()->BOOKID : 0;
-    const std::uint32_t folder = before ? before->folder() : 0;
+    const Entry before = entryOf(chosen());
+    const Entry parent = chosen() ? entryOf(chosen()->parent()) : Entry();
+    const int row = chosen() ? indexFromItem(chosen()).row() : 0;
+    const Entry wasCut = entryOf(m_cut);
+    const int position = verticalScrollBar()->value();
 
     for (int i = topLevelItemCount() - 1; i >= 0; --i)
         if (asLibraryItem(topLevelItem(i)))
@@ -131,8 +121,25 @@ void LibraryTree::reload()
     for (const std::uint32_t id : opened)
         if (LibraryItem* const item = findFolder(id))
             item->setExpanded(true);
-    if (LibraryItem* const item = book ? findBook(BookId(book)) : findFolder(folder))
-        choose(item);
+    cut(find(wasCut));
+    QTreeWidgetItem* item = find(before);
+    // Where it is gone, the one that has moved up to its place.
+    if (LibraryItem* const folder = item ? nullptr : find(parent))
+        item = folder->childCount() ? folder->child(std::min(row, folder->childCount() - 1)) : folder;
+    if (item)
+        setCurrentItem(item);
+    verticalScrollBar()->setValue(position);
+}
+
+LibraryTree::Entry LibraryTree::entryOf(const QTreeWidgetItem* item)
+{
+    const LibraryItem* const own = asLibraryItem(item);
+    return {own && own->book() ? own->book()->BOOKID : 0, own ? own->folder() : 0};
+}
+
+LibraryItem* LibraryTree::find(const Entry& entry) const
+{
+    return entry.book ? findBook(BookId(entry.book)) : findFolder(entry.folder);
 }
 
 /// Everything in the folder and below it, sorted by text on each level.
@@ -164,47 +171,6 @@ std::vector<LibraryItem*> LibraryTree::bookItems() const
         if (LibraryItem* const item = asLibraryItem(*i); item && item->book())
             items.push_back(item);
     return items;
-}
-
-LibraryItem* LibraryTree::addBook(const LMLibrary::BookPtr& book, std::uint32_t folder)
-{
-    if (LibraryItem* const present = findBook(BookId(book->BOOKID))) {
-        present->setBook(book);
-        return present;
-    }
-    LibraryItem* parent = findFolder(folder);
-    if (!parent)
-        parent = categoryFolder(_EBookCategory(book->CATEGORY));
-    if (!parent) {
-        // Its folder is as new as the book.
-        reload();
-        return findBook(BookId(book->BOOKID));
-    }
-    auto* const item = new LibraryItem(book);
-    insertSorted(parent, item);
-    return m_books[book->BOOKID] = item;
-}
-
-LibraryItem* LibraryTree::addFolder(const LMLibrary::_sFolder& folder)
-{
-    auto* const item = new LibraryItem(folder);
-    if (LibraryItem* const parent = findFolder(folder.PARENTID))
-        insertSorted(parent, item);
-    else
-        addTopLevelItem(item);
-    return m_folders[folder.PKID] = item;
-}
-
-void LibraryTree::remove(LibraryItem* item)
-{
-    if (!item)
-        return;
-    if (item == m_cut)
-        m_cut = nullptr;
-    if (item->book())
-        m_books.remove(item->book()->BOOKID);
-    m_folders.remove(item->folder());
-    delete item;
 }
 
 LibraryItem* LibraryTree::asLibraryItem(QTreeWidgetItem* item)
@@ -248,16 +214,6 @@ bool LibraryTree::isUserFolder(const QString& title)
     return true;
 }
 
-LibraryItem* LibraryTree::categoryFolder(_EBookCategory category) const
-{
-    for (int i = 0; i < topLevelItemCount(); ++i) {
-        LibraryItem* const item = asLibraryItem(topLevelItem(i));
-        if (item && item->folder() && item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
-            return item;
-    }
-    return nullptr;
-}
-
 // --- moving
 
 bool LibraryTree::canMove(const QTreeWidgetItem* item) const
@@ -289,17 +245,12 @@ void LibraryTree::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
         emit moveRefused();
         return;
     }
-    if (moved->book())
-        moved->book()->PARENTID = folder->folder();
-    if (item->parent())
-        item->parent()->removeChild(item);
-    else
-        takeTopLevelItem(indexOfTopLevelItem(item));
-    insertSorted(folder, moved);
     folder->setExpanded(true);
     if (item == m_cut)
         cut(nullptr);
     choose(item);
+    reload();
+    scrollToItem(chosen());
 }
 
 void LibraryTree::cut(QTreeWidgetItem* item)

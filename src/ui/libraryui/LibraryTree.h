@@ -24,10 +24,6 @@ public:
     /// 0 for a book.
     std::uint32_t folder() const { return m_folder; }
 
-    /// Bibles go by their translation until they are changed.
-    void setBook(LMLibrary::BookPtr book);
-    void setTitle(const QString& title);
-
     bool operator<(const QTreeWidgetItem& other) const override;
 
 private:
@@ -49,18 +45,12 @@ class LibraryTree : public Tree
 public:
     explicit LibraryTree(LMLibrary::CLibrary& library, QWidget* parent = nullptr);
 
-    /// Shows the library as it is now. Folders stay open, and the choice stays what it was.
+    /// Shows the library as it is now. Folders stay open, and what was chosen or cut stays so.
     void reload();
     LibraryItem* findBook(BookId book) const { return m_books.value(book); }
     LibraryItem* findFolder(std::uint32_t folder) const { return m_folders.value(folder); }
     /// The items that show books, from top to bottom.
     std::vector<LibraryItem*> bookItems() const;
-
-    /// A book that is there already is only shown as it is now.
-    LibraryItem* addBook(const LMLibrary::BookPtr& book, std::uint32_t folder);
-    LibraryItem* addFolder(const LMLibrary::_sFolder& folder);
-    /// Null is ignored.
-    void remove(LibraryItem* item);
 
     /// Null when it is neither a folder nor a book.
     static LibraryItem* asLibraryItem(QTreeWidgetItem* item);
@@ -92,8 +82,14 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
 
 private:
+    /// By which an item is found again. One of them is 0, or both for none.
+    struct Entry {
+        std::int32_t book = 0;
+        std::uint32_t folder = 0;
+    };
+    static Entry entryOf(const QTreeWidgetItem* item);
+    LibraryItem* find(const Entry& entry) const;
     QList<QTreeWidgetItem*> makeItems(std::uint32_t folder);
-    LibraryItem* categoryFolder(_EBookCategory category) const;
 
     LMLibrary::CLibrary& m_library;
     QHash<std::int32_t, LibraryItem*> m_books;

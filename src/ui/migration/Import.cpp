@@ -87,8 +87,6 @@ void Import::finish()
         m_report.parts.push_back(importSettings(m_source.archive));
         ShowChangedSettings();
     }
-    if (!m_source.catalogue.isEmpty())
-        emit services().m_events->libraryChanged();
     if (!m_source.userData.isEmpty()) {
         services().m_annotations->Open(services().m_paths.GetUserDataFile());
         RefreshAllDocumentViews();

@@ -1,6 +1,21 @@
 #include "shell/UIEvents.h"
 
+#include <QTimer>
+
 using namespace LMUI;
+
+/// Too short to be noticed, in milliseconds.
+constexpr int patience = 50;
+
+/// Hundreds of books may come in a row, from another thread.
+void CEventsManager::Follow(const LMLibrary::CLibrary& library)
+{
+    auto* const pause = new QTimer(this);
+    pause->setSingleShot(true);
+    pause->setInterval(patience);
+    connect(&library, &LMLibrary::CLibrary::changed, pause, qOverload<>(&QTimer::start));
+    connect(pause, &QTimer::timeout, this, &CEventsManager::libraryChanged);
+}
 
 void CUIQuery::UnregisterProvider(const CUILibraryProvider* provider)
 {

@@ -13,7 +13,6 @@ class ILMStatusBar;
 namespace LMUI
 {
 
-/// Whoever changes the library emits these signals: `emit events.libraryChanged();`
 class CEventsManager : public QObject
 {
     Q_OBJECT
@@ -23,11 +22,14 @@ public:
     ILMStatusBar* GetProgressHost() const { return m_progressHost; }
     void SetProgressHost(ILMStatusBar* host) { m_progressHost = host; }
 
+    /// From now on libraryChanged() tells of the catalogue's changes.
+    void Follow(const LMLibrary::CLibrary& library);
+
 signals:
     /// The second number is that of the folder.
     void bookAdded(lm::BookId book, std::uint32_t folder);
-    void bookChanged(lm::BookId book);
-    /// More than a book or two: whoever shows the library loads it anew.
+    /// Whatever it was, and whoever did it: the catalogue itself tells, once for many changes in a row. Other default
+    /// books count as a change.
     void libraryChanged();
 
 private:

@@ -1,9 +1,11 @@
 #include "studytools/SettingsDialog.h"
 
+#include "core/GlobalObjects.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "studytools/BooksPages.h"
 #include "studytools/CopyPage.h"
 #include "studytools/DisplayPages.h"
@@ -37,6 +39,8 @@ void ShowChangedSettings()
     RefreshAllDocumentViews();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();
+    if (const auto& events = LM::CLMGlobalObjects::Instance().m_events)
+        emit events->libraryChanged(); // other books may be the default ones
 }
 
 CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)

@@ -9,7 +9,7 @@
 #include <QToolBar>
 
 CLMBCVTree::CLMBCVTree(LM::CLMGlobalObjects& services, QWidget* parent)
-    : ContentsPane(services, services.m_bookCache->GetDefaultBible(), parent)
+    : ContentsPane(services, &CLMBookCache::GetDefaultBible, parent)
 {
     auto* const bar = new QToolBar;
     for (const auto& [text, tip, level] : {std::tuple(tr("Books"), tr("Select Book"), Level::books),
@@ -17,8 +17,13 @@ CLMBCVTree::CLMBCVTree(LM::CLMGlobalObjects& services, QWidget* parent)
                                            std::tuple(tr("Verses"), tr("Select Verse"), Level::verses)})
         bar->addAction(text, this, [this, level = level] { ExpandLevel(level); })->setToolTip(tip);
     addBar(bar);
+    FindBook();
+}
+
+void CLMBCVTree::ShowBook()
+{
     if (!book())
-        return;
+        return tree()->LoadBook({}, nullptr);
     tree()->LoadBook(QString::fromStdString(book()->GetInformation()->GetAbbreviation()), book()->GetStructure());
     hideFrontMatter();
 }

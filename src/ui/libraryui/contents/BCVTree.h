@@ -15,6 +15,7 @@ public:
     void ExpandLevel(Level level);
 
 private:
+    void ShowBook() override;
     void hideFrontMatter();
     void OnTreeSelChanged() override;
 };

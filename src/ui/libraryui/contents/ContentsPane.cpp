@@ -1,19 +1,21 @@
 #include "libraryui/contents/ContentsPane.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
+#include "shell/UIEvents.h"
 
 #include <QVBoxLayout>
 
 using namespace lm;
 
-ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr book, QWidget* parent)
+ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), QWidget* parent)
     : QWidget(parent)
     , m_services(services)
-    , m_book(std::move(book))
+    , m_find(find)
     , m_tree(new CLMTOCTree)
     , m_layout(new QVBoxLayout(this))
 {
@@ -21,9 +23,20 @@ ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr book, QWid
     m_layout->setSpacing(0);
     m_layout->addWidget(m_tree, 1);
     setFocusProxy(m_tree);
-    if (m_book && services.m_annotations)
-        m_tree->MarkNotes(*services.m_annotations, m_book->GetInformation()->GetBookId());
     connect(m_tree, &CLMTOCTree::sectionSelected, this, &ContentsPane::goTo);
+    if (services.m_events)
+        connect(services.m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &ContentsPane::FindBook);
+}
+
+void ContentsPane::FindBook()
+{
+    CLMBookPtr book = (*m_services.m_bookCache.*m_find)();
+    if (book && book == m_book)
+        return;
+    m_book = std::move(book);
+    if (m_book && m_services.m_annotations)
+        m_tree->MarkNotes(*m_services.m_annotations, m_book->GetInformation()->GetBookId());
+    ShowBook();
 }
 
 void ContentsPane::addBar(QWidget* bar)

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class CLMBookCache;
 class CLMTOCTree;
 class QVBoxLayout;
 namespace LM
@@ -20,12 +21,15 @@ class ContentsPane : public QWidget
     Q_OBJECT
 
 protected:
-    /// Stays empty without a book.
-    ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr book, QWidget* parent);
+    /// Its book is what `find` answers, whenever the library or the default books change.
+    ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), QWidget* parent);
 
     const CLMBookPtr& book() const { return m_book; }
     CLMTOCTree* tree() const { return m_tree; }
     void addBar(QWidget* bar);
+    /// Also without a book. Called again for each other one.
+    virtual void ShowBook() = 0;
+    void FindBook();
     /// Called first, to open a window that can go there.
     virtual void OnTreeSelChanged() = 0;
 
@@ -33,7 +37,8 @@ private:
     void goTo(std::int32_t section);
 
     LM::CLMGlobalObjects& m_services;
-    const CLMBookPtr m_book;
+    CLMBookPtr (CLMBookCache::*const m_find)();
+    CLMBookPtr m_book;
     CLMTOCTree* m_tree;
     QVBoxLayout* m_layout;
 };

@@ -12,14 +12,21 @@
 #include <QToolButton>
 
 CLMTopicTree::CLMTopicTree(LM::CLMGlobalObjects& services, QWidget* parent)
-    : ContentsPane(services, services.m_bookCache->GetDefaultTopicalBook(), parent)
+    : ContentsPane(services, &CLMBookCache::GetDefaultTopicalBook, parent)
 {
+    addBar(makeLetters());
+    FindBook();
+}
+
+void CLMTopicTree::ShowBook()
+{
+    tree()->clear();
+    m_letters.clear();
     if (book())
         for (const CLMBookStructure::Child& section : book()->GetStructure()->GetChildKeys(0))
             if (section.title.size() == 1)
                 m_letters.emplace(section.title.front().toUpper(), section.key);
-    addBar(makeLetters());
-    ShowLetter(u'A');
+    ShowLetter(m_letter);
 }
 
 QWidget* CLMTopicTree::makeLetters()
@@ -47,6 +54,7 @@ QWidget* CLMTopicTree::makeLetters()
 
 void CLMTopicTree::ShowLetter(QChar letter)
 {
+    m_letter = letter;
     if (const auto found = m_letters.find(letter); found != m_letters.end())
         tree()->ShowSectionChildren(book()->GetStructure(), found->second);
 }

@@ -16,8 +16,10 @@ public:
     void ShowLetter(QChar letter);
 
 private:
+    void ShowBook() override;
     QWidget* makeLetters();
     void OnTreeSelChanged() override;
 
     std::map<QChar, std::int32_t> m_letters;
+    QChar m_letter = u'A';
 };

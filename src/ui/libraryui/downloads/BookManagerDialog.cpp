@@ -242,7 +242,6 @@ void CLMBookManagerDialog::DownloadAndInstall()
     const QStringList report = InstallAll(results, books);
     FillBookList();
     m_downloadButton->setEnabled(!m_checked.empty());
-    emit m_services.m_events->libraryChanged();
     ShowMessageTaskDialog(this, report.join(u'\n'), tr("Download Results"), OkButton, lm::TaskIcon::information);
 }
 

@@ -35,8 +35,5 @@ bool lm::changeRecord(const LMLibrary::BookPtr& book, const std::string& title, 
     LMLibrary::_sBook changed = *book;
     changed.TITLE = title;
     changed.LOCATION = location;
-    if (!services.m_library->UpdateBook(changed))
-        return false;
-    emit services.m_events->bookChanged(BookId(book->BOOKID));
-    return true;
+    return services.m_library->UpdateBook(changed);
 }

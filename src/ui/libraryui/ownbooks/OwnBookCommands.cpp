@@ -213,7 +213,6 @@ bool CreateDefaultParallelBooks()
         if (*title)
             CreateParallelBook(title, ParallelBibles, books);
     }
-    emit services().m_events->libraryChanged();
     return true;
 }
 

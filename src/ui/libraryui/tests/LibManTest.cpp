@@ -93,6 +93,7 @@ private slots:
         addBook(2, "Matthew Henry", ebcCommentaries, id("Commentaries"));
         addBook(3, "Easton", ebcDictionaries, id("Dictionaries"));
         addBook(4, "henry's Sermons", ebcOtherBooks, id("Other Books"));
+        services.m_events->Follow(*m_library);
 
         m_window = std::make_unique<MainWindow>(*services.m_syncObject);
         m_window->documents().add({.type = dtBook, .title = "Book", .severalWindows = true, .create = [] {
@@ -205,11 +206,12 @@ private slots:
 
         inDialog([this] { QTest::keyClick(m_tree, Qt::Key_F2); }, "Older Ones", "OK");
         QVERIFY(m_library->FindFolder("Older Ones"));
-        QCOMPARE(m_tree->chosen()->text(0), "Older Ones");
+        QTRY_VERIFY(item("Older Ones"));
+        QCOMPARE(m_tree->chosen(), item("Older Ones"));
 
         QCOMPARE(inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "Delete"), "Delete folder?");
         QVERIFY(!m_library->FindFolder("Older Ones"));
-        QVERIFY(!item("Older Ones"));
+        QTRY_VERIFY(!item("Older Ones"));
 
         m_tree->choose(item("Other Books"));
         QCOMPARE(inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "OK"), "Cannot delete folder");
@@ -236,7 +238,7 @@ private slots:
         m_window->documents().close(document);
         QCOMPARE(inDialog(remove, {}, "Remove"), "Remove book?");
         QVERIFY(!m_library->FindBook(3));
-        QVERIFY(!item("Easton"));
+        QTRY_VERIFY(!item("Easton"));
     }
 
     void followsTheLibrary()
@@ -250,14 +252,12 @@ private slots:
         LMLibrary::_sBook record = *m_library->FindBook(1);
         record.TITLE = "Authorised Version";
         m_library->UpdateBook(record);
-        emit events.bookChanged(BookId(1));
-        QCOMPARE(text(1), "Authorised Version");
+        QTRY_COMPARE(text(1), "KJV - Authorised Version, Ed.2");
 
         // Folders stay open, and the choice what it was.
         m_tree->findFolder(m_notes)->setExpanded(true);
         m_library->DeleteBook(m_library->FindBook(2)->PKID);
-        emit events.libraryChanged();
-        QVERIFY(!m_tree->findBook(BookId(2)));
+        QTRY_VERIFY(!m_tree->findBook(BookId(2)));
         QVERIFY(m_tree->findFolder(m_notes)->isExpanded());
         QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
         QCOMPARE(LM::CLMGlobalObjects::Get()->m_query->GetSelectedFolder()->PKID, m_notes);

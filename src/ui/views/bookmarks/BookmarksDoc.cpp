@@ -152,7 +152,6 @@ CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary&
             window->commands().refresh();
     });
     const LMUI::CEventsManager* const events = LM::CLMGlobalObjects::Get()->m_events.get();
-    connect(events, &LMUI::CEventsManager::bookChanged, m_view, &CLMBookmarksView::Refresh);
     connect(events, &LMUI::CEventsManager::libraryChanged, m_view, &CLMBookmarksView::Refresh);
 }
 
