@@ -65,7 +65,7 @@ QRect placeInSight(const QWidget& widget)
     return place;
 }
 
-bool isInSight(const QWidget& widget)
+bool canBeUsed(const QWidget& widget)
 {
     return widget.isVisible() && widget.isEnabled() && !placeInSight(widget).isEmpty();
 }
@@ -251,7 +251,7 @@ void Reader::fillIn(QDialog& dialog)
 {
     say("fills in " + dialog.windowTitle());
     for (auto* const field : dialog.findChildren<QLineEdit*>())
-        if (isInSight(*field) && field->text().isEmpty()) {
+        if (canBeUsed(*field) && field->text().isEmpty()) {
             field->setFocus();
             m_hands.type(oneOf(words));
         }
@@ -282,7 +282,7 @@ template <class Widget>
 Widget* Reader::findAny(QWidget* inside)
 {
     QList<Widget*> all = (inside ? inside : MainWindow::get())->findChildren<Widget*>();
-    erase_if(all, [](const Widget* widget) { return !isInSight(*widget); });
+    erase_if(all, [](const Widget* widget) { return !canBeUsed(*widget); });
     return all.isEmpty() ? nullptr : oneOf(all);
 }
 
@@ -413,7 +413,7 @@ void Reader::leaveText()
 void Reader::useControl()
 {
     QWidgetList windows = QApplication::topLevelWidgets();
-    erase_if(windows, [](const QWidget* window) { return !isInSight(*window) || !window->windowHandle(); });
+    erase_if(windows, [](const QWidget* window) { return !canBeUsed(*window) || !window->windowHandle(); });
     if (!windows.isEmpty())
         useControl(chance(60) ? *MainWindow::get() : *oneOf(windows));
 }
@@ -426,7 +426,7 @@ void Reader::useControl(QWidget& window)
                                qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractItemView*>(widget) ||
                                qobject_cast<QTabBar*>(widget) || qobject_cast<QTextEdit*>(widget) ||
                                qobject_cast<QAbstractSpinBox*>(widget);
-        return !isControl || widget->window() != &window || !isInSight(*widget);
+        return !isControl || widget->window() != &window || !canBeUsed(*widget);
     });
     if (controls.isEmpty())
         return m_hands.press(Qt::Key_Return);

@@ -10,6 +10,7 @@
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/LibraryCommands.h"
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
 #include "locations/MediaLocation.h"
@@ -106,15 +107,17 @@ void showIllustration(MainWindow& window)
         window.ShowImageUrl(picture ? picture->GetURL() : place->GetURL());
 }
 
-/// Null when no window of that kind is open.
+/// Null when the reader sees no window of that kind.
 CLMDocBase* findWindow(const MainWindow& window, _DocType type)
 {
     const std::vector<CLMDocBase*>& all = window.documents().all();
-    const auto found = std::ranges::find(all, type, &CLMDocBase::GetDocumentKind);
+    const auto found = std::ranges::find_if(all, [type](const CLMDocBase* document) {
+        return document->GetDocumentKind() == type && isInSight(*document->GetMainView());
+    });
     return found == all.end() ? nullptr : *found;
 }
 
-/// Closes the window of that kind, or opens it.
+/// Closes the window of that kind, or brings it to sight.
 Command windowSwitch(MainWindow& window, _DocType type, const std::function<void()>& open)
 {
     return {.run =

@@ -49,8 +49,10 @@ bool CMainFrame::showInformation(const QPoint& point, const std::string& url)
     // Where the user docked it, it stays.
     if (wasHidden || isInformationPopup())
         floatPane(informationPane, placeBeside(point, screen()->availableGeometry()));
+    else
+        showPane(informationPane);
     if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url)) {
-        if (pane(picturePane)->isVisible())
+        if (isInSight(*pane(picturePane)))
             static_cast<CLMImagePane*>(pane(picturePane)->widget())->Sync(url, false);
         return true;
     }

@@ -8,14 +8,6 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 
-void OpenParallelView()
-{
-    const QString path = GetDefaultParallelBookPath();
-    LMLibrary::CLibrary& library = *LM::CLMGlobalObjects::Get()->m_library;
-    if (library.FindBookByLocation(path.toStdString()) || EnsureDefaultParallelBook(lm::MainWindow::get()))
-        OpenDocumentFile(path);
-}
-
 void OpenGospelHarmony()
 {
     if (OpenDocumentByType(dtGospels, nullptr))

@@ -1,5 +1,3 @@
 #pragma once
 
-/// The parallel book that every user has; the first time he chooses its Bibles.
-void OpenParallelView();
 void OpenGospelHarmony();

@@ -4,6 +4,7 @@
 #include "library/Library.h"
 #include "locations/Ids.h"
 
+class CLMDocBase;
 class QWidget;
 
 // What the user adds to the library himself, and changes in it. Each asks in a dialog, writes the files of the book,
@@ -34,7 +35,9 @@ bool ImportFeeds(QWidget* parent);
 bool CreateParallelBook(const std::string& title, _ParallelBookType kind, const std::vector<std::int32_t>& books);
 /// What a new user finds in the folder of parallel books.
 bool CreateDefaultParallelBooks();
-/// The book that the parallel view shows. Asks for its Bibles the first time; false when the user cancels.
+/// The reader's own parallel view, whatever other parallel books are open. Null when he chooses no Bibles for it.
+CLMDocBase* OpenParallelView();
+/// The book that it shows. Asks for its Bibles the first time; false when the user cancels.
 bool EnsureDefaultParallelBook(QWidget* parent);
 /// Asks for them again. False when the book stays as it is.
 bool ChooseParallelBibles(QWidget* parent);

@@ -42,12 +42,10 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                                   dialog.exec();
                           }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
-                          {.run =
-                               [&window, &services] {
-                                   const std::string translation = BookLookup::current().defaultTranslation();
-                                   CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
-                               },
-                           .isEnabled = [] { return GoesByVerses(GetActiveDocument()); }});
+                          {.run = [&window, &services] {
+                              const std::string translation = BookLookup::current().defaultTranslation();
+                              CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
+                          }});
 }
 
 } // namespace lm

@@ -186,6 +186,7 @@ void addSearch(MainWindow& window)
 
 bool canLeaveSearches(MainWindow& window)
 {
+    CLMDocBase* const inFront = window.documents().active();
     for (CLMDocBase* const document : window.documents().all()) {
         auto* const search = dynamic_cast<CLMSearchResultDoc*>(document);
         if (!search || !search->IsUnsaved())
@@ -199,6 +200,8 @@ bool canLeaveSearches(MainWindow& window)
         if (answer == idYes && !search->SaveResults())
             return false;
     }
+    if (inFront != window.documents().active())
+        window.documents().activate(inFront); // it is at the next start, too
     return true;
 }
 

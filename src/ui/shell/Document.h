@@ -50,6 +50,8 @@ public:
     virtual void SetBookRecord(const LMLibrary::BookPtr& record);
     /// What the opener wants to be seen.
     virtual void ShowLocation(const CLMLocationPtr&) {}
+    /// Whether that is what the reader sees in it.
+    virtual bool IsAt(const CLMLocation&) const { return false; }
     /// The address of what is shown; Sync() with it comes back here after a restart.
     virtual std::string GetURL() const { return {}; }
     /// How this window comes back after a restart; nothing when it shouldn't.

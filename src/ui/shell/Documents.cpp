@@ -153,8 +153,6 @@ bool Documents::closeAll()
 
 void Documents::activate(CLMDocBase* document)
 {
-    if (document == m_active)
-        return;
     m_active = document;
     emit activated(document);
 }

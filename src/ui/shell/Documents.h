@@ -51,6 +51,7 @@ public:
     const std::vector<CLMDocBase*>& all() const { return m_documents; }
     /// The one that the user worked with last; null when none is open.
     CLMDocBase* active() const { return m_active; }
+    /// Also brings it to sight: the active one may lie behind others.
     void activate(CLMDocBase* document);
 
     template <class Document>

@@ -126,8 +126,8 @@ void MainWindow::addPane(ToolPane pane)
     });
     for (const int command : pane.commands)
         m_commands.add(command, pane.icon, pane.title,
-                       {.run = [this, dock, id = pane.id] { showPane(id, dock->isHidden()); },
-                        .isChecked = [dock] { return !dock->isHidden(); }});
+                       {.run = [this, dock, id = pane.id] { showPane(id, !isInSight(*dock)); },
+                        .isChecked = [dock] { return isInSight(*dock); }});
 }
 
 QDockWidget* MainWindow::pane(int id) const
@@ -196,7 +196,7 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
     QList<QDockWidget*> docks{dock};
     QList<int> sizes{lengthOf(this) / newDockShare};
     for (QDockWidget* const other : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (other == dock || other->isFloating() || other->visibleRegion().isEmpty()) // or behind another
+        if (other == dock || other->isFloating() || !isInSight(*other))
             continue;
         if (dockWidgetArea(other) == area) {
             sizes.front() = std::max(lengthOf(other), isBeside ? readingPaneWidth : readingPaneHeight);
@@ -212,7 +212,6 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
     document->GetMainView()->show();
     resizeDocks(docks, sizes, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
-    showActive(document);
 }
 
 ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
@@ -313,7 +312,7 @@ void MainWindow::showActive(CLMDocBase* document)
 void MainWindow::followFocus(const QWidget* focus)
 {
     // Panes leave the document active that the user worked with before.
-    if (CLMDocBase* const document = documentOf(focus))
+    if (CLMDocBase* const document = documentOf(focus); document && document != m_documents.active())
         m_documents.activate(document);
 }
 

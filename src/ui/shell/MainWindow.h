@@ -13,6 +13,9 @@ namespace lm
 
 class ViewDock;
 
+/// Whether the reader can see it. QWidget::isVisible() also says so of docks that lie behind others.
+bool isInSight(const QWidget& widget);
+
 /// A pane beside the documents, such as the library. The room that has it enters it when the program starts.
 struct ToolPane {
     int id = 0;

@@ -1,11 +1,13 @@
 #include "shell/OpenDocument.h"
 
+#include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
@@ -39,6 +41,87 @@ LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
     return category == ebcBibles ? FindDefaultBible(*library()) : FindDefaultDictionary(*library());
 }
 
+bool isCommentary(const CLMDocBase& document)
+{
+    const LMLibrary::BookPtr book = document.GetBookId() ? findRecord(*document.GetBookId()) : nullptr;
+    return book && book->CATEGORY == ebcCommentaries;
+}
+
+/// The book that the place names, else the reader's own for what it points at.
+lm::BookId homeOf(const CLMBookLocation& place)
+{
+    using Kind = CLMBookReference::Kind;
+    if (place.GetBookId())
+        return place.GetBookId();
+    const CLMBookReference& reference = *place.GetReference();
+    const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
+    const LMLibrary::BookPtr book = reference.GetKind() == Kind::Verses   ? FindDefaultBible(*library())
+                                    : reference.GetKind() != Kind::Strong ? FindDefaultDictionary(*library())
+                                    : isHebrew ? FindDefaultHebrewStrongDictionary(*library())
+                                               : FindDefaultGreekStrongDictionary(*library());
+    return book ? lm::BookId(book->BOOKID) : lm::BookId();
+}
+
+/// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
+/// that the place belongs to rather than others. A commentary only tells about a verse, which is enough for whoever
+/// reads in it.
+CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
+{
+    const CLMDocBase* const active = GetActiveDocument();
+    const lm::BookId home = homeOf(place);
+    const auto rank = [&](const CLMDocBase* document) {
+        return std::tuple(lm::isInSight(*document->GetMainView()), document == active, document->GetBookId() == home);
+    };
+    CLMDocBase* best = nullptr;
+    for (CLMDocBase* const document : MainWindow::get()->documents().all())
+        if (document != except && document->IsAt(place) && (document == active || !isCommentary(*document)) &&
+            (!best || rank(document) > rank(best)))
+            best = document;
+    return best;
+}
+
+bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
+{
+    if (document)
+        document->OnSync(place, true);
+    return document && document->IsAt(*place);
+}
+
+/// Where the reader sees the place from now on.
+CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
+{
+    CLMDocBase* const window = findWindowAt(*place, source);
+    if (window && lm::isInSight(*window->GetMainView()))
+        return window;
+    if (source && !isCommentary(*source) && lead(source, place))
+        return source;
+    if (window) {
+        MainWindow::get()->documents().activate(window);
+        return window;
+    }
+    const CLMBookPtr home = LM::CLMGlobalObjects::Instance().m_bookCache->GetBook(homeOf(*place));
+    const bool isThere =
+        home && (place->GetSection() >= 0 || home->GetStructure()->FindKey(*place->GetReference(), false));
+    CLMDocBase* const opened = isThere ? OpenBookById(home->GetInformation()->GetBookId()) : nullptr;
+    return lead(opened, place) ? opened : nullptr;
+}
+
+CLMHistoryType typeOf(const CLMBookLocation& place)
+{
+    if (place.GetSection() >= 0)
+        return htBook;
+    switch (place.GetReference()->GetKind()) {
+    case CLMBookReference::Kind::Verses:
+        return htVerse;
+    case CLMBookReference::Kind::Date:
+        return htDate;
+    case CLMBookReference::Kind::Strong:
+        return htStrong;
+    default:
+        return htWord;
+    }
+}
+
 } // namespace
 
 CLMDocBase* GetActiveDocument()
@@ -54,6 +137,25 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book)
             if (document->GetBookId() == book)
                 return document;
     return nullptr;
+}
+
+BCV GetReadersPassage()
+{
+    const MainWindow* const window = MainWindow::get();
+    std::vector<CLMDocBase*> documents = window ? window->documents().all() : std::vector<CLMDocBase*>();
+    if (CLMDocBase* const active = GetActiveDocument())
+        documents.insert(documents.begin(), active);
+    for (const CLMDocBase* const document : documents) {
+        const CLMLocationPtr location = CreateLocationFromUrl(document->GetURL());
+        BCV verse;
+        if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
+            verse = place->GetReference()->GetRange().start;
+        else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
+            verse = parallel->GetBCV();
+        if (verse.b)
+            return {verse.b, verse.c, verse.v};
+    }
+    return {};
 }
 
 CLMDocBase* OpenDocumentFile(const QString& path)
@@ -88,14 +190,6 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate)
     return record ? OpenDocumentByType(GetDocumentTypeForCategory(record->CATEGORY), record) : nullptr;
 }
 
-bool GoesByVerses(const CLMDocBase* document)
-{
-    if (!document || document->GetDocumentKind() == dtParallel || document->GetDocumentKind() == dtGospels)
-        return document != nullptr;
-    const LMLibrary::BookPtr book = document->GetBookId() ? findRecord(*document->GetBookId()) : nullptr;
-    return book && (book->CATEGORY == ebcBibles || book->CATEGORY == ebcCommentaries || book->CATEGORY == ebcUserBooks);
-}
-
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
 {
     if (category != ebcBibles && category != ebcDictionaries)
@@ -108,19 +202,31 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
     return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
 }
 
-void GoToReference(const CLMBookReference& place)
+bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source, bool force)
 {
-    const auto reference = std::make_shared<CLMBookReference>(place);
     const LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-    services.m_syncObject->SyncLocation(std::make_shared<CLMBookLocation>(reference), nullptr, true);
+    services.m_syncObject->SyncLocation(place, source, force);
+    if (!MainWindow::get())
+        return false;
+    const CLMDocBase* const window = bringToSight(place, source);
+    if (!window) {
+        ShowMessageTaskDialog(
+            MainWindow::get(),
+            MainWindow::tr("Open a book that has it, or choose other default books in the preferences."),
+            MainWindow::tr("Your default books don't have this place"), OkButton, lm::TaskIcon::information);
+        return false;
+    }
+    const lm::BookId book = window->GetBookId().value_or(lm::BookId());
+    services.m_history->AddEvent({.m_lType = typeOf(*place),
+                                  .m_location = place->GetSection() < 0
+                                                    ? std::make_shared<CLMBookLocation>(book, place->GetReference())
+                                                    : place});
+    return true;
+}
 
-    const CLMDocBase* const window = GetActiveDocument();
-    const lm::BookId book = window ? window->GetBookId().value_or(lm::BookId()) : lm::BookId();
-    const CLMBookReference::Kind kind = place.GetKind();
-    services.m_history->AddEvent({.m_lType = kind == CLMBookReference::Kind::Verses ? htVerse
-                                             : kind == CLMBookReference::Kind::Date ? htDate
-                                                                                    : htWord,
-                                  .m_location = std::make_shared<CLMBookLocation>(book, reference)});
+bool GoToReference(const CLMBookReference& place)
+{
+    return GoToPlace(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place)), nullptr, true);
 }
 
 bool IsOpenedOutside(const QString& address)

@@ -6,15 +6,18 @@
 
 #include <QString>
 
+class CLMBookLocation;
 class CLMBookReference;
 class CLMDocBase;
+struct BCV;
 
 // The main window's documents, for whoever wants one open. Null answers: there is no such document, or no main window.
 
 CLMDocBase* GetActiveDocument();
 CLMDocBase* FindOpenBookDocument(lm::BookId book);
-/// Whether a verse can be found in the window; not when there is none.
-bool GoesByVerses(const CLMDocBase* document);
+
+/// Where he reads: in the window in front, else in the first that is about verses. Empty when none is.
+BCV GetReadersPassage();
 
 /// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
 CLMDocBase* OpenDocumentFile(const QString& path);
@@ -25,8 +28,13 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
 /// The same for the default Bible or dictionary, unless the active document is a book of that category.
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate = true);
 
-/// The user goes to a place that he named: all windows that have it show it, and the history leads back to it.
-void GoToReference(const CLMBookReference& place);
+/// The reader goes to a place, whatever he chose it in. Windows that follow go along, with `force` all; and he sees it:
+/// in a window that is in sight, in `source`, which has the link to it, in one that comes forward for it, or in the
+/// book that opens for it, whichever is first. The history leads back. False when no book has the place, which he is
+/// told.
+bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source = nullptr, bool force = false);
+/// The same for a place that he named himself.
+bool GoToReference(const CLMBookReference& place);
 
 /// Whether that is for another program. Pages of the web are when the reader has set it so, and has a browser; other
 /// addresses, such as that of a letter, always.

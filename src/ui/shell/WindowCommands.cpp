@@ -14,15 +14,15 @@
 
 using namespace lm;
 
-namespace
-{
-
 /// Docks behind others lie outside the window, and folded parts have no width.
-bool isInSight(const QWidget& widget)
+bool lm::isInSight(const QWidget& widget)
 {
     const QRect place(widget.mapTo(widget.window(), QPoint()), widget.size());
     return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
 }
+
+namespace
+{
 
 /// What docks and splitters divide the window into, from left to right.
 std::vector<QWidget*> partsOf(const QWidget& window)

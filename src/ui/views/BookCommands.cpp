@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "libraryui/LibraryCommands.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -9,7 +10,6 @@
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
 #include "views/Menus.h"
-#include "views/parallel/ParaDoc.h"
 
 #include <QMenu>
 
@@ -42,13 +42,8 @@ void CLMBookDoc::AddMoveCommands()
 void CLMBookDoc::ShowSideBySide()
 {
     const BCV verse = m_view->GetVerseRange(m_menuVerse).start;
-    MainWindow& window = *MainWindow::get();
-    if (!window.documents().find<CLMParaDoc>())
-        window.commands().run(parallelWindowCommand);
-    if (CLMParaDoc* const parallel = window.documents().find<CLMParaDoc>()) {
-        window.documents().activate(parallel);
+    if (CLMDocBase* const parallel = OpenParallelView())
         parallel->OnSync(std::make_shared<CLMParallelLocation>(verse), true);
-    }
 }
 
 void CLMBookDoc::AddMarkCommands()

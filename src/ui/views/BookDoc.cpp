@@ -7,6 +7,7 @@
 #include "locations/ReferenceFormatter.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
 #include "views/BookWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
@@ -39,8 +40,10 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
     connect(m_view, &CLMView::verseMenuRequested, this, &CLMBookDoc::ShowVerseMenu);
     connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);
-    connect(m_view, &CLMView::linkRested, this,
-            [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
+    connect(m_view, &CLMView::linkRested, this, [this](const QString& address) {
+        if (m_view->IsPointedAt())
+            ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString()));
+    });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
 }
 
@@ -57,12 +60,14 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
     services().m_history->AddEvent({.m_lType = htOpenBook, .m_location = GetLocation()});
 }
 
-/// A book of days opens at today.
+/// A book of days opens at today, others where the reader is, if they follow him.
 std::int32_t CLMBookDoc::FindStart() const
 {
-    const bool isByDate = GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
-    const CLMBookReference today(QDate::currentDate());
-    return isByDate ? GetBook()->GetStructure()->FindKey(today, true).value_or(0) : 0;
+    const auto structure = GetBook()->GetStructure();
+    if (GetBook()->GetInformation()->GetSyncType() == SyncType::Date)
+        return structure->FindKey(CLMBookReference(QDate::currentDate()), true).value_or(0);
+    const BCV passage = Follows(false) ? GetReadersPassage() : BCV();
+    return passage.b ? structure->FindKey(CLMBookReference(passage), false).value_or(0) : 0;
 }
 
 std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const

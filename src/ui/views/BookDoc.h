@@ -21,6 +21,7 @@ public:
     void OnOpenDocument(const QString& path) override;
     void OnSync(const CLMLocationPtr& location, bool force) override;
     void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
+    bool IsAt(const CLMLocation& location) const override;
     std::string GetURL() const override { return m_view->GetAddress(); }
     void Refresh() override { m_view->Refresh(); }
 
@@ -34,8 +35,6 @@ public:
     /// Where the reader is, and the beginning of that page.
     std::shared_ptr<CLMBookLocation> GetLocation() const;
     std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
-    /// Whether the window is at what the location names.
-    bool IsAt(const CLMLocation& location) const;
     /// The reader goes there, and the windows that follow too.
     void GoToSection(std::int32_t key);
     /// The same for a word that a bookmark stands at.

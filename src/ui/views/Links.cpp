@@ -9,6 +9,7 @@
 #include "locations/LinkInfo.h"
 #include "locations/MediaLocation.h"
 #include "locations/ReferenceFormatter.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
@@ -155,34 +156,24 @@ void openMail(const std::string& url)
         openOnDesktop(address);
 }
 
-/// Whether another window has come to the place itself, not only to what is said about it.
-bool isShownBeside(const CLMDocBase* source, const CLMLocation& location)
-{
-    return std::ranges::any_of(MainWindow::get()->documents().all(), [&](const CLMDocBase* document) {
-        const auto* book = dynamic_cast<const CLMBookDoc*>(document);
-        return book && book != source && book->GetBookType() != ebcCommentaries && book->IsAt(location);
-    });
-}
-
 void followPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
 {
     if (place->GetSection() >= 0) {
-        CLMDocBase* const book = policy.m_bInCurrentBook ? nullptr : OpenBookById(place->GetBookId());
-        if (book)
-            book->OnSync(place, true);
+        CLMDocBase* const book = policy.m_bInCurrentBook ? source : OpenBookById(place->GetBookId());
+        if (!book)
+            return;
+        book->OnSync(place, true);
+        services().m_history->AddEvent({.m_lType = htSection, .m_location = place});
         return;
     }
     CLMDocBase* const opened =
         policy.m_bOpenDefaultBook ? openDefaultBook(*place->GetReference(), !policy.m_bSyncCurrentBook) : nullptr;
-    const bool isOther = opened && opened != source;
-    if (isOther)
+    if (opened && opened != source)
         opened->OnSync(place, true);
-    if (!policy.m_bSyncWindows)
-        return;
-    services().m_syncObject->SyncLocation(place, source);
-    // A click never comes to nothing: the last one that can show the place is the window that has the link.
-    if (source && !isOther && !policy.m_bInCurrentBook && !isShownBeside(source, *place))
+    if (policy.m_bInCurrentBook && source)
         source->OnSync(place, true);
+    if (policy.m_bSyncWindows)
+        GoToPlace(place, policy.m_bInCurrentBook ? nullptr : source);
 }
 
 } // namespace
@@ -276,8 +267,8 @@ bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)
         followPlace(place, policy, document);
     else if (location && policy.m_bShowInformationWindow && policy.m_lLinkKind == CLMLinkPolicy::Glossary)
         MainWindow::get()->ShowGlossary(QCursor::pos(), url);
-    else if (location && policy.m_bShowInformationWindow)
-        openOutside(*location, url);
+    else if (location && (policy.m_bShowInformationWindow || policy.m_lLinkKind == CLMLinkPolicy::NoPolicy))
+        openOutside(*location, url); // also what the reader has no preference for, such as maps
     else if (!location)
         openMail(url);
     return policy.m_bInCurrentBook;

@@ -91,6 +91,7 @@ void CLMView::GoToSection(std::int32_t key)
         m_way.GoOn(key);
     SetSection(key);
     m_readingPlace.clear();
+    m_restingPointer = QCursor::pos();
     m_isWanted = true;
     m_wantedWord = -1;
     // What moves a window often moves it again at once.

@@ -57,6 +57,8 @@ public:
     void GoNextPage() override;
     bool HasPreviousPage() const;
     bool HasNextPage() const;
+    /// Not when the page has moved under a resting pointer.
+    bool IsPointedAt() const { return QCursor::pos() != m_restingPointer; }
     void GoBack() { Retrace(-1); }
     void GoForward() { Retrace(1); }
     bool CanGoBack() const { return m_way.CanStep(-1); }
@@ -134,4 +136,5 @@ private:
     bool m_isWanted = false;       ///< the section is still to be shown
     std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
+    QPoint m_restingPointer{-1, -1};
 };

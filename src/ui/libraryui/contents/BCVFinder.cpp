@@ -62,6 +62,10 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     addButton(tr("Exit"), Rejected);
     setHelpTopic(221);
 
+    BCV start = GetReadersPassage();
+    start.translation = translation;
+    if (!map.GetVerses(translation, {start, start}).empty())
+        m_selection = start;
     FillBooks();
     FillChapters();
     FillVerses();
@@ -121,7 +125,7 @@ void CLMBCVFinder::FillVerses()
 
 void CLMBCVFinder::OnBookChosen(std::uint32_t book)
 {
-    m_selection.b = book;
+    m_selection = BCV(book, 1, 1, m_selection.translation);
     FillChapters();
     FillVerses();
     UpdateCaption(m_selection);
@@ -132,6 +136,7 @@ void CLMBCVFinder::OnBookChosen(std::uint32_t book)
 void CLMBCVFinder::OnChapterChosen(std::uint32_t chapter)
 {
     m_selection.c = chapter;
+    m_selection.v = 1;
     FillVerses();
     UpdateCaption(m_selection);
     m_pages->setCurrentWidget(m_verseList);
@@ -158,8 +163,5 @@ void CLMBCVFinder::accept()
 
 void CLMBCVFinder::OpenSelection() const
 {
-    // Without a window nobody would go there.
-    if (!GetActiveDocument())
-        OpenDefaultBook(ebcBibles);
     GoToReference(CLMBookReference(m_selection));
 }

@@ -3,7 +3,6 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "libraryui/contents/TOCTree.h"
-#include "shell/OpenDocument.h"
 
 #include <QApplication>
 #include <QToolBar>
@@ -62,11 +61,4 @@ void CLMBCVTree::ExpandLevel(Level level)
     tree()->scrollToTop();
     tree()->setUpdatesEnabled(true);
     QApplication::restoreOverrideCursor();
-}
-
-/// From a window without verses the reader comes back to his Bible.
-void CLMBCVTree::OnTreeSelChanged()
-{
-    if (!GoesByVerses(GetActiveDocument()))
-        OpenDefaultBook(ebcBibles);
 }

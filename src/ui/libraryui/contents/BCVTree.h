@@ -17,5 +17,4 @@ public:
 private:
     void ShowBook() override;
     void hideFrontMatter();
-    void OnTreeSelChanged() override;
 };

@@ -4,8 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
-#include "shell/HistoryManager.h"
-#include "shell/SyncObject.h"
+#include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
 #include <QVBoxLayout>
@@ -23,7 +22,7 @@ ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCa
     m_layout->setSpacing(0);
     m_layout->addWidget(m_tree, 1);
     setFocusProxy(m_tree);
-    connect(m_tree, &CLMTOCTree::sectionSelected, this, &ContentsPane::goTo);
+    connect(m_tree, &CLMTOCTree::sectionSelected, this, &ContentsPane::OnTreeSelChanged);
     if (services.m_events)
         connect(services.m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &ContentsPane::FindBook);
 }
@@ -44,10 +43,7 @@ void ContentsPane::addBar(QWidget* bar)
     m_layout->insertWidget(0, bar);
 }
 
-void ContentsPane::goTo(std::int32_t section)
+void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
-    OnTreeSelChanged();
-    const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
-    m_services.m_syncObject->SyncLocation(place);
-    m_services.m_history->AddEvent({.m_lType = htBook, .m_location = place});
+    GoToPlace(std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section));
 }

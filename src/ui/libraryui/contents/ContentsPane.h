@@ -30,11 +30,9 @@ protected:
     /// Also without a book. Called again for each other one.
     virtual void ShowBook() = 0;
     void FindBook();
-    /// Called first, to open a window that can go there.
-    virtual void OnTreeSelChanged() = 0;
 
 private:
-    void goTo(std::int32_t section);
+    void OnTreeSelChanged(std::int32_t section);
 
     LM::CLMGlobalObjects& m_services;
     CLMBookPtr (CLMBookCache::*const m_find)();

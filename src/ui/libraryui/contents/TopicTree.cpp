@@ -2,10 +2,7 @@
 
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
-#include "library/Library.h"
 #include "libraryui/contents/TOCTree.h"
-#include "shell/Document.h"
-#include "shell/OpenDocument.h"
 
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -57,14 +54,4 @@ void CLMTopicTree::ShowLetter(QChar letter)
     m_letter = letter;
     if (const auto found = m_letters.find(letter); found != m_letters.end())
         tree()->ShowSectionChildren(book()->GetStructure(), found->second);
-}
-
-/// A dictionary that the reader is in shows the topic itself.
-void CLMTopicTree::OnTreeSelChanged()
-{
-    const CLMDocBase* const active = GetActiveDocument();
-    const auto& library = LM::CLMGlobalObjects::Get()->m_library;
-    const LMLibrary::BookPtr shown = active && active->GetBookId() ? library->FindBook(*active->GetBookId()) : nullptr;
-    if (!shown || shown->CATEGORY != ebcDictionaries)
-        OpenBookById(book()->GetInformation()->GetBookId());
 }

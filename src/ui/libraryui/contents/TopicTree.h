@@ -18,7 +18,6 @@ public:
 private:
     void ShowBook() override;
     QWidget* makeLetters();
-    void OnTreeSelChanged() override;
 
     std::map<QChar, std::int32_t> m_letters;
     QChar m_letter = u'A';

@@ -15,6 +15,7 @@
 #include "libraryui/ownbooks/NewRecord.h"
 #include "libraryui/ownbooks/NewUserBookDialog.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
@@ -254,4 +255,12 @@ bool EnsureDefaultParallelBook(QWidget* parent)
     if (library().FindBook(file->GetDescriptor().m_lBookId))
         return file->Save();
     return store(parent, *file);
+}
+
+CLMDocBase* OpenParallelView()
+{
+    const QString path = GetDefaultParallelBookPath();
+    const bool isThere =
+        library().FindBookByLocation(path.toStdString()) || EnsureDefaultParallelBook(MainWindow::get());
+    return isThere ? OpenDocumentFile(path) : nullptr;
 }

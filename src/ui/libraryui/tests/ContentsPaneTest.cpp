@@ -32,6 +32,10 @@ struct BookDoc : CLMDocBase {
     {
         section = dynamic_cast<const CLMBookLocation&>(*location).GetSection();
     }
+    bool IsAt(const CLMLocation& location) const override
+    {
+        return GetBookId() == dynamic_cast<const CLMBookLocation&>(location).GetBookId();
+    }
     std::int32_t section = -1;
 };
 

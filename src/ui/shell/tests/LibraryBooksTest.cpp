@@ -20,6 +20,7 @@ struct BookDoc : CLMDocBase {
     {
     }
     void OnSync(const CLMLocationPtr& location, bool) override { place = location; }
+    bool IsAt(const CLMLocation& location) const override { return place.get() == &location; }
 
     CLMLocationPtr place;
 };

@@ -209,13 +209,27 @@ void CLMBibleOnlineDoc::SetBookRecord(const LMLibrary::BookPtr& record)
 /// Whatever the reader's mode for following is: this is what such a window is for.
 void CLMBibleOnlineDoc::OnSync(const CLMLocationPtr& location, bool)
 {
+    const std::string address = location ? GetAddressOf(*location) : std::string();
+    if (address.empty())
+        return;
+    m_asked = address;
+    ShowAddress(address);
+}
+
+bool CLMBibleOnlineDoc::IsAt(const CLMLocation& location) const
+{
+    return !m_asked.empty() && GetAddressOf(location) == m_asked;
+}
+
+std::string CLMBibleOnlineDoc::GetAddressOf(const CLMLocation& location) const
+{
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
-    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
     const bool isVerse =
         place && place->GetReference() && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses;
     if (!isVerse || !FindDefaultBible(*services.m_library))
-        return;
+        return {};
     const std::string verse = FormatBCVEx(*services.m_bookMap, place->GetReference()->GetRange().start, true);
     QByteArray url = QByteArray::fromStdString(m_urlPattern);
-    ShowAddress(url.replace("%1%", QUrl::toPercentEncoding(QString::fromStdString(verse))).toStdString());
+    return url.replace("%1%", QUrl::toPercentEncoding(QString::fromStdString(verse))).toStdString();
 }

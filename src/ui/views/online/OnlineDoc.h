@@ -60,7 +60,12 @@ class CLMBibleOnlineDoc : public CLMSimpleOnlineDoc
 public:
     void SetBookRecord(const LMLibrary::BookPtr& record) override;
     void OnSync(const CLMLocationPtr& location, bool force) override;
+    bool IsAt(const CLMLocation& location) const override;
 
 private:
+    /// Empty for what is no verse.
+    std::string GetAddressOf(const CLMLocation& location) const;
+
     std::string m_urlPattern; ///< with "%1%" for the place
+    std::string m_asked;      ///< the page itself may call its address otherwise
 };

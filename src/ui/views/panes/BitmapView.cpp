@@ -185,7 +185,7 @@ void CLM9BitmapView::goToPlace(QPoint point) const
     lm::MainWindow* const window = lm::MainWindow::get();
     const auto tells = [&place](const CLMDocBase* document) {
         const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
-        return book && book->GetMainView()->isVisible() && book->IsAt(*place);
+        return book && lm::isInSight(*book->GetMainView()) && book->IsAt(*place);
     };
     if (window && std::ranges::none_of(window->documents().all(), tells))
         window->ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(place->GetReference()->GetWord().toStdString()));

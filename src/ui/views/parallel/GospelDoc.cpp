@@ -5,6 +5,7 @@
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
 #include "views/ContentsWindow.h"
 #include "views/Menus.h"
 

@@ -8,7 +8,6 @@
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
-#include "shell/MainWindow.h"
 #include "views/ContentsWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
@@ -64,22 +63,6 @@ void HarmonyDocument::AddEventName()
     });
 }
 
-BCV HarmonyDocument::GetReadersPassage()
-{
-    const Documents& documents = MainWindow::get()->documents();
-    std::vector<CLMDocBase*> windows{documents.active()};
-    std::ranges::copy(documents.all(), std::back_inserter(windows));
-    for (const CLMDocBase* const window : windows) {
-        const auto* const view = FindDocView<CLMView>(window);
-        if (!view || !view->GetBook())
-            continue;
-        const BCV verse = view->GetBook()->GetStructure()->GetReference(view->GetSection())->GetRange().start;
-        if (verse.b)
-            return {verse.b, verse.c, verse.v};
-    }
-    return {};
-}
-
 void HarmonyDocument::ShowEvent(CLMGospelPair place)
 {
     m_page->Navigate(MakeEventUrl(place));
@@ -102,6 +85,15 @@ bool HarmonyDocument::ShowEventOf(BCV verse)
     if (event && MakeEventUrl({*event, -1}) != GetURL())
         ShowEvent({*event, -1});
     return event.has_value();
+}
+
+bool HarmonyDocument::IsAt(const CLMLocation& location) const
+{
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
+    const BCV verse = place ? place->GetReference()->GetRange().start : BCV();
+    const std::optional<int> event =
+        services().m_gospels->FindEvent({verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u)});
+    return event && MakeEventUrl({*event, -1}) == GetURL();
 }
 
 /// Of an event all passages are shown; the one that was chosen says where the others go.

@@ -17,6 +17,7 @@ class HarmonyDocument : public PageDocument
     Q_OBJECT
 
 public:
+    bool IsAt(const CLMLocation& location) const override;
     std::string GetURL() const override { return m_page->GetAddress(); }
     void Refresh() override { m_page->Renew(); }
 
@@ -39,8 +40,6 @@ protected:
     virtual BookId GetHarmonyBook() const { return {}; }
 
     void FollowPage(const std::string& url) override;
-    /// Where the reader is: in the window that he comes from, else in another one. Book 0 when no window tells.
-    static BCV GetReadersPassage();
 
     void ShowEvent(CLMGospelPair place);
     /// The event that tells of the verse; false when none does.

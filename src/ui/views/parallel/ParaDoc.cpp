@@ -15,6 +15,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "views/ContentsWindow.h"
 #include "views/Menus.h"
 #include "views/View.h"
@@ -195,6 +196,19 @@ void CLMParaDoc::OnSync(const CLMLocationPtr& location, bool force)
     } else if (verse.b) {
         ShowVerse(verse);
     }
+}
+
+bool CLMParaDoc::IsAt(const CLMLocation& location) const
+{
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
+    if (!place || GetKind() == ParallelGospels)
+        return HarmonyDocument::IsAt(location);
+    if (GetKind() == ParallelDictionariesPlus) {
+        const std::string word = wordOf(*place->GetReference()).toStdString();
+        return !word.empty() && CLMParallelLocation(*GetBookId(), word).GetURL() == GetURL();
+    }
+    const BCV verse = verseOf(*place->GetReference());
+    return verse.b && m_verse == BCV(verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u));
 }
 
 void CLMParaDoc::FollowPage(const std::string& url)

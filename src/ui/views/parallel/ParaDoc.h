@@ -19,6 +19,7 @@ public:
 
     void OnOpenDocument(const QString& path) override;
     void OnSync(const CLMLocationPtr& location, bool force) override;
+    bool IsAt(const CLMLocation& location) const override;
 
     const std::shared_ptr<CLMParallelBook>& GetParallelBook() const { return m_book; }
     /// The verse that the page begins with.

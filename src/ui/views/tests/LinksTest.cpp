@@ -34,11 +34,11 @@ private slots:
             << QList<int>{henry} << verse(4, 2) << usual << QStringList{"King James: John 4:2", "Henry: Henry"};
         QTest::newRow("verse, from a commentary beside a Bible")
             << QList<int>{webster, henry} << verse(4, 2) << onlyOthers
-            << QStringList{"Henry: Henry", "Webster: John 4:2"};
+            << QStringList{"Webster: John 4:2", "Henry: Henry"};
         QTest::newRow("verse, from the only Bible")
             << QList<int>{webster} << verse(4, 2) << usual << QStringList{"Webster: John 4:2"};
         QTest::newRow("verse, from one of two Bibles") << QList<int>{kingJames, webster} << verse(4, 2) << usual
-                                                       << QStringList{"Webster: Webster", "King James: John 4:2"};
+                                                       << QStringList{"Webster: John 4:2", "King James: John 4:2"};
         QTest::newRow("verse, in the same window") << QList<int>{kingJames, webster} << verse(4, 2) << inPlace
                                                    << QStringList{"Webster: John 4:2", "King James: John 4:2"};
         QTest::newRow("Strong's number") << QList<int>{kingJames} << QByteArray("linktostrongs:data//G25;vhid//1;")
@@ -71,6 +71,10 @@ private slots:
         CLMBookDoc* const commentary = m_program->open(henry);
         commentary->ShowLocation(CreateLocationFromUrl(section(henry, 1).toStdString()));
         QTRY_VERIFY(pageText(*commentary).contains("On chapter 3"));
+        // The page has moved, not the pointer.
+        emit FindDocView<CLMView>(commentary)->linkRested(verse(4, 2));
+        QCOMPARE(m_program->shown, "");
+        QCursor::setPos(QCursor::pos() + QPoint(1, 1));
         const QString enter = "document.querySelector('#BookView a[href]')"
                               ".dispatchEvent(new MouseEvent('mouseover', {bubbles: true}))";
         askPage(*commentary, enter);
