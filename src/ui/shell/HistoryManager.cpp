@@ -83,10 +83,10 @@ QString addressOf(const CLMLocation* location)
     return QStringLiteral("<Unknown Address>");
 }
 
-void passOn(const CLMLocationPtr& location, const CLMDocBase* sender = nullptr)
+void passOn(const CLMLocationPtr& location)
 {
     if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_syncObject)
-        services->m_syncObject->SyncLocation(location, sender);
+        services->m_syncObject->SyncLocation(location);
 }
 
 bool openBook(const CLMHistoryEvent& event)
@@ -97,21 +97,25 @@ bool openBook(const CLMHistoryEvent& event)
 
 bool goToPlace(const CLMHistoryEvent& event)
 {
-    const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
-    CLMDocBase* const document = !place               ? nullptr
-                                 : place->GetBookId() ? OpenBookById(place->GetBookId())
-                                                      : GetActiveDocument();
-    if (!document)
+    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(event.m_location);
+    if (!place)
         return false;
-    document->OnSync(event.m_location, true);
-    passOn(event.m_location, document);
-    return true;
+    if (CLMDocBase* const document = OpenBookById(place->GetBookId()))
+        document->OnSync(place, true);
+    else if (place->GetSection() >= 0)
+        return false;
+    else // another book will do
+        return GoToReference(*place->GetReference());
+    return GoToPlace(place);
 }
 
 bool openParallelBook(const CLMHistoryEvent& event)
 {
     const auto* const place = dynamic_cast<const CLMParallelLocation*>(event.m_location.get());
-    return place && OpenBookById(place->GetBookId());
+    CLMDocBase* const document = place ? OpenBookById(place->GetBookId()) : nullptr;
+    if (document)
+        document->OnSync(event.m_location, true);
+    return document;
 }
 
 CLMDocBase* openKind(_DocType type)
@@ -148,6 +152,16 @@ bool goToGospel(const CLMHistoryEvent& event)
     return document;
 }
 
+/// Who chooses a place once more is still there.
+bool isSame(const CLMHistoryEvent& one, const CLMHistoryEvent& other)
+{
+    const auto urlOf = [](const CLMHistoryEvent& event) {
+        return event.m_location ? event.m_location->GetURL() : std::string();
+    };
+    return one.m_lType == other.m_lType && one.m_lPlanId == other.m_lPlanId && one.m_address == other.m_address &&
+           urlOf(one) == urlOf(other);
+}
+
 } // namespace
 
 QString CLMHistoryEvent::GetTypeName(std::int32_t type)
@@ -182,6 +196,8 @@ void CLMHistoryManager::AddEvent(CLMHistoryEvent event)
     event.m_time = QDateTime::currentDateTime();
     if (event.m_address.isEmpty())
         event.m_address = addressOf(event.m_location.get());
+    if (!m_events.empty() && isSame(m_events.back(), event))
+        RemoveEvent(m_events.back().m_lSequence);
     m_events.push_back(event);
     emit eventAdded(event);
 }

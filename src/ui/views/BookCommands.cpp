@@ -22,7 +22,8 @@ void CLMBookDoc::AddMoveCommands()
     AddCommand(nextSectionCommand, move(&CLMView::GoNextSection));
     AddCommand(previousChapterCommand, move(&CLMView::GoPreviousChapter));
     AddCommand(nextChapterCommand, move(&CLMView::GoNextChapter));
-    AddCommand(backCommand, {.run = [this] { m_view->GoBack(); }, .isEnabled = [this] { return m_view->CanGoBack(); }});
+    AddCommand(backCommand,
+               {.run = [this] { GoBack(); }, .isEnabled = [this] { return IsWhereLinkLed() || m_view->CanGoBack(); }});
     AddCommand(forwardCommand,
                {.run = [this] { m_view->GoForward(); }, .isEnabled = [this] { return m_view->CanGoForward(); }});
     AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
@@ -36,6 +37,22 @@ void CLMBookDoc::AddMoveCommands()
                                   .isEnabled = [this] { return m_menuVerse >= 0; }});
     AddCommand(parallelViewCommand, {.run = [this] { ShowSideBySide(); },
                                      .isEnabled = [this] { return m_view->GetVerseRange(m_menuVerse).start.b != 0; }});
+}
+
+void CLMBookDoc::ComeFrom(CLMDocBase* window)
+{
+    m_origin = window;
+    m_originStep = m_view->GetStep();
+    RefreshCommands();
+}
+
+void CLMBookDoc::GoBack()
+{
+    if (!IsWhereLinkLed())
+        return m_view->GoBack();
+    CLMDocBase* const window = m_origin;
+    m_origin = nullptr; // the next time Back goes on in this book
+    MainWindow::get()->documents().activate(window);
 }
 
 /// The verse of the menu in the parallel view, which opens for it.

@@ -35,6 +35,8 @@ public:
     /// Where the reader is, and the beginning of that page.
     std::shared_ptr<CLMBookLocation> GetLocation() const;
     std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
+    /// A link in that window led the reader here. From this place Back leads to the link.
+    void ComeFrom(CLMDocBase* window);
     /// The reader goes there, and the windows that follow too.
     void GoToSection(std::int32_t key);
     /// The same for a word that a bookmark stands at.
@@ -50,6 +52,8 @@ private:
     std::int32_t FindStart() const;
     std::optional<std::int32_t> FindSection(const CLMLocation& location) const;
     void TakeOthersAlong();
+    bool IsWhereLinkLed() const { return m_origin && m_originStep == m_view->GetStep(); }
+    void GoBack();
     void ChooseInContents(std::int32_t key);
     void FollowLink(const QString& address);
     void UpdateTitle();
@@ -71,4 +75,6 @@ private:
     lm::BookWindow* m_window;
     CLMView* m_view;
     std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
+    QPointer<CLMDocBase> m_origin; ///< has the link that led here
+    std::size_t m_originStep = 0;
 };

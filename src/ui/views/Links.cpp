@@ -156,7 +156,7 @@ void openMail(const std::string& url)
         openOnDesktop(address);
 }
 
-void followPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
+void goToLinkedPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
 {
     if (place->GetSection() >= 0) {
         CLMDocBase* const book = policy.m_bInCurrentBook ? source : OpenBookById(place->GetBookId());
@@ -174,6 +174,14 @@ void followPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPol
         source->OnSync(place, true);
     if (policy.m_bSyncWindows)
         GoToPlace(place, policy.m_bInCurrentBook ? nullptr : source);
+}
+
+void followPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
+{
+    goToLinkedPlace(place, policy, source);
+    auto* const window = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
+    if (window && source && window != source)
+        window->ComeFrom(source);
 }
 
 } // namespace

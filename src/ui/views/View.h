@@ -63,6 +63,8 @@ public:
     void GoForward() { Retrace(1); }
     bool CanGoBack() const { return m_way.CanStep(-1); }
     bool CanGoForward() const { return m_way.CanStep(1); }
+    /// Grows with each place that he goes on to from here.
+    std::size_t GetStep() const { return m_way.GetPosition(); }
 
     void AnchorChanged(const std::string& anchor) override;
     void ReadingPlaceChanged(const std::string& place) override;

@@ -10,6 +10,7 @@
 #include "views/information/TabbedPage.h"
 
 #include <QTimer>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace
@@ -38,10 +39,13 @@ std::string entryName()
 CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
     : m_window(window)
     , m_page(new lm::TabbedPage(window, paneId))
+    , m_back(m_page->addButton("back", tr("Back")))
 {
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_page);
+    m_back->setEnabled(false);
+    connect(m_back, &QToolButton::clicked, this, [this] { ShowLocationUrl(m_way.Step(-1)); });
     connect(m_page, &lm::TabbedPage::linkClicked, this, [this](const std::string& url) {
         if (!ShowLocationUrl(url))
             OpenUrl(url);
@@ -79,6 +83,8 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     if (found.tabs.empty())
         return false;
     m_url = url;
+    m_way.GoOn(url);
+    m_back->setEnabled(m_way.CanStep(-1));
     const QString title = GetInfoTitle(*location, *services.m_bookMap);
     m_window.pane(paneId)->setWindowTitle(title.isEmpty() ? tr("Quick Information") : title);
     m_page->setTabs(std::move(found.tabs), found.defaultIndex);

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "views/Way.h"
+
 #include <QWidget>
 
+class QToolButton;
 namespace lm
 {
 class MainWindow;
@@ -28,7 +31,9 @@ private:
 
     lm::MainWindow& m_window;
     lm::TabbedPage* m_page;
-    std::string m_url; ///< empty until something is shown
+    QToolButton* m_back;
+    lm::Way<std::string> m_way; ///< of addresses
+    std::string m_url;          ///< empty until something is shown
 };
 
 namespace lm

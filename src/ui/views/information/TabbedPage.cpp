@@ -69,7 +69,7 @@ TabbedPage::TabbedPage(MainWindow& window, int paneId)
 QToolButton* TabbedPage::addButton(const char* icon, const QString& text)
 {
     QToolButton* const button = makePaneButton(icon, text);
-    m_buttons->addWidget(button);
+    m_buttons->insertWidget(0, button);
     return button;
 }
 

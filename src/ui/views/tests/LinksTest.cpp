@@ -3,6 +3,8 @@
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
+#include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
 #include "views/Links.h"
@@ -64,6 +66,22 @@ private slots:
             if (document != GetActiveDocument())
                 found += placeOf(document);
         QCOMPARE(found, places);
+    }
+
+    void backLeadsToTheLink()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(CreateLocationFromUrl(verse(3, 16).toStdString()));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        CLMBookDoc* const commentary = m_program->open(henry);
+        emit FindDocView<CLMView>(commentary)->linkClicked(verse(4, 2));
+        QCOMPARE(placeOf(GetActiveDocument()), "King James: John 4:2");
+        QCOMPARE(LM::CLMGlobalObjects::Get()->m_history->GetEvents().back().m_address, "John 4:2");
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(GetActiveDocument(), commentary);
+        m_program->open(kingJames);
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(placeOf(GetActiveDocument()), "King James: John 3:16");
     }
 
     void aRestingPointerShowsWhatIsThere()
