@@ -259,7 +259,12 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
         QRegularExpression written;
         const char* meant;
     };
+    constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
     static const Habit habits[] = {
+        {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
+        {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
+        {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
+        {QRegularExpression("(?<=\\d)(?:[a-c]|ff?)(?![A-Za-z])"), ""}, // 3:16b
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
         {QRegularExpression("(?<=[A-Za-z])\\.?\\s*(?=\\d)"), " "},                  // John3
@@ -272,4 +277,15 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     if (!CLMReferenceParser(map, translation).Parse(plain.toStdString(), ranges))
         return std::nullopt;
     return ranges;
+}
+
+BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)
+{
+    static const QRegularExpression chapterAndVerse("^([^,:]*[A-Za-z]\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
+    for (const QString& reading : {QString(text).replace(chapterAndVerse, "\\1:"), text}) {
+        const auto passages = readTypedReferences(reading, map, translation);
+        if (passages && !passages->empty() && !map.ClipRange(translation, passages->front()).IsEmpty())
+            return passages->front();
+    }
+    return {};
 }

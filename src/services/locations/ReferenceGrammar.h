@@ -38,9 +38,13 @@ private:
 namespace lm
 {
 
-/// The references that a user typed or pasted, who may also write "john 3.16 – 18" or "jn 3 16". Nothing when the text
-/// is something else.
+/// The references that a user typed or pasted, who may also write "john 3.16 – 18", "jn 3 16", "I Cor 13" or
+/// "1co13:4-8a". Nothing when the text is something else.
 std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
                                                          const std::string& translation);
+
+/// The one passage that he wants to go to, as far as the translation has it; else an empty one. "acts 2,38" is a verse
+/// here, not two chapters.
+BCVRange readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation);
 
 } // namespace lm

@@ -1,10 +1,10 @@
 #include "views/QuickFind.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
-#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
@@ -22,34 +22,6 @@ bool refuse(const QString& message)
     lm::MainWindow* const window = lm::MainWindow::get();
     ShowAppTaskDialog(window, message, [window](const QString&) { window->commands().run(searchCommand); });
     return false;
-}
-
-bool goTo(const CLMBookReference& place)
-{
-    GoToReference(place);
-    return true;
-}
-
-/// The first passage that the text names; empty when it names none, or one that the Bible doesn't have.
-BCVRange readPassage(const QString& text)
-{
-    const std::string translation = lm::BookLookup::current().defaultTranslation();
-    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
-    const auto passages = lm::readTypedReferences(text, map, translation);
-    const bool isThere = passages && !passages->empty() && !map.ClipRange(translation, passages->front()).IsEmpty();
-    return isThere ? passages->front() : BCVRange();
-}
-
-bool QuickFindBCV(const QString& text)
-{
-    const BCVRange passage = readPassage(text);
-    return passage.IsEmpty() ? refuse("QuickFindErrorBCV") : goTo(CLMBookReference(passage));
-}
-
-bool QuickFindWord(const QString& text, const CLMBook& book)
-{
-    const CLMBookReference word(text);
-    return book.GetStructure()->FindKey(word, true) ? goTo(word) : refuse("QuickFindErrorWord");
 }
 
 /// Such as "Jan. 7" or "1/7 2010"; an invalid day for anything else. The year doesn't matter to books of days, but
@@ -71,52 +43,67 @@ QDate parseDay(const QString& text)
     return year < 1400 || year > 10000 ? QDate() : QDate(year, day.captured(1).toInt(), day.captured(2).toInt());
 }
 
-bool QuickFindDate(const QString& text)
+/// What the text names in the book's own terms; an empty reference for what the book lacks.
+CLMBookReference readInBook(const QString& text, const CLMBook& book)
 {
-    const QDate day = parseDay(text);
-    return day.isValid() ? goTo(CLMBookReference(day)) : refuse("QuickFindErrorDate");
+    CLMBookReference place;
+    switch (book.GetInformation()->GetSyncType()) {
+    case SyncType::Word:
+        place = CLMBookReference(text);
+        break;
+    case SyncType::Strong:
+        place.SetStrongReference(text.toUpper().toStdString(), {});
+        break;
+    case SyncType::Date:
+        if (const QDate day = parseDay(text); day.isValid())
+            place = CLMBookReference(day);
+        break;
+    default:
+        break;
+    }
+    return book.GetStructure()->FindKey(place, true) ? place : CLMBookReference();
 }
 
-/// The first open book that goes by verses.
-CLMDocBase* findVerseBook()
+/// Says what the window in front would have taken. False, as nobody went anywhere.
+bool refuse(const QString& text, const CLMBookDoc* window)
 {
-    for (CLMDocBase* const document : lm::MainWindow::get()->documents().all())
-        if (const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
-            book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Verse)
-            return document;
-    return nullptr;
-}
-
-/// From a window without verses, such as results of a search, the reader comes back to his books.
-bool QuickFindBehind(const QString& text)
-{
-    CLMDocBase* const book = findVerseBook();
-    if (!book)
-        return refuse("QuickFindRequiresBook");
-    if (!readPassage(text).IsEmpty())
-        lm::MainWindow::get()->documents().activate(book);
-    return QuickFindBCV(text);
+    const auto information = window ? window->GetBook()->GetInformation() : nullptr;
+    const SyncType type = information ? information->GetSyncType() : SyncType::Verse;
+    const bool isWord = text.contains(QRegularExpression("\\pL"));
+    if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
+        const QString title = QString::fromStdString(information->GetTitle());
+        ShowMessageTaskDialog(
+            lm::MainWindow::get(), lm::MainWindow::tr("Try another form of the word, or search your books for it."),
+            lm::MainWindow::tr("\"%1\" is not in %2").arg(text, title), OkButton, lm::TaskIcon::information);
+        return false;
+    }
+    return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
+                  : type == SyncType::Word ? "QuickFindErrorWord"
+                  : type == SyncType::Date ? "QuickFindErrorDate"
+                                           : "QuickFindNotActive");
 }
 
 } // namespace
 
+/// A place in the book in front, else a passage, else a word that another dictionary has.
 bool QuickFind(const QString& text)
 {
-    const CLMDocBase* const document = lm::MainWindow::get()->documents().active();
-    const _DocType kind = document ? document->GetDocumentKind() : dtNone;
-    if (kind == dtParallel || kind == dtGospels || kind == dtOnlineBible)
-        return QuickFindBCV(text);
-    const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
-    if (!book)
-        return QuickFindBehind(text);
-    switch (book->GetBook()->GetInformation()->GetSyncType()) {
-    case SyncType::Verse:
-        return QuickFindBCV(text);
-    case SyncType::Word:
-        return QuickFindWord(text, *book->GetBook());
-    case SyncType::Date:
-        return QuickFindDate(text);
-    default:
-        return refuse("QuickFindNotActive");
-    }
+    const CLMDocBase* const window = GetActiveDocument();
+    if (!window)
+        return refuse("QuickFindRequiresBook");
+    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const auto* const book = dynamic_cast<const CLMBookDoc*>(window);
+    const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
+
+    CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
+    const BCVRange passage =
+        isNone(place) ? lm::readTypedPlace(text, *services.m_bookMap, lm::BookLookup::current().defaultTranslation())
+                      : BCVRange();
+    if (!passage.IsEmpty())
+        place = CLMBookReference(passage);
+    const bool isForWords = book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Word;
+    if (const CLMBookPtr dictionary =
+            isNone(place) && isForWords ? services.m_bookCache->GetDefaultDictionary() : nullptr)
+        place = readInBook(text, *dictionary);
+    return isNone(place) ? refuse(text, book) : GoToReference(place);
 }

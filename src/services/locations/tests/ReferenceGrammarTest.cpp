@@ -131,6 +131,10 @@ private slots:
         row("1Jn4:7; Ps23", "62 4:7, 19 23:0");
         row("1 John 3 16, 18", "62 3:16, 62 3:18");
         row("Song\u00A0of Solomon 2.4", "22 2:4");
+        row("I Cor 13; ii tim 3:16; 3rd John 4", "46 13:0, 55 3:16, 64 1:4");
+        row("1co13:4-8a", "46 13:4-46 13:8");
+        row("John 3:16ff", "43 3:16");
+        row("Is 53", "23 53:0");
         row("John 3 16 Rom 8", "nothing");
         row("3.16", "nothing");
         row("John .16", "nothing");
@@ -139,6 +143,23 @@ private slots:
     {
         const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, "KJV");
         QTEST(ranges ? text(*ranges) : "nothing", "ranges");
+    }
+
+    void oneTypedPlaceMayHaveAComma_data()
+    {
+        QTest::addColumn<QString>("place");
+        const auto row = [](const char* typed, const char* place) { QTest::newRow(typed) << place; };
+        row("acts 2,38", "44 2:38");
+        row("1 Joh 4, 7-8", "62 4:7-62 4:8");
+        row("Jude 3,4", "65 1:3");
+        row("ps 23", "19 23:0");
+        row("John 99:99", "");
+        row("love", "");
+    }
+    void oneTypedPlaceMayHaveAComma()
+    {
+        const BCVRange place = lm::readTypedPlace(QTest::currentDataTag(), m_map, "KJV");
+        QTEST(place.IsEmpty() ? "" : text({place}), "place");
     }
 
     void referencesAreShown_data()

@@ -79,6 +79,25 @@ private slots:
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
     }
 
+    void aPlaceComesToSightInTheBookThatHasIt()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        QVERIFY(QuickFind("jn 3,16"));
+        QCOMPARE(GetActiveDocument(), bible);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+
+        // The active one, too, when it lies behind another.
+        m_program->dockView(bible);
+        m_program->dockView(dictionary);
+        m_program->tabifyDockWidget(dockOf(*bible), dockOf(*dictionary));
+        m_program->documents().activate(bible);
+        dockOf(*dictionary)->raise();
+        QTRY_VERIFY(!lm::isInSight(*bible->GetMainView()));
+        QVERIFY(QuickFind("John 4:2"));
+        QTRY_VERIFY(lm::isInSight(*bible->GetMainView()));
+    }
+
     /// As happens while other windows find their places.
     void aSqueezedPageStaysAtItsVerse()
     {
@@ -312,6 +331,11 @@ private slots:
     }
 
 private:
+    static QDockWidget* dockOf(const CLMBookDoc& document)
+    {
+        return qobject_cast<QDockWidget*>(document.GetMainView()->parent());
+    }
+
     static constexpr const char* ribbons = "document.querySelectorAll('.bookmark').length";
 
     static QStringList captions(const QMenu& menu)
