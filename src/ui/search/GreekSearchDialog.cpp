@@ -67,8 +67,7 @@ CLMGreekSearchDialog::CLMGreekSearchDialog(QWidget* parent, const SearchServices
     AddInputAids(*aids, FindTaggedGreekNewTestament(services.library));
     columns->addWidget(aids);
     body()->addLayout(columns, 1);
-    if (!LoadHistory(isForGreek, first))
-        m_passages->Reset();
+    LoadHistory(isForGreek, first);
     AddButtons(helpTopic);
 }
 

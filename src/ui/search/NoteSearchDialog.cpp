@@ -45,8 +45,8 @@ CLMSearchAnnotationDialog::CLMSearchAnnotationDialog(QWidget* parent, const Sear
     connect(m_books, &QTreeWidget::itemChanged, m_booksProblem, &QWidget::hide);
     resize(firstSize);
 
-    if (!LoadHistory(isForNotes))
-        m_books->SetCheckedBooks(services.notes.GetNotedBooks());
+    LoadHistory(isForNotes);
+    m_books->SetCheckedBooks(services.notes.GetNotedBooks()); // also those that had no notes then
     AddButtons(helpTopic);
 }
 

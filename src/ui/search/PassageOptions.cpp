@@ -35,7 +35,9 @@ void PassageOptions::Restore(const CLMSearchParams& request)
 {
     const auto named =
         std::ranges::find_if(m_names, [&](const auto& name) { return request.range == QLatin1String(name.range); });
-    m_range->setEditText(named == m_names.end() ? request.range : tr(named->name));
+    m_range->setEditText(named != m_names.end()    ? tr(named->name)
+                         : request.range.isEmpty() ? tr(m_names.front().name)
+                                                   : request.range);
     m_proximity->setCurrentIndex(static_cast<int>(request.proximity));
 }
 

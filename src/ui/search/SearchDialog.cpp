@@ -69,8 +69,7 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
     columns->addWidget(MakeBookPages(), 1);
     body()->addLayout(columns, 1);
     resize(firstSize);
-    if (!LoadHistory(isOfThisKind, first))
-        m_scope->setCurrentIndex(CollectBookIds().empty() ? allBooks : activeBook);
+    LoadHistory(isOfThisKind, first);
     AddButtons(helpTopic);
 }
 
@@ -156,7 +155,9 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
                                 : static_cast<int>(SearchKind::Text));
     SearchForm::Restore(request);
     m_books->SetCheckedBooks(request.books);
-    m_scope->setCurrentIndex(selectedBooks);
+    m_scope->setCurrentIndex(request.books.empty() ? activeBook : selectedBooks);
+    if (CollectBookIds().empty())
+        m_scope->setCurrentIndex(allBooks);
     FollowSearchType();
 }
 
@@ -165,15 +166,11 @@ std::vector<BookId> CLMSearchDialog::CollectBookIds() const
     const int scope = m_scope->currentIndex();
     if (scope == selectedBooks)
         return m_books->GetCheckedBooks();
-    const CLMDocBase* const document = GetActiveDocument();
-    const std::vector<BookId> active =
-        document && document->GetBookId() ? std::vector{*document->GetBookId()} : GetActiveBooks();
-    const CLMSyncObject& windows = *LM::CLMGlobalObjects::Get()->m_syncObject;
+    const std::vector<BookId> wanted = scope == activeBook ? GetActiveBooks() : GetOpenBooks();
     std::vector<BookId> books;
     for (const LMLibrary::BookPtr& book : m_services.library.GetBooks()) {
         const BookId id(book->BOOKID);
-        const bool isWanted = scope == activeBook ? std::ranges::find(active, id) != active.end()
-                                                  : scope == allBooks || windows.IsBookOpen(id);
+        const bool isWanted = scope == allBooks || std::ranges::count(wanted, id);
         if (isWanted && CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
             books.push_back(id);
     }

@@ -208,7 +208,7 @@ void SearchForm::AppendText(const QString& text)
     field.setFocus();
 }
 
-bool SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first)
+void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first)
 {
     m_history = m_services.store.LoadAllParams();
     std::erase_if(m_history, [=](const CLMSearchParams& request) { return !isOfThisKind(request); });
@@ -216,11 +216,12 @@ bool SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
     for (std::size_t i = 0; i < std::min(m_history.size(), historyLength); ++i)
         m_query->addItem(m_history[i].GetSearchString());
     m_query->clearEditText();
-    if (m_history.empty())
-        return false;
     const auto start = std::ranges::find(m_history, first, &CLMSearchParams::id);
-    Restore(start == m_history.end() ? m_history.front() : *start);
-    return true;
+    if (start != m_history.end())
+        return Restore(*start);
+    CLMSearchParams last = m_history.empty() ? CLMSearchParams() : m_history.front();
+    last.range.clear();
+    Restore(last);
 }
 
 bool SearchForm::RefuseRequest()

@@ -53,10 +53,12 @@ protected:
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
-    /// Offers earlier requests and restores the one with the id `first`, else the newest. False when there is none.
+    /// Offers earlier requests, and opens with the one that has the id `first`; else with the newest, but for the whole
+    /// Bible: nobody expects that a new search goes through Romans only because one did last week.
     using Choice = bool (*)(const CLMSearchParams&);
-    bool LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
-    /// From a request into the form and back: query, options and passages. The rest is up to each form.
+    void LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
+    /// From a request into the form and back: query, options and passages. The rest is up to each form. A request
+    /// without books or passages is for those that the form proposes.
     virtual void Restore(const CLMSearchParams& request);
     void ReadForm();
 

@@ -55,11 +55,3 @@ void CLMSyncObject::SyncText(const std::string& url, const CLMSyncable* sender, 
 {
     ForOthers(sender, [&](CLMSyncable& member) { member.Sync(url, force); });
 }
-
-bool CLMSyncObject::IsBookOpen(lm::BookId book) const
-{
-    return std::ranges::any_of(m_members, [book](const CLMSyncable* member) {
-        const auto* const document = dynamic_cast<const CLMDocBase*>(member);
-        return document && document->GetDocumentKind() == dtBook && document->GetBookId() == book;
-    });
-}

@@ -48,9 +48,6 @@ public:
     void SyncLocation(const CLMLocationPtr& location, const CLMSyncable* sender = nullptr, bool force = false);
     void SyncText(const std::string& url, const CLMSyncable* sender = nullptr, bool force = false);
 
-    /// Whether a book window shows this book.
-    bool IsBookOpen(lm::BookId book) const;
-
 private:
     template <class Call>
     void ForOthers(const CLMSyncable* sender, Call call);

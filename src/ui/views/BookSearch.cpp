@@ -81,4 +81,13 @@ std::vector<BookId> GetActiveBooks()
     return document ? document->GetSearchedBooks() : GetDefaultBible();
 }
 
+std::vector<BookId> GetOpenBooks()
+{
+    std::vector<BookId> books;
+    for (const CLMDocBase* const document : MainWindow::get()->documents().all())
+        if (const auto* const page = dynamic_cast<const PageDocument*>(document); page && page->GetBookId())
+            std::ranges::copy(page->GetSearchedBooks(), std::back_inserter(books));
+    return books;
+}
+
 } // namespace lm

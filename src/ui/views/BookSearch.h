@@ -20,6 +20,8 @@ void SearchWord(const QString& word, std::vector<BookId> books, const QString& r
 std::vector<BookId> GetDefaultBible();
 /// The books that the active window is about, else the default Bible.
 std::vector<BookId> GetActiveBooks();
+/// Those of all windows that show books.
+std::vector<BookId> GetOpenBooks();
 
 /// What is wrong with a query, and how to write it.
 QString ExplainSearchError(SearchError error);
