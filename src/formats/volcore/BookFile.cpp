@@ -237,11 +237,12 @@ RListInfo BookFile::wordInfo(WordIndex index) const
 std::string_view BookFile::word(WordIndex index) const
 {
     const RListInfo info = wordInfo(index);
-    if (info.offset < firstWordTextsEnd)
-        return {m_header.constData() + firstWordTexts + info.offset, static_cast<std::size_t>(info.size)};
-    if (info.offset + info.size > m_heaps[WordTexts].size())
+    const bool isFirst = info.offset < firstWordTextsEnd;
+    if (!isFirst && info.offset + info.size > m_heaps[WordTexts].size())
         return {};
-    return {m_heaps[WordTexts].constData() + info.offset, static_cast<std::size_t>(info.size)};
+    const char* const start = isFirst ? m_header.constData() + firstWordTexts : m_heaps[WordTexts].constData();
+    const std::string_view word(start + info.offset, static_cast<std::size_t>(info.size));
+    return word.substr(0, word.find('\0')); // whoever lists words puts it between them
 }
 
 std::size_t BookFile::readText(std::span<char> buffer, std::uint32_t offset) const

@@ -66,6 +66,7 @@ private slots:
     void outlivesACutText();
     void tellsThatAnOpenFileWasCut();
     void outlivesATreeWithoutRoot();
+    void findsTheWordsBehindADamagedOne();
 
 private:
     void write(const QByteArray& bytes);
@@ -152,6 +153,22 @@ void DamageTest::outlivesATreeWithoutRoot()
     book.node(3, {1, 1, 1}).words("God").node(3, {1, 1, 2}).words("the");
     write(book.bytes());
     QVERIFY(read());
+}
+
+void DamageTest::findsTheWordsBehindADamagedOne()
+{
+    QByteArray bytes = fullBook().bytes();
+    const qsizetype place = bytes.indexOf("beginning");
+    QVERIFY(place > 0);
+    bytes[place + 5] = '\0';
+    write(bytes);
+    CCoreDeco reader;
+    QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
+    QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
+    const RFindInfo found = reader.FindTerm("God", FindFlag::AnyWord);
+    QCOMPARE(found.nodes.size(), 2u);
+    QCOMPARE(found.nodes[0].node, 3);
+    QCOMPARE(found.nodes[1].node, 4);
 }
 
 QTEST_GUILESS_MAIN(DamageTest)
