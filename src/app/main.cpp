@@ -32,6 +32,9 @@ void prepareEnvironment()
     // The engine refuses to run as root with its sandbox.
     if (geteuid() == 0)
         setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    // Linked books follow a passage side by side, each in a process of its own. Further windows share those processes:
+    // they open sooner, and fifty of them take little more than half the memory.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--renderer-process-limit=4 " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
     // The engine describes the graphics card at each start. (The rules of the environment were read before main.)
     QLoggingCategory::setFilterRules(QStringLiteral("qt.webenginecontext=false"));
     // Wayland lets no program place its windows, and a study view is made of placed windows.
