@@ -26,12 +26,33 @@ void setDefault(const char* variable, const char* value)
         qputenv(variable, value);
 }
 
+bool hasGraphicsCard()
+{
+    return !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty() ||
+           QFile::exists(QStringLiteral("/dev/nvidiactl"));
+}
+
+/// Without a graphics card OpenGL is a program, too, and starts longer than the engine that draws with it.
+void drawWithoutOpenGL()
+{
+    setDefault("QT_QUICK_BACKEND", "software");
+    setDefault("QT_XCB_GL_INTEGRATION", "none");
+    // Qt and the engine would say at each start that there is none.
+    static QtMessageHandler show = nullptr;
+    show = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& message) {
+        if (!message.contains(u"OpenGL context") && !message.startsWith(u"No suitable graphics backend"))
+            show(type, context, message);
+    });
+}
+
 /// Before anything of Qt exists.
 void prepareEnvironment()
 {
     // The engine refuses to run as root with its sandbox.
     if (geteuid() == 0)
         setDefault("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    if (!hasGraphicsCard())
+        drawWithoutOpenGL();
     // Linked books follow a passage side by side, each in a process of its own. Further windows share those processes:
     // they open sooner, and fifty of them take little more than half the memory.
     qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--renderer-process-limit=4 " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
