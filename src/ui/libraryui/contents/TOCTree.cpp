@@ -25,8 +25,8 @@ void CLMTOCTree::MarkNotes(CLMAnnotationStore& notes, lm::BookId book)
     m_notes = &notes;
     m_book = book;
     m_sectionsWithNotes.clear();
-    for (const CLMNote& note : notes.GetNotesInRange(book))
-        m_sectionsWithNotes.insert(note.GetSectionKey());
+    for (const CLMAnnotationStore::NotePlace& place : notes.GetNotePlaces(book))
+        m_sectionsWithNotes.insert(place.section);
     for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
         connect(&notes, signal, this,
                 [this](const CLMNote& note) { UpdateNote(note.GetBookId(), note.GetSectionKey()); });
