@@ -67,6 +67,7 @@ void QuickFindBox::startTyping(Purpose purpose)
 {
     setPurpose(purpose);
     lineEdit()->selectAll();
+    activateWindow();
     setFocus();
 }
 
@@ -86,6 +87,7 @@ void QuickFindBox::find()
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
     // The user reads on.
+    GetActiveDocument()->GetMainView()->activateWindow();
     GetActiveDocument()->GetMainView()->setFocus();
 }
 

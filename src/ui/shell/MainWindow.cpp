@@ -31,6 +31,14 @@ constexpr int leastPaneHeight = 120;
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
 
+/// Qt brings no tab to the front whose dock was the last one raised.
+void bringForward(QDockWidget& dock)
+{
+    if (!dock.isFloating())
+        dock.lower();
+    dock.raise();
+}
+
 } // namespace
 
 MainWindow::MainWindow(CLMSyncObject& syncObject)
@@ -151,8 +159,10 @@ void MainWindow::showPane(int id, bool visible)
     if (isNew)
         dock->makeWidget();
     dock->setVisible(visible);
-    dock->raise();
-    if (!visible || dock->isFloating())
+    if (!visible)
+        return;
+    bringForward(*dock);
+    if (dock->isFloating())
         return;
     // On the right are panes to read in.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
@@ -254,6 +264,7 @@ void MainWindow::undockView(CLMDocBase* document)
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
     removeDockWidget(dock);
+    dock->setObjectName({});
     dock->deleteLater();
     showActive(document);
 }
@@ -283,7 +294,8 @@ void MainWindow::removeView(CLMDocBase* document)
 {
     m_tabs->RemoveTab(document->GetMainView());
     if (const auto found = m_viewDocks.find(document); found != m_viewDocks.end()) {
-        found->second->hide();
+        removeDockWidget(found->second);
+        found->second->setObjectName({}); // a layout that is restored now must not take it for a new one
         found->second->deleteLater();
         m_viewDocks.erase(found);
     }
@@ -301,12 +313,15 @@ void MainWindow::showActive(CLMDocBase* document)
     QWidget* const view = document->GetMainView();
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
-        m_viewDocks.at(document)->raise();
+        bringForward(*m_viewDocks.at(document));
     } else {
         m_tabs->SetCurrentTab(view);
     }
-    if (!view->isAncestorOf(QApplication::focusWidget()))
+    if (!view->isAncestorOf(QApplication::focusWidget())) {
+        if (QApplication::activeWindow())
+            view->activateWindow();
         view->setFocus();
+    }
 }
 
 void MainWindow::followFocus(const QWidget* focus)

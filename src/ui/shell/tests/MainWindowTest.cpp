@@ -351,6 +351,21 @@ private slots:
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
     }
 
+    void aDockedWindowMakesWayForTheOneOfAStudyView()
+    {
+        Program program;
+        program.open();
+        program.dockView(program.open(), Qt::BottomDockWidgetArea);
+        CLMStudyView view;
+        view.Capture(program);
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        const auto docked = std::ranges::find_if(
+            program.documents().all(), [&](const CLMDocBase* document) { return program.dockId(document) != 0; });
+        auto* const dock = static_cast<QDockWidget*>((*docked)->GetMainView()->parentWidget());
+        QCOMPARE(program.dockWidgetArea(dock), Qt::BottomDockWidgetArea);
+    }
+
     void whatFloatedForTheMomentDoesNotComeBack()
     {
         Program program;
