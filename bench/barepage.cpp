@@ -6,7 +6,7 @@
 // Then compare  painted --runs 10 barepage FILE  with  painted --runs 10 ../lm
 
 #include "base/Resources.h"
-#include "core/DocColorSettings.h"
+#include "core/Settings.h"
 #include "markup/DocumentStyleSheet.h"
 #include "volcore/CoreDeco.h"
 

@@ -304,32 +304,59 @@ function OnBodySelect() {
     }, 100);
 }
 
-// ---- The reader's colours
+// ---- Colours that books and notes bring along. They are meant for white paper; where the page is dark, rules put others
+// in their place. The texts stay as they are, for copies and for the editor.
 
-/** The colour that the style sheet gives a class, or null. Its rules can't be read, only seen at work. */
-function getClassColour(name) {
-    const probe = document.createElement("span");
-    probe.style.color = "rgb(1, 2, 3)";
-    probe.innerHTML = `<i class="${name}"></i>`;
-    document.body.append(probe);
-    const colour = getComputedStyle(probe.firstChild).color;
-    probe.remove();
-    return colour === "rgb(1, 2, 3)" ? null : colour;
+const ownColours = document.createElement("style");
+
+const eye = 2.2;
+
+/** From 0 to 1, as the eye sees it. */
+function getLightness(colour) {
+    const [red, green, blue] = colour.map(part => (part / 255) ** eye);
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** Colours that the reader chose replace those of the book. Pure red is no choice but how it has always been. */
+/** The colour, or as much lighter as it takes. */
+function lighten(colour, least) {
+    const lightness = getLightness(colour);
+    const white = lightness < least ? (least - lightness) / (1 - lightness) : 0;
+    const mix = part => Math.round(255 * (part + (1 - part) * white) ** (1 / eye));
+    return `rgb(${colour.map(part => mix((part / 255) ** eye)).join()})`;
+}
+
+function darken(colour, most) {
+    const share = Math.min(1, (most / getLightness(colour)) ** (1 / eye));
+    return `rgb(${colour.map(part => Math.round(part * share)).join()})`;
+}
+
+const mostOfDarkGround = 0.045;
+
 function AdjustDocumentColors() {
-    const replacesText = getClassColour("overridecolor") !== null;
-    const replacesRed = !["rgb(255, 0, 0)", null].includes(getClassColour("jesustext"));
-    if (!replacesText && !replacesRed)
+    ownColours.remove();
+    if (!getComputedStyle(document.documentElement).getPropertyValue("--is-dark"))
         return;
-    for (const span of document.querySelectorAll("span[style*=color]")) {
-        const isRed = /^(#ff0000|red|rgb\(255, 0, 0\))$/i.test(span.style.color);
-        if (span.parentElement.tagName !== "A" && (isRed ? replacesRed : replacesText)) {
-            span.style.color = "";
-            span.classList.add(isRed ? "jesustext" : "normaltext");
-        }
+    const parse = colour => colour.match(/[\d.]+/g).map(Number);
+    const paper = getLightness(parse(getComputedStyle(document.body).backgroundColor).slice(0, 3));
+    const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
+    const rules = new Map();
+    for (const element of getTextElement().querySelectorAll("[style*=color]:not(.highlight), [color], [bgcolor]")) {
+        const selector = ["style", "color", "bgcolor"].filter(name => element.hasAttribute(name))
+            .map(name => `[${name}=${CSS.escape(element.getAttribute(name))}]`).join("");
+        if (rules.has(selector))
+            continue;
+        const looks = getComputedStyle(element);
+        const text = parse(looks.color).slice(0, 3);
+        const [red, green, blue, isThere] = parse(looks.backgroundColor);
+        let rule = "";
+        if (getLightness(text) < leastOfText)
+            rule += `color: ${lighten(text, leastOfText)} !important; `;
+        if (isThere !== 0 && getLightness([red, green, blue]) > mostOfDarkGround)
+            rule += `background-color: ${darken([red, green, blue], mostOfDarkGround)} !important; `;
+        rules.set(selector, rule && `${selector} { ${rule}}`);
     }
+    ownColours.textContent = `@media screen { ${[...rules.values()].join(" ")} }`;
+    document.head.append(ownColours);
 }
 
 // ---- Another text in the frame of this page

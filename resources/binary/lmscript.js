@@ -255,19 +255,21 @@ function positionRibbons() {
     });
 }
 
-/** From 0x00BBGGRR, as the program keeps colours. Dark ones are thinned, so that the words can be read, red ones too. */
-function toMarkerColour(colour) {
+/**
+ * From 0x00BBGGRR, as the program keeps colours. They are softened like a marker's on paper, and let all text be read, red
+ * too, on light pages and on dark ones.
+ */
+function getMarkStyle(colour) {
     const parts = [colour & 0xff, (colour >> 8) & 0xff, (colour >> 16) & 0xff];
-    const brightness = 0.3 * parts[0] + 0.6 * parts[1] + 0.1 * parts[2];
-    const white = Math.max(0, (205 - brightness) / (255 - brightness));
-    return `rgb(${parts.map(part => Math.round(part + (255 - part) * white)).join()})`;
+    const light = lighten(parts, Math.max(0.6, 0.35 + 0.65 * getLightness(parts)));
+    return `background-color: ${light}; --deep: ${darken(parts, mostOfDarkGround)}`;
 }
 
 /**
  * Colours the text from one word to another. Words before them stay where getPageWords() found them. There are no ranges
  * here and as few changes as can be: the browser adjusts every range to each change of the page.
  */
-function paint(first, last, background) {
+function paint(first, last, style) {
     const start = getPageWords()[first];
     const end = getPageWords()[last];
     if (!start || !end)
@@ -278,11 +280,18 @@ function paint(first, last, background) {
     while (texts.at(-1) !== end.node)
         texts.push(walker.nextNode());
     for (const text of texts) {
-        const from = text === start.node ? start.start : 0;
-        const to = text === end.node ? end.end : text.length;
         const highlight = document.createElement("span");
         highlight.className = "highlight";
-        highlight.style.backgroundColor = background;
+        highlight.style.cssText = style;
+        const raised = text.parentElement.closest("sup");
+        if (raised) { // numbers stand on the ground of their line
+            const number = raised.parentElement.childNodes.length === 1 ? raised.parentElement : raised;
+            number.replaceWith(highlight);
+            highlight.append(number);
+            continue;
+        }
+        const from = text === start.node ? start.start : 0;
+        const to = text === end.node ? end.end : text.length;
         highlight.textContent = text.data.slice(from, to);
         text.after(highlight, text.data.slice(to));
         text.data = text.data.slice(0, from);
@@ -290,12 +299,12 @@ function paint(first, last, background) {
 }
 
 function HighlightRangeByWordNumbers(first, last, colour) {
-    paint(first, last, toMarkerColour(colour));
+    paint(first, last, getMarkStyle(colour));
     pageWords = null;
 }
 
 function UnhighlightRangeByWordNumbers(first, last) {
-    paint(first, last, getComputedStyle(document.body).backgroundColor);
+    paint(first, last, "background-color: var(--paper); --deep: var(--paper)");
     pageWords = null;
 }
 
@@ -329,7 +338,7 @@ function LoadBookMarks(current = external.GetPageMarks()) {
     for (const mark of marks.filter(mark => mark.position < 0).sort((a, b) => b.start - a.start)) {
         if (mark.end >= painted)
             pageWords = null;
-        paint(mark.start, mark.end, toMarkerColour(mark.colour));
+        paint(mark.start, mark.end, getMarkStyle(mark.colour));
         painted = mark.start;
     }
     pageWords = null;

@@ -13,6 +13,9 @@ enum _TextDecoration : std::int32_t { None, Underline, Overline };
 /// As style sheets write it; "none" for a value that has no name.
 const char* GetDecorationName(_TextDecoration decoration);
 
+/// How many times lighter one colour is than the other, from 1 to 21. Text that has to be read needs 4.5.
+double GetContrast(std::int32_t one, std::int32_t other);
+
 } // namespace LMColors
 
 /// Colours of book pages, as 0x00BBGGRR, and how each kind of link looks.

@@ -42,7 +42,7 @@ CLMMemBufPtr loadResource(const CLMInternalLocation& location)
         return LoadResourceById(number);
     const CLMMemBufPtr resource = LoadResourceByName(parts[1]);
     if (resource && parts[1].compare(u"lmstyle.css", Qt::CaseInsensitive) == 0)
-        resource->Append(BuildDocumentStyleSheet(CLMSettings::Instance()->m_doccolors));
+        resource->Append(BuildDocumentStyleSheet(*CLMSettings::Instance()));
     return resource;
 }
 

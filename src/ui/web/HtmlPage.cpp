@@ -1,5 +1,7 @@
 #include "web/HtmlPage.h"
 
+#include "core/Settings.h"
+#include "markup/DocumentStyleSheet.h"
 #include "web/WebScheme.h"
 
 #include <QCoreApplication>
@@ -17,6 +19,7 @@ namespace lm
 HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent)
     : HtmlPage(view, parent, *QWebEngineProfile::defaultProfile())
 {
+    setReadersBackground();
 }
 
 HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& profile)
@@ -25,6 +28,13 @@ HtmlPage::HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& pr
 {
     // The engine's own view of PDF files counts as one.
     settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
+}
+
+void HtmlPage::setReadersBackground()
+{
+    const CLMDocColorSettings colours = shownColours(*CLMSettings::Instance());
+    if (profile() == QWebEngineProfile::defaultProfile())
+        setBackgroundColor(QString::fromStdString(ColorToHtml(colours.m_color_background.m_value)));
 }
 
 void HtmlPage::leaveView()

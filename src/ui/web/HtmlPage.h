@@ -17,6 +17,8 @@ public:
     HtmlPage(CLMExternalImpl& view, QObject* parent, QWebEngineProfile& profile);
 
     CLMExternal& external() { return m_external; }
+    /// What can be seen until a page of the program is there has its colour.
+    void setReadersBackground();
     /// The page is still being printed, and the view goes.
     void leaveView();
 

@@ -13,6 +13,7 @@
 #include <QDragEnterEvent>
 #include <QJsonDocument>
 #include <QMimeData>
+#include <QQuickWidget>
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
@@ -28,8 +29,13 @@ public:
     bool eventFilter(QObject* object, QEvent* event) override
     {
         // The engine makes a new widget for the keys whenever it likes.
-        if (event->type() == QEvent::ChildAdded)
-            static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
+        if (event->type() == QEvent::ChildAdded) {
+            QObject* const child = static_cast<QChildEvent*>(event)->child();
+            child->installEventFilter(this);
+            // Until the page is painted, there is its background.
+            if (auto* const canvas = qobject_cast<QQuickWidget*>(child))
+                canvas->setClearColor(static_cast<QWebEngineView*>(parent())->page()->backgroundColor());
+        }
         if (event->type() != QEvent::FocusIn)
             return false;
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
@@ -90,6 +96,7 @@ void CLMHtmlView::Navigate(const std::string& url)
     m_hit = {};
     m_target = url;
     m_colours = lm::styleSheetVersion();
+    static_cast<lm::HtmlPage*>(page())->setReadersBackground();
     m_isLoading = true;
     load(lm::toWebAddress(url));
 }

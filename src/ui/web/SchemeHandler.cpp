@@ -70,7 +70,7 @@ bool mayRead(const QUrl& initiator)
 
 std::size_t styleSheetVersion()
 {
-    return qHash(BuildDocumentStyleSheet(CLMSettings::Instance()->m_doccolors)->bytes());
+    return qHash(BuildDocumentStyleSheet(*CLMSettings::Instance())->bytes());
 }
 
 SchemeHandler::SchemeHandler(ILMProtocolHandler& pages, QObject* parent)

@@ -1,6 +1,8 @@
 #include "markup/DocumentStyleSheet.h"
-#include "core/DocColorSettings.h"
 
+#include "core/Settings.h"
+
+#include <QRegularExpression>
 #include <QTest>
 
 class DocumentStyleSheetTest : public QObject
@@ -10,6 +12,8 @@ class DocumentStyleSheetTest : public QObject
 private slots:
     void colours();
     void followsTheSettings();
+    void allTextCanBeRead_data();
+    void allTextCanBeRead();
 };
 
 void DocumentStyleSheetTest::colours()
@@ -20,22 +24,62 @@ void DocumentStyleSheetTest::colours()
 
 void DocumentStyleSheetTest::followsTheSettings()
 {
-    CLMDocColorSettings settings;
-    settings.m_color_background = 0x00E0F0FF;
-    settings.m_color_link_media = 0x00008000;
-    settings.m_decoration_link_media = static_cast<LMColors::_TextDecoration>(5);
+    CLMSettings settings;
+    settings.m_doccolors.m_color_background = 0x00E0F0FF;
+    settings.m_doccolors.m_color_link_media = 0x00006000;
+    settings.m_doccolors.m_decoration_link_media = static_cast<LMColors::_TextDecoration>(5);
     const QByteArray rules = BuildDocumentStyleSheet(settings)->bytes();
-    QVERIFY(rules.startsWith("body { background-color:#FFF0E0; margin: 0px; }a.GlossaryLink { color:#2F5D7C;"));
-    QVERIFY(rules.contains("a.MediaLink { color:#008000; text-decoration:none; }"));
+    QVERIFY(rules.startsWith("body { background-color:#FFF0E0; margin: 0px; }a.GlossaryLink { color:#"));
+    QVERIFY(rules.contains("a.MediaLink { color:#006000; text-decoration:none; }"));
     QVERIFY(rules.contains(".normaltext { color:#0000C0; }"));
     QVERIFY(!rules.contains(".overridecolor"));
 
-    settings.m_color_background = 0x00201000;
-    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("body, .bookView { color:#E8E4DA; }"));
+    settings.m_doccolors.m_override_text_color = true;
+    const QByteArray overridden = BuildDocumentStyleSheet(settings)->bytes();
+    QVERIFY(overridden.contains(".overridecolor { color:#0000C0; }"));
+    QVERIFY(overridden.contains("--ink:#0000C0;"));
+}
 
-    settings.m_override_text_color = true;
-    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("body, .bookView { color:#0000C0; }"));
-    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains(".overridecolor { color:#0000C0; }"));
+void DocumentStyleSheetTest::allTextCanBeRead_data()
+{
+    QTest::addColumn<int>("background");
+    QTest::addColumn<int>("theme");
+    QTest::addColumn<bool>("isPageDark");
+
+    constexpr int white = 0xFFFFFF;
+    QTest::newRow("white") << white << 0 << false;
+    QTest::newRow("black theme") << white << 1 << true;
+    QTest::newRow("chosen in the black theme") << 0xD8ECF4 << 1 << false;
+    QTest::newRow("gray") << 0x808080 << 0 << false;
+    QTest::newRow("dark gray") << 0x707070 << 0 << true;
+    QTest::newRow("black") << 0 << 0 << true;
+    QTest::newRow("pure red") << 0x0000FF << 0 << false;
+}
+
+void DocumentStyleSheetTest::allTextCanBeRead()
+{
+    QFETCH(int, background);
+    QFETCH(int, theme);
+    QFETCH(bool, isPageDark);
+    CLMSettings settings;
+    settings.m_doccolors.m_color_background = background;
+    settings.m_ribbontheme = theme;
+
+    const auto toSetting = [](const QString& html) {
+        const int rgb = html.toInt(nullptr, 16);
+        return rgb >> 16 | (rgb & 0xFF00) | (rgb & 0xFF) << 16;
+    };
+    const QString rules = QString::fromUtf8(BuildDocumentStyleSheet(settings)->bytes()).section(u'@', 0, 0);
+    const int paper = toSetting(rules.section(u'#', 1, 1).first(6));
+    QCOMPARE(LMColors::GetContrast(paper, 0xFFFFFF) > LMColors::GetContrast(paper, 0), isPageDark);
+    static const QRegularExpression text("(\\S*(?: { color|--(?:ink|quiet|link|jesus|number|source))):#(\\w{6})");
+    int count = 0;
+    for (const QRegularExpressionMatch& found : text.globalMatch(rules)) {
+        const double contrast = LMColors::GetContrast(toSetting(found.captured(2)), paper);
+        QVERIFY2(contrast >= 4.5, qPrintable(QStringLiteral("%1: %2").arg(found.captured(1)).arg(contrast)));
+        ++count;
+    }
+    QCOMPARE(count, 14);
 }
 
 QTEST_GUILESS_MAIN(DocumentStyleSheetTest)

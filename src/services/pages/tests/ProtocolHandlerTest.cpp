@@ -5,6 +5,7 @@
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
+#include "markup/DocumentStyleSheet.h"
 
 #include <QTest>
 
@@ -145,7 +146,8 @@ void ProtocolHandlerTest::pageOfAddress()
 
 void ProtocolHandlerTest::styleSheetEndsWithTheReadersColours()
 {
-    QVERIFY(m_handler.GetPage("lm://internal/html_lmstyle.css")->bytes().endsWith(".jesustext { color:#FF0000; }"));
+    const QByteArray colours = BuildDocumentStyleSheet(*CLMSettings::Instance())->bytes();
+    QVERIFY(m_handler.GetPage("lm://internal/html_lmstyle.css")->bytes().endsWith(colours));
 }
 
 void ProtocolHandlerTest::memoryPageStaysUntilTaken()

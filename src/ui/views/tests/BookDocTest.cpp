@@ -245,8 +245,8 @@ private slots:
         m_program->commands().run(green);
         const QString colour =
             "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
-        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(130, 255, 130)");
-        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(130, 255, 130)");
+        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(158, 255, 158)");
+        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(158, 255, 158)");
 
         askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
         QTRY_VERIFY(FindDocView<CLMView>(bible)->CanDeleteHighlight());
