@@ -382,7 +382,6 @@ Ribbon::Ribbon(QWidget* parent)
     m_menuButton->setPopupMode(QToolButton::InstantPopup);
     m_menuButton->hide();
     makeRow(m_quickAccessBar, 0);
-    m_tabs->setDrawBase(false);
     m_tabs->setExpanding(false);
     m_tabs->setIconSize({10, 10});
     m_pages->setObjectName(QStringLiteral("ribbonPages"));

@@ -19,10 +19,10 @@ namespace
 
 // window, base, frame, line, text, dim, accent, on accent, hover, selected
 const Colors themes[] = {
-    {"#f5f8fc", "#ffffff", "#dce7f5", "#b7c8de", "#1d2733", "#56677b", "#1370ab", "#ffffff", "#cbdef4", "#b5d1f0"},
-    {"#2b2e33", "#232629", "#1d1f22", "#4a5057", "#e6e8ea", "#a3a9b0", "#74b0e6", "#14181c", "#3b4149", "#3f566e"},
-    {"#f2f9f9", "#ffffff", "#d3e9eb", "#a6c9cd", "#192a2c", "#4f6668", "#0a7080", "#ffffff", "#bfe0e3", "#a4d3d8"},
-    {"#f6f7f8", "#ffffff", "#e3e5e9", "#c1c5cb", "#23272b", "#5d646c", "#44576f", "#ffffff", "#d5d9df", "#c1c9d4"},
+    {"#f5f8fc", "#ffffff", "#dce7f5", "#b7c8de", "#1d2733", "#516174", "#116498", "#ffffff", "#d8e6f7", "#c8dcf4"},
+    {"#2b2e33", "#232629", "#1d1f22", "#4a5057", "#e6e8ea", "#b2b7bd", "#89bcea", "#14181c", "#353a41", "#384a5d"},
+    {"#f2f9f9", "#ffffff", "#d3e9eb", "#a6c9cd", "#192a2c", "#4c6264", "#096776", "#ffffff", "#cfe8ea", "#bbdee2"},
+    {"#f6f7f8", "#ffffff", "#e3e5e9", "#c1c5cb", "#23272b", "#565d64", "#44576f", "#ffffff", "#e0e2e7", "#d0d6df"},
 };
 
 Theme current = Theme::blue;

@@ -1,5 +1,7 @@
 #include "kit/Theme.h"
 
+#include "core/DocColorSettings.h"
+
 #include <QComboBox>
 #include <QRegularExpression>
 #include <QSpinBox>
@@ -13,6 +15,7 @@ private slots:
     void picturesOfControlsAreThere_data();
     void picturesOfControlsAreThere();
     void theWheelChangesNoField();
+    void allTextCanBeRead();
 };
 
 void ThemeTest::picturesOfControlsAreThere_data()
@@ -52,6 +55,22 @@ void ThemeTest::theWheelChangesNoField()
     }
     QCOMPARE(list->currentIndex(), 0);
     QCOMPARE(number->value(), 0);
+}
+
+void ThemeTest::allTextCanBeRead()
+{
+    const auto toSetting = [](const QColor& c) { return c.red() | c.green() << 8 | c.blue() << 16; };
+    const auto contrast = [&](const QColor& one, const QColor& other) {
+        return LMColors::GetContrast(toSetting(one), toSetting(other));
+    };
+    for (const lm::Theme theme : {lm::Theme::blue, lm::Theme::black, lm::Theme::aqua, lm::Theme::silver}) {
+        lm::applyTheme(theme);
+        const lm::Colors& c = lm::colors();
+        for (const QColor& text : {c.text, c.dim, c.accent})
+            for (const QColor& ground : {c.window, c.base, c.frame, c.hover, c.selected})
+                QVERIFY2(contrast(text, ground) >= 4.5, qPrintable(text.name() + " on " + ground.name()));
+        QVERIFY(contrast(c.onAccent, c.accent) >= 4.5);
+    }
 }
 
 QTEST_MAIN(ThemeTest)

@@ -43,7 +43,6 @@ TabbedPage::TabbedPage(MainWindow& window, int paneId)
     , m_page(new InfoPage)
 {
     m_tabBar->setExpanding(false);
-    m_tabBar->setDrawBase(false);
     m_tabBar->setUsesScrollButtons(true);
 
     auto* const top = new QHBoxLayout;
