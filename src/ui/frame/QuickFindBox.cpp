@@ -17,12 +17,8 @@
 namespace lm
 {
 
-constexpr int boxWidth = 240;
-
 QuickFindBox::QuickFindBox(Commands& commands)
 {
-    setFixedWidth(boxWidth);
-
     addCommands(commands);
     auto* const menu = new QMenu(this);
     for (const int command : {int(quickFindCommand), int(findInBookCommand), 0, int(wholePhraseCommand),

@@ -495,7 +495,7 @@ Ribbon* makeRibbon(MainWindow& window)
     file->addActions(actionsOf(window, fileCommands, file));
     ribbon->setMenu(MainWindow::tr("File"), file);
     ribbon->setQuickAccess(actionsOf(window, firstQuickAccess, ribbon));
-    ribbon->addCorner(finder);
+    ribbon->addField(finder, 130, 240);
     QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
                                                 {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },
                                                  .isChecked = [ribbon] { return ribbon->isFolded(); }},

@@ -416,14 +416,36 @@ void Ribbon::setMenu(const QString& title, QMenu* menu)
     m_menuButton->show();
 }
 
-void Ribbon::addCorner(QWidget* widget)
+void Ribbon::addField(QWidget* field, int leastWidth, int width)
 {
-    m_strip->addWidget(widget);
+    m_field = field;
+    m_leastFieldWidth = leastWidth;
+    m_fieldWidth = width;
+    field->setFixedWidth(width);
+    m_strip->addWidget(field);
+}
+
+void Ribbon::fitField()
+{
+    if (!m_field)
+        return;
+    const int now = m_field->minimumWidth();
+    const int missing = m_strip->sizeHint().width() - width();
+    const int fitting = std::clamp(now - missing, m_leastFieldWidth, m_fieldWidth);
+    if (fitting != now)
+        m_field->setFixedWidth(fitting);
+}
+
+bool Ribbon::event(QEvent* event)
+{
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+        fitField();
+    return QWidget::event(event);
 }
 
 void Ribbon::addCorner(QAction* action, QMenu* menu)
 {
-    addCorner(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
+    m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
 }
 
 int Ribbon::currentTab() const

@@ -119,8 +119,8 @@ public:
     int currentTab() const;
     void setCurrentTab(int tab);
 
-    /// At the right end.
-    void addCorner(QWidget* widget);
+    /// At the right end. A field gives way to the tabs, as far as its least width.
+    void addField(QWidget* field, int leastWidth, int width);
     void addCorner(QAction* action, QMenu* menu = nullptr);
 
     /// Folded, only the tabs show, and a click on one opens its page until a command is chosen. A double click on a tab
@@ -144,12 +144,14 @@ signals:
     void foldedChanged(bool folded);
 
 protected:
+    bool event(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     friend class KeyTips;
 
+    void fitField();
     void openPage();
 
     QBoxLayout* m_strip;
@@ -157,6 +159,9 @@ private:
     QWidget* m_quickAccessBar;
     QTabBar* m_tabs;
     QStackedWidget* m_pages;
+    QWidget* m_field = nullptr;
+    int m_leastFieldWidth = 0;
+    int m_fieldWidth = 0;
     int m_tabBefore = 0; ///< the context tabs
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
