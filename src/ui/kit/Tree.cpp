@@ -4,37 +4,37 @@
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
 
 namespace lm
 {
 
-namespace
+static const CLMSettings& delivered()
 {
-
-void applyPreferences(QWidget& tree)
-{
-    static const CLMSettings delivered;
-    const std::shared_ptr<const CLMSettings> settings = CLMSettings::Instance();
-    const std::string& face = settings->m_tocfontface.m_value;
-    const int size = settings->m_tocfontsize.m_value;
-    const std::int32_t back = settings->m_tocbackcolor.m_value;
-
-    QFont font = tree.font();
-    if (face != delivered.m_tocfontface.m_value)
-        font.setFamily(QString::fromStdString(face));
-    if (size != delivered.m_tocfontsize.m_value && size > 0)
-        font.setPointSize(size);
-    tree.setFont(font);
-    if (back != delivered.m_tocbackcolor.m_value) {
-        const QColor color(back & 0xFF, back >> 8 & 0xFF, back >> 16 & 0xFF);
-        tree.setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
-                               .arg(color.name(), color.lightness() > 127 ? "black" : "white"));
-    }
+    static const CLMSettings settings;
+    return settings;
 }
 
-} // namespace
+QFont treeFont()
+{
+    const std::string& face = CLMSettings::Instance()->m_tocfontface.m_value;
+    const int size = CLMSettings::Instance()->m_tocfontsize.m_value;
+    QFont font = QApplication::font();
+    if (face != delivered().m_tocfontface.m_value)
+        font.setFamily(QString::fromStdString(face));
+    if (size != delivered().m_tocfontsize.m_value && size > 0)
+        font.setPointSize(size);
+    return font;
+}
+
+QColor treeBackground()
+{
+    const std::int32_t back = CLMSettings::Instance()->m_tocbackcolor.m_value;
+    return back == delivered().m_tocbackcolor.m_value ? colors().base
+                                                      : QColor(back & 0xFF, back >> 8 & 0xFF, back >> 16 & 0xFF);
+}
 
 Tree::Tree(QWidget* parent)
     : QTreeWidget(parent)
@@ -44,7 +44,10 @@ Tree::Tree(QWidget* parent)
     setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
-    applyPreferences(*this);
+    setFont(treeFont());
+    if (const QColor back = treeBackground(); back != colors().base)
+        setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
+                          .arg(back.name(), back.lightness() > 127 ? "black" : "white"));
     connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
     connect(this, &QTreeWidget::itemClicked, this, &Tree::itemChosen);
 }

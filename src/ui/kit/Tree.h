@@ -7,8 +7,12 @@
 namespace lm
 {
 
-/// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated(). Its text and
-/// background are as the user prefers; as long as that's what came with the program, as those of all windows.
+/// The text and the background of trees as the user prefers them; as long as that's what came with the program, as
+/// those of all windows.
+QFont treeFont();
+QColor treeBackground();
+
+/// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated().
 class Tree : public QTreeWidget
 {
     Q_OBJECT

@@ -2,6 +2,8 @@
 
 #include "core/Settings.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
+#include "markup/DocumentStyleSheet.h"
 
 #include <QComboBox>
 #include <QFontComboBox>
@@ -32,14 +34,15 @@ CLMAppearanceDialog::CLMAppearanceDialog()
 
     addGroup(tr("Library and contents"), tr("Holds for windows that are opened from now on."));
     auto* const face = new QFontComboBox;
-    face->setCurrentFont(QFont(QString::fromStdString(settings().m_tocfontface.m_value)));
+    face->setCurrentFont(treeFont());
     connect(face, &QFontComboBox::currentFontChanged, this, [this](const QFont& font) {
         settings().m_tocfontface = font.family().toStdString();
         emit changed();
     });
     addRow(tr("&Font:"), face);
-    addNumber(tr("&Size:"), tr(" points"), 6, 24, settings().m_tocfontsize.m_value);
-    addRow(tr("&Background:"), makeColorButton(tr("Background"), settings().m_tocbackcolor.m_value));
+    addNumber(tr("&Size:"), tr(" points"), 6, 24, settings().m_tocfontsize.m_value, QFontInfo(treeFont()).pointSize());
+    addRow(tr("&Background:"), makeColorButton(tr("Background"), treeBackground,
+                                               [](std::int32_t color) { settings().m_tocbackcolor = color; }));
 
     addGroup(tr("Windows"));
     addCheck(tr("A &double click in the library opens a book in a window of its own"),
@@ -50,23 +53,38 @@ CLMAppearanceDialog::CLMAppearanceDialog()
 CLMDocColorsDialog::CLMDocColorsDialog()
     : SettingsPage(tr("Document Colors"), "text-color")
 {
+    using Colors = CLMDocColorSettings;
     CLMDocColorSettings& colors = settings().m_doccolors;
     addGroup(tr("Text"));
-    addRow(tr("&Background:"), makeColorButton(tr("Background"), colors.m_color_background.m_value));
-    addRow(tr("Words of &Jesus:"), makeColorButton(tr("Words of Jesus"), colors.m_color_text_jesus.m_value));
+    addRow(tr("&Background:"), makeColor(tr("Background"), &Colors::m_color_background));
+    addRow(tr("Words of &Jesus:"), makeColor(tr("Words of Jesus"), &Colors::m_color_text_jesus));
     addCheck(tr("&One color for all texts, in place of the books' own"), colors.m_override_text_color.m_value);
-    addRow(tr("&Text:"), makeColorButton(tr("Text"), colors.m_color_text.m_value));
+    addRow(tr("&Text:"), makeColor(tr("Text"), &Colors::m_color_text));
 
     addGroup(tr("Links"));
-    addLink(tr("To &verses:"), colors.m_color_link_normal, colors.m_decoration_link_normal);
-    addLink(tr("To &dictionaries:"), colors.m_color_link_dictionary, colors.m_decoration_link_dictionary);
-    addLink(tr("To the &glossary:"), colors.m_color_link_glossary, colors.m_decoration_link_glossary);
-    addLink(tr("To &pictures and sounds:"), colors.m_color_link_media, colors.m_decoration_link_media);
-    addLink(tr("&Within the book:"), colors.m_color_link_internal, colors.m_decoration_link_internal);
+    addLink(tr("To &verses:"), &Colors::m_color_link_normal, colors.m_decoration_link_normal);
+    addLink(tr("To &dictionaries:"), &Colors::m_color_link_dictionary, colors.m_decoration_link_dictionary);
+    addLink(tr("To the &glossary:"), &Colors::m_color_link_glossary, colors.m_decoration_link_glossary);
+    addLink(tr("To &pictures and sounds:"), &Colors::m_color_link_media, colors.m_decoration_link_media);
+    addLink(tr("&Within the book:"), &Colors::m_color_link_internal, colors.m_decoration_link_internal);
 }
 
-void CLMDocColorsDialog::addLink(const QString& label, CLMSetting<std::int32_t>& color,
-                                 CLMSetting<LMColors::_TextDecoration>& decoration)
+QWidget* CLMDocColorsDialog::makeColor(const QString& name, Color setting)
+{
+    const auto shown = [setting] {
+        return QColor(QString::fromStdString(ColorToHtml((shownColours(settings()).*setting).m_value)));
+    };
+    return makeColorButton(name, shown, [setting](std::int32_t color) {
+        settings().m_doccolors.*setting = color;
+        // What came with the program stands for no choice. Who wants just that gets its neighbour.
+        constexpr std::int32_t hardlyOther = 0x00010000;
+        const bool isShown = (shownColours(settings()).*setting).m_value == color;
+        if (!isShown && color == (CLMDocColorSettings().*setting).m_value)
+            settings().m_doccolors.*setting = color ^ hardlyOther;
+    });
+}
+
+void CLMDocColorsDialog::addLink(const QString& label, Color color, CLMSetting<LMColors::_TextDecoration>& decoration)
 {
     auto* const lines = new QComboBox;
     lines->addItems({tr("No line"), tr("Underlined"), tr("Overlined")});
@@ -78,7 +96,7 @@ void CLMDocColorsDialog::addLink(const QString& label, CLMSetting<std::int32_t>&
     auto* const both = new QWidget;
     auto* const row = new QHBoxLayout(both);
     row->setContentsMargins({});
-    row->addWidget(makeColorButton(QString(label).remove(u'&').remove(u':'), color.m_value));
+    row->addWidget(makeColor(QString(label).remove(u'&').remove(u':'), color));
     row->addWidget(lines);
     row->addStretch(1);
     addRow(label, both);

@@ -21,6 +21,8 @@ public:
     CLMDocColorsDialog();
 
 private:
-    void addLink(const QString& label, CLMSetting<std::int32_t>& color,
-                 CLMSetting<LMColors::_TextDecoration>& decoration);
+    using Color = CLMSetting<std::int32_t> CLMDocColorSettings::*;
+
+    QWidget* makeColor(const QString& name, Color setting);
+    void addLink(const QString& label, Color color, CLMSetting<LMColors::_TextDecoration>& decoration);
 };

@@ -88,6 +88,8 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
     scroller->setFrameShape(QFrame::NoFrame);
     scroller->setWidget(page);
+    for (QWidget* const part : {scroller->viewport(), static_cast<QWidget*>(page)})
+        part->setAutoFillBackground(false); // the dialog's shows
     m_pages->addWidget(scroller);
     connect(page, &SettingsPage::changed, &m_apply, QOverload<>::of(&QTimer::start));
 }

@@ -16,24 +16,34 @@ using namespace lm;
 namespace
 {
 
-QColor toColor(std::int32_t bgr)
-{
-    return QColor::fromRgb(bgr & 0xFF, bgr >> 8 & 0xFF, bgr >> 16 & 0xFF);
-}
-
 std::int32_t toSetting(const QColor& color)
 {
     return color.red() | color.green() << 8 | color.blue() << 16;
 }
 
-void paint(QPushButton& button, const QColor& color)
+class ColorButton : public QPushButton
 {
-    QPixmap sample(2 * look::largeIcon, look::smallIcon);
-    sample.fill(colors().line);
-    QPainter(&sample).fillRect(sample.rect().adjusted(1, 1, -1, -1), color);
-    button.setIcon(sample);
-    button.setIconSize(sample.size());
-}
+public:
+    explicit ColorButton(std::function<QColor()> shown)
+        : m_shown(std::move(shown))
+    {
+    }
+
+    QColor color() const { return m_shown(); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QPushButton::paintEvent(event);
+        QPainter painter(this);
+        painter.setPen(colors().dim);
+        painter.setBrush(color());
+        painter.drawRect(rect().adjusted(look::gap, look::gap - 1, -look::gap - 1, -look::gap));
+    }
+
+private:
+    std::function<QColor()> m_shown;
+};
 
 } // namespace
 
@@ -99,12 +109,13 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
     addRow(label, list);
 }
 
-void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting)
+void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting,
+                             std::optional<int> shown)
 {
     auto* const number = new QSpinBox;
     number->setRange(least, most);
     number->setSuffix(unit);
-    number->setValue(setting);
+    number->setValue(shown.value_or(setting));
     connect(number, &QSpinBox::valueChanged, this, [this, &setting](int now) {
         setting = now;
         emit changed();
@@ -123,20 +134,21 @@ void SettingsPage::addText(const QString& label, const QString& example, std::st
     addRow(label, field);
 }
 
-QWidget* SettingsPage::makeColorButton(const QString& name, std::int32_t& setting)
+QWidget* SettingsPage::makeColorButton(const QString& name, std::function<QColor()> shown,
+                                       std::function<void(std::int32_t)> set)
 {
-    auto* const button = new QPushButton;
+    auto* const button = new ColorButton(std::move(shown));
     button->setAutoDefault(false);
     button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     button->setAccessibleName(name);
     button->setToolTip(name);
-    paint(*button, toColor(setting));
-    connect(button, &QPushButton::clicked, this, [this, button, name, &setting] {
-        const QColor chosen = QColorDialog::getColor(toColor(setting), this, name);
+    // One colour may change what can be read, and so the others.
+    connect(this, &SettingsPage::changed, button, QOverload<>::of(&QWidget::update));
+    connect(button, &QPushButton::clicked, this, [this, button, name, set = std::move(set)] {
+        const QColor chosen = QColorDialog::getColor(button->color(), this, name);
         if (!chosen.isValid())
             return;
-        paint(*button, chosen);
-        setting = toSetting(chosen);
+        set(toSetting(chosen));
         emit changed();
     });
     return button;

@@ -3,6 +3,7 @@
 #include <QWidget>
 
 #include <functional>
+#include <optional>
 #include <string>
 
 class QFormLayout;
@@ -40,10 +41,13 @@ protected:
     void addChoice(const QString& label, const std::vector<Choice>& choices, std::int32_t& setting);
     /// For what is no setting as it stands.
     void addChoice(const QString& label, const std::vector<Choice>& choices, int value, std::function<void(int)> set);
-    void addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting);
+    /// Opens with `shown` where that isn't what the setting says.
+    void addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting,
+                   std::optional<int> shown = {});
     void addText(const QString& label, const QString& example, std::string& setting);
-    /// The colour is 0x00BBGGRR.
-    QWidget* makeColorButton(const QString& name, std::int32_t& setting);
+    /// Shows the colour as it can be seen at work, whatever the setting says; what is chosen is 0x00BBGGRR, as settings
+    /// have it.
+    QWidget* makeColorButton(const QString& name, std::function<QColor()> shown, std::function<void(std::int32_t)> set);
     void addRow(const QString& label, QWidget* field);
 
     QFormLayout* form() const { return m_form; }
