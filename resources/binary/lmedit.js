@@ -35,6 +35,7 @@ function tellEditorState() {
 
 function runEditorCommand(name, value) {
     document.execCommand(name, false, name === "insertHTML" ? cleanHtml(value) : value);
+    AdjustDocumentColors();
     tellEditorState();
 }
 
@@ -49,6 +50,7 @@ function showEditorText(html, number) {
     textNumber = number;
     isChanged = false;
     editedText.innerHTML = html;
+    AdjustDocumentColors();
     // Whoever comes back to a text goes on at its end.
     document.getSelection().selectAllChildren(editedText);
     document.getSelection().collapseToEnd();

@@ -359,6 +359,18 @@ function AdjustDocumentColors() {
     document.head.append(ownColours);
 }
 
+/** The page stays as it is, with all that is being written in it. */
+function takeNewColours(version) {
+    const before = document.querySelector("link[rel=stylesheet]");
+    const sheet = before.cloneNode();
+    sheet.href = `${before.href.split("?")[0]}?${version}`;
+    sheet.addEventListener("load", () => {
+        before.remove();
+        AdjustDocumentColors();
+    });
+    before.after(sheet);
+}
+
 // ---- Another text in the frame of this page
 
 // What a text leaves behind, some 25 times its size, may stay as long as the page is there.

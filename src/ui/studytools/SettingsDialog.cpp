@@ -12,7 +12,9 @@
 #include "studytools/LinksPage.h"
 #include "studytools/StudyTools.h"
 #include "studytools/WebPages.h"
+#include "web/HtmlView.h"
 
+#include <QApplication>
 #include <QListWidget>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -36,6 +38,9 @@ void takeBack(const CLMSettings& before)
 void ShowChangedSettings()
 {
     applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+    for (QWidget* const widget : QApplication::allWidgets())
+        if (auto* const view = qobject_cast<CLMHtmlView*>(widget))
+            view->TakeNewColours();
     RefreshAllDocumentViews();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();

@@ -137,6 +137,15 @@ void CLMHtmlView::GoOn(const std::string& url)
                    });
 }
 
+void CLMHtmlView::TakeNewColours()
+{
+    const std::size_t now = lm::styleSheetVersion();
+    if (std::exchange(m_colours, now) == now)
+        return;
+    static_cast<lm::HtmlPage*>(page())->setReadersBackground();
+    CallPageScript("takeNewColours", {QString::number(now, 16)});
+}
+
 void CLMHtmlView::ShowPage(CLMMemBufPtr page)
 {
     m_storedPages.push_back(lm::pageStore().Store(std::move(page)));

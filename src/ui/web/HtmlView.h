@@ -34,6 +34,8 @@ public:
     /// Goes on to a page from which the engine knows no way back. Where only the text differs from the page shown, it
     /// is exchanged in its frame, which takes a fraction of the time; this too ends with loadFinished().
     void GoOn(const std::string& url);
+    /// After a change of the reader's colours. The page stays as it is, with all that is being written in it.
+    void TakeNewColours();
     /// A page that has no address. It stays as long as the reader can go back to it.
     void ShowPage(CLMMemBufPtr page);
     /// The address of the page shown.

@@ -146,6 +146,11 @@ void HtmlViewTest::newColoursShowAtOnce()
     QVERIFY(showPage(view, simplePage("text")));
     const QString after = evaluate(view, styleSheet).toString();
     QVERIFY2(after != before, "the engine would take the rules that it has kept");
+    evaluate(view, "document.body.append('written by now')");
+    CLMSettings::Instance()->m_doccolors.m_color_background = 0x00304050;
+    view.TakeNewColours();
+    QTRY_VERIFY(evaluate(view, styleSheet) != after);
+    QVERIFY(evaluate(view, "document.body.innerText").toString().contains("written by now"));
     m_pages.pages["lm://book/default/5/7/x"] = simplePage("other text");
     CLMSettings::Instance()->m_doccolors.m_color_background = 0x00405060;
     QVERIFY(goOn(view, "lm://book/default/5/7/x"));
