@@ -98,6 +98,20 @@ xmlNode* findMessage(CLMXMLData& resource, const QString& name)
     return message;
 }
 
+/// Lines of about one length: the last word never stands alone.
+void balanceLines(QLabel& text)
+{
+    const auto heightWith = [&text](int margin) {
+        text.setContentsMargins(0, 0, margin, 0);
+        return text.heightForWidth(text.width());
+    };
+    const int height = heightWith(0);
+    int margin = 0;
+    while (margin < text.width() / 2 && heightWith(margin + look::tight) == height)
+        margin += look::tight;
+    heightWith(margin);
+}
+
 int run(TaskDialog& dialog, const LinkHandler& onLink = {})
 {
     QString target;
@@ -182,6 +196,7 @@ void TaskDialog::addCommandLink(const QString& text, const QString& explanation,
 void TaskDialog::showEvent(QShowEvent* event)
 {
     CLMVistaDialog::showEvent(event);
+    balanceLines(*explanation());
     if (m_first)
         m_first->setFocus();
 }

@@ -67,8 +67,10 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         painter->drawText(QRect(room.topLeft(), QSize(room.width(), line)), Qt::AlignLeft | Qt::AlignVCenter,
                           option.fontMetrics.elidedText(title, Qt::ElideRight, room.width()));
         painter->setPen(option.palette.color(QPalette::Text));
-        drawPreview(*painter, room.adjusted(0, line, 0, 0), index.data(ResultModel::previewRole).toString(),
-                    option.font);
+        // Many sections begin with their title, which stands there already.
+        const QString preview = index.data(ResultModel::previewRole).toString();
+        drawPreview(*painter, room.adjusted(0, line, 0, 0),
+                    preview.startsWith(title) ? preview.sliced(title.size()).trimmed() : preview, option.font);
     } else {
         const QString count = index.data(ResultModel::countRole).toString();
         const int countWidth = option.fontMetrics.horizontalAdvance(count);
