@@ -96,7 +96,7 @@ public:
         auto* const sheets = new QWebEngineView;
         sheets->settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
         QUrl address = QUrl::fromLocalFile(file);
-        address.setFragment("view=Fit");
+        address.setFragment("toolbar=0&navpanes=0&view=Fit"); // sheets only
         sheets->load(address);
         sheets->setContextMenuPolicy(Qt::NoContextMenu);
         new QShortcut(Qt::Key_Escape, this, [this] { reject(); }); // the sheets would keep the key to themselves
