@@ -5,6 +5,7 @@
 #include "kit/Icons.h"
 #include "kit/ShellOpen.h"
 #include "kit/Theme.h"
+#include "kit/WindowPos.h"
 
 #include <QAction>
 #include <QDir>
@@ -102,7 +103,9 @@ public:
         m_pages->setFrameShape(QFrame::NoFrame);
         m_pages->document()->setDocumentMargin(look::margin);
         m_pages->document()->setDefaultStyleSheet(
-            QStringLiteral("h1 { color: %1; font-weight: normal; } h2 { font-size: medium; } a { color: %1; }")
+            QStringLiteral(
+                "h1 { color: %1; font-weight: normal; } h2 { font-size: medium; } p, li { line-height: 140%; }"
+                "li { margin-bottom: 4px; } a { color: %1; text-decoration: none; }")
                 .arg(colors().accent.name()));
 
         auto* const layout = new QVBoxLayout(this);
@@ -127,12 +130,15 @@ QString pageOf(int topic)
 void show(QWidget* owner, const QString& page)
 {
     static QPointer<HelpWindow> window;
-    if (!window)
+    const bool isNew = !window;
+    if (isNew)
         window = new HelpWindow;
     // A modal dialog takes the input from all windows but those above it.
     const bool isModal = owner && owner->window()->isModal();
     window->setParent(isModal ? owner->window() : nullptr, Qt::Window);
     window->open(page);
+    if (isNew && owner)
+        centerOn(*window, *owner);
     window->show();
     window->raise();
     window->activateWindow();

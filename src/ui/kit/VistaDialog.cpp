@@ -4,6 +4,7 @@
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
+#include "kit/WindowPos.h"
 
 #include <QFormLayout>
 #include <QKeyEvent>
@@ -239,6 +240,11 @@ void CLMVistaDialog::setVisible(bool visible)
     if (visible && !isVisible()) {
         orderFocus();
         fitScreen();
+        if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
+            if (!testAttribute(Qt::WA_Resized))
+                adjustSize();
+            centerOn(*this, *parentWidget());
+        }
     }
     QDialog::setVisible(visible);
 }

@@ -92,3 +92,10 @@ bool CLMWindowPos::Restore(const char* name) const
         m_window->setWindowState(m_window->windowState() | Qt::WindowMaximized);
     return true;
 }
+
+void lm::centerOn(QWidget& window, const QWidget& other)
+{
+    const QWidget& there = *other.window();
+    const QRect room = there.isMaximized() ? there.screen()->availableGeometry() : there.frameGeometry();
+    window.move(room.center() - window.rect().center());
+}

@@ -4,6 +4,14 @@
 
 class QWidget;
 
+namespace lm
+{
+
+/// Puts a new window in the middle of another, or of the screen that the other is about to fill.
+void centerOn(QWidget& window, const QWidget& other);
+
+} // namespace lm
+
 /// Keeps where a window was, and whether it was maximised, from one start to the next. There is one stored place.
 class CLMWindowPos
 {
