@@ -360,7 +360,7 @@ function AdjustDocumentColors() {
 }
 
 /** The page stays as it is, with all that is being written in it. */
-function takeNewColours(version) {
+function takeNewStyles(version) {
     const before = document.querySelector("link[rel=stylesheet]");
     const sheet = before.cloneNode();
     sheet.href = `${before.href.split("?")[0]}?${version}`;

@@ -121,6 +121,7 @@ struct CLMSettings {
     CLMSetting<std::int32_t> m_bookfontface = 120;
     CLMSetting<std::int32_t> m_bookfontsize = 171;
     CLMSetting<std::int32_t> m_bookbibleview = 469;
+    CLMSetting<bool> m_strongsnumbers = true;       ///< Whether texts show them.
     CLMSetting<std::int32_t> m_rssrefreshtime = 15; ///< In minutes.
     CLMSetting<std::int32_t> m_rsslivetime = 1;     ///< In days.
 
@@ -164,7 +165,7 @@ struct CLMSettings {
               m_stretainformat, m_stusecitation, m_stinsertnotes, m_downloadlibraryfile, m_downloadversionfile,
               m_firstrun, m_tocfontsize, m_tocfontface, m_tocbackcolor, m_globalsyncmode, m_showinlinenotes,
               m_useexternalbrowser, m_doccolors, m_quickinfodelay, m_detachedbydoubleclick, m_detachedfloatonly,
-              m_mapservice, m_mapsearch, m_defaultbooksasked)
+              m_mapservice, m_mapsearch, m_defaultbooksasked, m_strongsnumbers)
 
 private:
     static CLMSetting<QString> LayoutEntry(const char* name);

@@ -102,6 +102,7 @@ void addDisplayGallery(MainWindow& window, RibbonGroup& group, int gallery)
         QMenu* const menu =
             add<CLMBibleViewStyleGallery>(window, group, bibleViews(), {100, 68}, 3, {120, 80}, isBible);
         menu->addSeparator();
+        menu->addAction(window.commands().action(strongsNumbersCommand));
         menu->addAction(window.commands().action(refreshBooksCommand));
         break;
     }

@@ -131,6 +131,7 @@ enum CommandId : int {
     tileHorizontallyCommand = 57651,
     customizeCommand = 35001,
     foldRibbonCommand = 35002,
+    strongsNumbersCommand = 35003,
     refreshBooksCommand = 33014,
 
     // The panes, as boxes to check

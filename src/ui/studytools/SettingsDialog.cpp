@@ -14,7 +14,6 @@
 #include "studytools/WebPages.h"
 #include "web/HtmlView.h"
 
-#include <QApplication>
 #include <QListWidget>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -38,9 +37,7 @@ void takeBack(const CLMSettings& before)
 void ShowChangedSettings()
 {
     applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
-    for (QWidget* const widget : QApplication::allWidgets())
-        if (auto* const view = qobject_cast<CLMHtmlView*>(widget))
-            view->TakeNewColours();
+    CLMHtmlView::ShowNewStyles();
     RefreshAllDocumentViews();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();

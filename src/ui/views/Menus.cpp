@@ -52,11 +52,12 @@ QString wordCaption(const CLMHtmlView& page, int command)
     return term.isEmpty() ? name : QStringLiteral("%1 \"%2\"").arg(name, term);
 }
 
-void addOptions(QMenu& menu, const QString& title, const CContentOptions& options)
+QMenu* addOptions(QMenu& menu, const QString& title, const CContentOptions& options)
 {
     QMenu* const choices = menu.addMenu(title);
     for (const CContentOptions::Entry& entry : options.GetOptions())
         choices->addAction(allCommands().action(entry.number));
+    return choices;
 }
 
 } // namespace
@@ -111,7 +112,8 @@ void addDisplayMenus(QMenu& menu, unsigned which)
         addOptions(menu, QObject::tr("Font Size"), format.GetFontSizeOptions());
     }
     if (which & layoutMenu)
-        addOptions(menu, QObject::tr("Bible View"), format.GetLayoutOptions());
+        addCommands(*addOptions(menu, QObject::tr("Bible View"), format.GetLayoutOptions()),
+                    {0, strongsNumbersCommand});
 }
 
 void addColourMenu(QMenu& menu)

@@ -18,6 +18,7 @@
 #include "views/online/RssDoc.h"
 #include "views/parallel/GospelDoc.h"
 #include "views/parallel/ParaDoc.h"
+#include "web/HtmlView.h"
 #include "web/PageOutput.h"
 
 namespace lm
@@ -159,6 +160,14 @@ void addBookViews(MainWindow& window)
     addDisplayCommands(window.commands(), format.GetFontFaceOptions(), &CLMSettings::m_bookfontface);
     addDisplayCommands(window.commands(), format.GetFontSizeOptions(), &CLMSettings::m_bookfontsize);
     addDisplayCommands(window.commands(), format.GetLayoutOptions(), &CLMSettings::m_bookbibleview);
+    const auto showsNumbers = []() -> bool& { return CLMSettings::Instance()->m_strongsnumbers.m_value; };
+    window.commands().add(strongsNumbersCommand, QObject::tr("Strong's Numbers"),
+                          {.run =
+                               [showsNumbers] {
+                                   showsNumbers() = !showsNumbers();
+                                   CLMHtmlView::ShowNewStyles();
+                               },
+                           .isChecked = showsNumbers});
 
     window.documents().add(
         {.type = dtBook,

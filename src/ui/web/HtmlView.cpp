@@ -9,6 +9,7 @@
 #include "web/SchemeHandler.h"
 #include "web/WebScheme.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QDragEnterEvent>
 #include <QJsonDocument>
@@ -137,13 +138,20 @@ void CLMHtmlView::GoOn(const std::string& url)
                    });
 }
 
-void CLMHtmlView::TakeNewColours()
+void CLMHtmlView::ShowNewStyles()
+{
+    for (QWidget* const widget : QApplication::allWidgets())
+        if (auto* const view = qobject_cast<CLMHtmlView*>(widget))
+            view->takeNewStyles();
+}
+
+void CLMHtmlView::takeNewStyles()
 {
     const std::size_t now = lm::styleSheetVersion();
     if (std::exchange(m_colours, now) == now)
         return;
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
-    CallPageScript("takeNewColours", {QString::number(now, 16)});
+    CallPageScript("takeNewStyles", {QString::number(now, 16)});
 }
 
 void CLMHtmlView::ShowPage(CLMMemBufPtr page)

@@ -34,8 +34,8 @@ public:
     /// Goes on to a page from which the engine knows no way back. Where only the text differs from the page shown, it
     /// is exchanged in its frame, which takes a fraction of the time; this too ends with loadFinished().
     void GoOn(const std::string& url);
-    /// After a change of the reader's colours. The page stays as it is, with all that is being written in it.
-    void TakeNewColours();
+    /// After a change of what the style sheet says. Pages stay as they are, with all that is being written in them.
+    static void ShowNewStyles();
     /// A page that has no address. It stays as long as the reader can go back to it.
     void ShowPage(CLMMemBufPtr page);
     /// The address of the page shown.
@@ -78,6 +78,7 @@ protected:
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 
 private:
+    void takeNewStyles();
     void hoverLink(const QString& address);
     bool CanExchangeText() const;
     void forgetOldPages();

@@ -33,6 +33,10 @@ void DocumentStyleSheetTest::followsTheSettings()
     QVERIFY(rules.contains("a.MediaLink { color:#006000; text-decoration:none; }"));
     QVERIFY(rules.contains(".normaltext { color:#0000C0; }"));
     QVERIFY(!rules.contains(".overridecolor"));
+    QVERIFY(!rules.contains("linkToStrongs"));
+
+    settings.m_strongsnumbers = false;
+    QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("linkToStrongs"));
 
     settings.m_doccolors.m_override_text_color = true;
     const QByteArray overridden = BuildDocumentStyleSheet(settings)->bytes();

@@ -148,7 +148,7 @@ void HtmlViewTest::newColoursShowAtOnce()
     QVERIFY2(after != before, "the engine would take the rules that it has kept");
     evaluate(view, "document.body.append('written by now')");
     CLMSettings::Instance()->m_doccolors.m_color_background = 0x00304050;
-    view.TakeNewColours();
+    CLMHtmlView::ShowNewStyles();
     QTRY_VERIFY(evaluate(view, styleSheet) != after);
     QVERIFY(evaluate(view, "document.body.innerText").toString().contains("written by now"));
     m_pages.pages["lm://book/default/5/7/x"] = simplePage("other text");
