@@ -308,6 +308,7 @@ function OnBodySelect() {
 // in their place. The texts stay as they are, for copies and for the editor.
 
 const ownColours = document.createElement("style");
+ownColours.media = "screen";
 
 const eye = 2.2;
 
@@ -339,11 +340,12 @@ function AdjustDocumentColors() {
     const parse = colour => colour.match(/[\d.]+/g).map(Number);
     const paper = getLightness(parse(getComputedStyle(document.body).backgroundColor).slice(0, 3));
     const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
+    const attributes = ["style", "color", "bgcolor"];
     const rules = new Map();
-    for (const element of getTextElement().querySelectorAll("[style*=color]:not(.highlight), [color], [bgcolor]")) {
-        const selector = ["style", "color", "bgcolor"].filter(name => element.hasAttribute(name))
-            .map(name => `[${name}=${CSS.escape(element.getAttribute(name))}]`).join("");
-        if (rules.has(selector))
+    for (const element of getTextElement().querySelectorAll("[style*=color]:not(a, .highlight), [color], [bgcolor]")) {
+        const values = attributes.map(name => element.getAttribute(name));
+        const key = values.join("|");
+        if (rules.has(key))
             continue;
         const looks = getComputedStyle(element);
         const text = parse(looks.color).slice(0, 3);
@@ -353,10 +355,12 @@ function AdjustDocumentColors() {
             rule += `color: ${lighten(text, leastOfText)} !important; `;
         if (isThere !== 0 && getLightness([red, green, blue]) > mostOfDarkGround)
             rule += `background-color: ${darken([red, green, blue], mostOfDarkGround)} !important; `;
-        rules.set(selector, rule && `${selector} { ${rule}}`);
+        const selector = attributes.map((name, i) => values[i] === null ? "" : `[${name}=${CSS.escape(values[i])}]`);
+        rules.set(key, rule && `${selector.join("")} { ${rule}}`);
     }
-    ownColours.textContent = `@media screen { ${[...rules.values()].join(" ")} }`;
-    document.head.append(ownColours);
+    ownColours.textContent = [...rules.values()].join("");
+    if (ownColours.textContent)
+        document.head.append(ownColours);
 }
 
 /** The page stays as it is, with all that is being written in it. */

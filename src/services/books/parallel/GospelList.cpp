@@ -111,6 +111,7 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         return nullptr;
 
     lm::TemplateValues values;
+    values.set("COLUMNS", std::to_string(passages.size()));
     for (BCVRange& passage : passages) {
         passage.start.translation = passage.end.translation = bible->GetInformation()->GetAbbreviation();
         const CLMMemBufPtr verses = bible->GetRangeContent(passage);

@@ -146,6 +146,7 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
     for (std::size_t first = 0; first < bibles.size(); first += columns) {
         const std::size_t end = std::min(first + columns, bibles.size());
         TemplateValues table;
+        table.set("COLUMNS", std::to_string(end - first));
         for (std::size_t i = first; i < end; ++i) {
             TemplateValues heading;
             heading.set("CELLWIDTH", widthOfOne(bibles.size()));
