@@ -22,12 +22,14 @@ CLMMemBufPtr findContent(const CLMBook& book, const CLMBookLocation& place)
     return section ? book.GetContent(CLMBookLocation(place.GetBookId(), *section), wholePage) : nullptr;
 }
 
-/// The rows of a table of names and values.
+/// The rows of a table of names and values. What a book doesn't tell has none.
 class Properties
 {
 public:
     void add(const char* name, const std::string& value, bool isBold = false)
     {
+        if (value.empty())
+            return;
         lm::TemplateValues row;
         row.set("NAME", name);
         row.set("VALUE", lm::toHtml(value));
