@@ -22,10 +22,14 @@ signals:
     void droppedOutside(const QPoint& globalPosition);
 
 protected:
+    /// Long titles give way, so that short ones stay whole.
+    QSize tabSizeHint(int index) const override { return QTabBar::tabSizeHint(index).boundedTo({longestTab, 1000}); }
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
+    static constexpr int longestTab = 210;
+
     bool m_isOutside = false;
 };
 
