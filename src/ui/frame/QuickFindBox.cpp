@@ -1,7 +1,9 @@
 #include "frame/QuickFindBox.h"
 
+#include "core/GlobalObjects.h"
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "searchui/QueryReading.h"
 #include "shell/CommandIds.h"
 #include "shell/Commands.h"
 #include "shell/Document.h"
@@ -13,6 +15,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QTimer>
+#include <QToolTip>
 
 namespace lm
 {
@@ -31,6 +34,7 @@ QuickFindBox::QuickFindBox(Commands& commands)
     setPurpose(goTo);
 
     connect(lineEdit(), &QLineEdit::returnPressed, this, &QuickFindBox::find);
+    connect(lineEdit(), &QLineEdit::textEdited, this, &QuickFindBox::showReading);
     connect(this, &QComboBox::activated, this, [this](int item) {
         setPurpose(Purpose(itemData(item).toInt()));
         find();
@@ -87,15 +91,31 @@ void QuickFindBox::find()
     GetActiveDocument()->GetMainView()->setFocus();
 }
 
-bool QuickFindBox::search(const QString& text) const
+CLMSearchParams QuickFindBox::makeRequest() const
 {
     CLMSearchParams request(wholeBible);
     request.kind = m_isPhrase ? SearchKind::Phrase : SearchKind::Text;
     request.caseSensitive = m_isCaseSensitive;
     request.jesusWords = m_isByJesus;
-    request.books = GetActiveBooks();
     request.origin = SearchOrigin::Ribbon;
+    return request;
+}
+
+bool QuickFindBox::search(const QString& text) const
+{
+    CLMSearchParams request = makeRequest();
+    request.books = GetActiveBooks();
     return SearchBooks(std::move(request), text);
+}
+
+void QuickFindBox::showReading()
+{
+    CLMSearchParams request = makeRequest();
+    request.AdjustDiacritics(currentText());
+    const bool hasWords = m_purpose == searchBook && request.Prepare(*LM::services().m_bookMap) == SearchError::None &&
+                          request.GetExpression().size() > 1;
+    QToolTip::showText(mapToGlobal(rect().bottomLeft()), hasWords ? tr("Finds %1").arg(readOut(request)) : QString(),
+                       this);
 }
 
 } // namespace lm

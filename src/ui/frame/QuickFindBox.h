@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/HistoryBox.h"
+#include "words/SearchParams.h"
 
 namespace lm
 {
@@ -28,7 +29,10 @@ private:
     void addCommands(Commands& commands);
     void setPurpose(Purpose purpose);
     void startTyping(Purpose purpose);
+    CLMSearchParams makeRequest() const;
     bool search(const QString& text) const;
+    /// Tells below the box how the search would read its words.
+    void showReading();
 
     QAction* m_purposeButton;
     Purpose m_purpose = goTo;

@@ -72,6 +72,7 @@ CLMSTSearchDialog::CLMSTSearchDialog(std::shared_ptr<CLMBook> book, std::unique_
 
     LoadHistory(isFromThisDialog);
     FollowSearchType();
+    ShowReading();
     m_query->setFocus();
     resize(firstSize);
 }
@@ -134,13 +135,18 @@ void CLMSTSearchDialog::FollowSearchType()
         AllowOption(&CLMSearchParams::jesusWords, false);
 }
 
+void CLMSTSearchDialog::FillIn(CLMSearchParams& request) const
+{
+    request = CLMSearchParams(wholeBible);
+    request.origin = SearchOrigin::PreviewDialog;
+    request.kind = SearchKind(m_type->currentIndex());
+    SearchForm::FillIn(request);
+}
+
 void CLMSTSearchDialog::Search()
 {
-    m_request = CLMSearchParams(wholeBible);
-    m_request.origin = SearchOrigin::PreviewDialog;
-    m_request.kind = SearchKind(m_type->currentIndex());
+    FillIn(m_request);
     m_request.books = {m_book->GetInformation()->GetBookId()};
-    ReadForm();
     if (RefuseRequest())
         return;
     EnterRequest();

@@ -36,6 +36,7 @@ private:
     void MakeOptions();
     void MakeResults();
     void Restore(const CLMSearchParams& request) override;
+    void FillIn(CLMSearchParams& request) const override;
     void FollowSearchType();
     void Search();
     void ShowResults(lm::RunKey run);

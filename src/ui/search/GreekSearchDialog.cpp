@@ -114,15 +114,20 @@ void CLMGreekSearchDialog::Restore(const CLMSearchParams& request)
     m_phrase->setChecked(request.kind == SearchKind::GreekPhrase);
 }
 
+void CLMGreekSearchDialog::FillIn(CLMSearchParams& request) const
+{
+    request = CLMSearchParams();
+    request.origin = SearchOrigin::GreekDialog;
+    request.kind = m_phrase->isChecked() ? SearchKind::GreekPhrase : SearchKind::Greek;
+    SearchForm::FillIn(request);
+    request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
+}
+
 void CLMGreekSearchDialog::accept()
 {
     const LMLibrary::BookPtr book = FindTaggedGreekNewTestament(m_services.library);
-    m_request = CLMSearchParams();
-    m_request.origin = SearchOrigin::GreekDialog;
-    m_request.kind = m_phrase->isChecked() ? SearchKind::GreekPhrase : SearchKind::Greek;
+    FillIn(m_request);
     m_request.books = {BookId(book ? book->BOOKID : 0)};
-    ReadForm();
-    m_request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
     if (RefuseRequest())
         return;
     const QString foreign = findForeignWord(m_request.GetExpression());

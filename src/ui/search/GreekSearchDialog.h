@@ -21,6 +21,7 @@ protected:
 private:
     QWidget* MakeFields();
     void Restore(const CLMSearchParams& request) override;
+    void FillIn(CLMSearchParams& request) const override;
     void AddTag();
 
     QCheckBox* m_lemma;

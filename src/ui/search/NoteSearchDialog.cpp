@@ -58,12 +58,17 @@ void CLMSearchAnnotationDialog::Restore(const CLMSearchParams& request)
     m_books->SetCheckedBooks(request.books);
 }
 
+void CLMSearchAnnotationDialog::FillIn(CLMSearchParams& request) const
+{
+    request = CLMSearchParams(wholeBible);
+    request.origin = SearchOrigin::NoteDialog;
+    request.kind = static_cast<SearchKind>(m_type->currentIndex());
+    SearchForm::FillIn(request);
+}
+
 void CLMSearchAnnotationDialog::accept()
 {
-    m_request = CLMSearchParams(wholeBible);
-    m_request.origin = SearchOrigin::NoteDialog;
-    m_request.kind = static_cast<SearchKind>(m_type->currentIndex());
-    ReadForm();
+    FillIn(m_request);
     m_request.books = m_books->GetCheckedBooks();
     if (RefuseRequest())
         return;

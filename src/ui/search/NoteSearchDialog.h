@@ -16,6 +16,7 @@ public:
 
 private:
     void Restore(const CLMSearchParams& request) override;
+    void FillIn(CLMSearchParams& request) const override;
 
     QComboBox* m_type;
     CLMAnnotSelectCtrl* m_books;

@@ -177,13 +177,18 @@ std::vector<BookId> CLMSearchDialog::CollectBookIds() const
     return books;
 }
 
+void CLMSearchDialog::FillIn(CLMSearchParams& request) const
+{
+    request.origin = SearchOrigin::Dialog;
+    request.kind = static_cast<SearchKind>(m_type->currentIndex());
+    request.diacritics = false;
+    request.lemma = false;
+    SearchForm::FillIn(request);
+}
+
 void CLMSearchDialog::accept()
 {
-    m_request.origin = SearchOrigin::Dialog;
-    m_request.kind = static_cast<SearchKind>(m_type->currentIndex());
-    m_request.diacritics = false;
-    m_request.lemma = false;
-    ReadForm();
+    FillIn(m_request);
     if (RefuseRequest())
         return;
     m_request.books = CollectBookIds();

@@ -26,6 +26,7 @@ private:
     QGroupBox* MakeBibleOptions();
     QWidget* MakeBookPages();
     void Restore(const CLMSearchParams& request) override;
+    void FillIn(CLMSearchParams& request) const override;
     void FollowSearchType();
 
     std::vector<lm::BookId> CollectBookIds() const;

@@ -4,6 +4,7 @@
 #include "kit/ProblemLine.h"
 #include "searchui/KeyboardPanel.h"
 #include "searchui/PassageOptions.h"
+#include "searchui/QueryReading.h"
 #include "searchui/ResultModel.h"
 #include "searchui/SearchServices.h"
 #include "searchui/WordListPanel.h"
@@ -80,6 +81,7 @@ void SearchForm::AddQuery(QFormLayout& form)
     m_query->setMinimumContentsLength(28);
     m_lastField = m_query->lineEdit();
     connect(m_lastField, &QLineEdit::selectionChanged, this, &SearchForm::RememberSelection);
+    m_reading = new ReadingLine;
     m_problem = new ProblemLine;
     connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
     connect(m_query, &QComboBox::editTextChanged, m_problem, &QWidget::hide);
@@ -100,7 +102,25 @@ void SearchForm::AddQuery(QFormLayout& form)
     row->addWidget(m_query, 1);
     row->addWidget(operatorButton);
     form.addRow(makeLabel(tr("&Find:"), m_query), row);
+    form.addRow(QString(), m_reading);
     form.addRow(QString(), m_problem);
+}
+
+void SearchForm::ShowReading()
+{
+    for (const QComboBox* const box : findChildren<QComboBox*>())
+        connect(box, &QComboBox::currentTextChanged, this, &SearchForm::ReadQuery);
+    for (const QCheckBox* const box : findChildren<QCheckBox*>())
+        connect(box, &QCheckBox::toggled, this, &SearchForm::ReadQuery);
+    ReadQuery();
+}
+
+void SearchForm::ReadQuery()
+{
+    CLMSearchParams request;
+    FillIn(request);
+    const bool isFine = request.Prepare(m_services.bookMap) == SearchError::None;
+    m_reading->tell(isFine ? request : CLMSearchParams());
 }
 
 void SearchForm::AddButtons(int helpTopic)
@@ -108,6 +128,7 @@ void SearchForm::AddButtons(int helpTopic)
     addButton(tr("Search"), Accepted)->setDefault(true);
     addButton(tr("Cancel"), Rejected);
     setHelpTopic(helpTopic);
+    ShowReading();
     m_query->setFocus();
     m_query->lineEdit()->selectAll();
 }
@@ -171,13 +192,13 @@ void SearchForm::Restore(const CLMSearchParams& request)
         m_passages->Restore(request);
 }
 
-void SearchForm::ReadForm()
+void SearchForm::FillIn(CLMSearchParams& request) const
 {
-    m_request.AdjustDiacritics(m_query->currentText());
+    request.AdjustDiacritics(m_query->currentText());
     for (const auto& [option, box] : m_options)
-        m_request.*option = box->isChecked();
+        request.*option = box->isChecked();
     if (m_passages)
-        m_passages->FillIn(m_request);
+        m_passages->FillIn(request);
 }
 
 void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook)

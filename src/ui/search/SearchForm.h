@@ -16,6 +16,7 @@ namespace lm
 
 class PassageOptions;
 class ProblemLine;
+class ReadingLine;
 struct SearchServices;
 
 /// What the forms for searches share: the query with its operators, and the history, from which they open as they were
@@ -39,7 +40,7 @@ public:
 protected:
     SearchForm(QWidget* parent, const SearchServices& services, const QString& title, const QString& icon);
 
-    /// The rows for the query and for what is wrong with it.
+    /// The rows for the query, for how it is read and for what is wrong with it.
     void AddQuery(QFormLayout& form);
     /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts, a Greek one.
     void AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook = nullptr);
@@ -57,10 +58,13 @@ protected:
     /// Bible: nobody expects that a new search goes through Romans only because one did last week.
     using Choice = bool (*)(const CLMSearchParams&);
     void LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
-    /// From a request into the form and back: query, options and passages. The rest is up to each form. A request
-    /// without books or passages is for those that the form proposes.
+    /// From a request into the form: query, options and passages; each form adds the rest. Without books or passages
+    /// the request is for those that the form proposes.
     virtual void Restore(const CLMSearchParams& request);
-    void ReadForm();
+    /// The way back, but for the books.
+    virtual void FillIn(CLMSearchParams& request) const;
+    /// Tells below the query how it is read, now and whenever a field changes. Once all fields are there.
+    void ShowReading();
 
     /// Reads the request, and says below the query or the passages what is wrong with them. False when nothing is.
     bool RefuseRequest();
@@ -78,8 +82,10 @@ protected:
 private:
     void FollowFocus(QWidget* widget);
     void RememberSelection();
+    void ReadQuery();
 
     std::vector<std::pair<Option, QCheckBox*>> m_options;
+    ReadingLine* m_reading = nullptr;
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
     std::pair<int, int> m_selection;        ///< of the query: start and length

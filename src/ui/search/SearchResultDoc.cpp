@@ -8,6 +8,7 @@
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "searchui/GreekSearchDialog.h"
+#include "searchui/QueryReading.h"
 #include "searchui/ResultPage.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchResultView.h"
@@ -25,6 +26,7 @@
 
 #include <QMenu>
 #include <QShortcut>
+#include <QToolBar>
 
 using namespace lm;
 
@@ -40,12 +42,14 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     , m_results(window->results())
     , m_list(window->list())
     , m_page(window->page())
+    , m_reading(new ReadingLine)
 {
     AddCommands();
     fillToolBar(*window->toolBar(), *this,
                 {previousChapterCommand, 0, previousSectionCommand, nextSectionCommand, 0, nextChapterCommand, 0,
                  toggleContentsCommand, 0, goToSourceCommand, 0, saveResultsCommand, printResultsCommand, 0,
-                 searchWithinCommand});
+                 searchWithinCommand, 0});
+    window->toolBar()->addWidget(m_reading);
 
     const auto ifMine = [this](auto slot) {
         return [this, slot](RunKey run, auto... values) {
@@ -98,8 +102,10 @@ void CLMSearchResultDoc::AddCommands()
 
 // --- The run
 
-void CLMSearchResultDoc::FollowRun(RunKey run)
+void CLMSearchResultDoc::FollowRun(RunKey run, RunKey within)
 {
+    if (const std::optional<CLMSearchParams> request = m_services.store.request(within))
+        m_within = request->GetSearchString();
     m_run = run;
     ShowTitle();
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
@@ -132,6 +138,7 @@ void CLMSearchResultDoc::ShowTitle()
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     const QString query = request ? request->GetSearchString() : QString();
     SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query));
+    m_reading->tell(request.value_or(CLMSearchParams()), m_within);
 }
 
 void CLMSearchResultDoc::AddBook(BookId book)

@@ -8,8 +8,9 @@ class CLMSearchResultView;
 class CLMSearchTextView;
 namespace lm
 {
+class ReadingLine;
 class SearchWindow;
-}
+} // namespace lm
 
 /// The window of one search: what it has found so far, and the page of the chosen hit. With the window ends the search.
 class CLMSearchResultDoc : public lm::PageDocument
@@ -19,8 +20,8 @@ class CLMSearchResultDoc : public lm::PageDocument
 public:
     explicit CLMSearchResultDoc(const lm::SearchServices& services);
 
-    /// Takes the hits of a run as they come.
-    void FollowRun(lm::RunKey run);
+    /// Takes the hits of a run as they come. It may look only in what another one has found.
+    void FollowRun(lm::RunKey run, lm::RunKey within);
     lm::RunKey GetRun() const { return m_run; }
     /// It has found something that goes with the window.
     bool IsUnsaved() const;
@@ -68,7 +69,9 @@ private:
     lm::ResultModel& m_results;
     CLMSearchResultView* m_list;
     CLMSearchTextView* m_page;
+    lm::ReadingLine* m_reading;
     lm::RunKey m_run;
+    QString m_within;    ///< the query of the search in whose results this one looked
     lm::ResultHit m_hit; ///< that is shown
     bool m_isFinished = false;
     bool m_isModified = false; ///< the user has deleted hits

@@ -64,12 +64,17 @@ void CLMSimplSubjScriptureSearchDlg::Restore(const CLMSearchParams& request)
         m_book->setCurrentIndex(book);
 }
 
+void CLMSimplSubjScriptureSearchDlg::FillIn(CLMSearchParams& request) const
+{
+    request = CLMSearchParams(wholeBible);
+    request.origin = SearchOrigin::SubjectDialog;
+    request.kind = SearchKind::Subject;
+    SearchForm::FillIn(request);
+}
+
 void CLMSimplSubjScriptureSearchDlg::accept()
 {
-    m_request = CLMSearchParams(wholeBible);
-    m_request.origin = SearchOrigin::SubjectDialog;
-    m_request.kind = SearchKind::Subject;
-    ReadForm();
+    FillIn(m_request);
     m_request.books = {BookId(m_book->currentData().toInt())};
     m_request.bibles = GetDefaultBible();
     if (!RefuseRequest())

@@ -22,6 +22,7 @@ protected:
 
 private:
     void Restore(const CLMSearchParams& request) override;
+    void FillIn(CLMSearchParams& request) const override;
 
     QComboBox* m_book;
 };

@@ -1,0 +1,143 @@
+#include "searchui/QueryReading.h"
+
+#include "views/BookSearch.h"
+
+#include <QPainter>
+#include <QStyle>
+
+namespace lm
+{
+
+namespace
+{
+
+using Kind = CLMSearchTerm::Kind;
+using Operator = CLMSearchTerm::Operator;
+
+QString tr(const char* text)
+{
+    return QCoreApplication::translate("lm::ReadingLine", text);
+}
+
+const char* nameOf(Operator op)
+{
+    switch (op) {
+    case Operator::And:
+        return " AND ";
+    case Operator::Not:
+        return " NOT ";
+    case Operator::Xor:
+        return " XOR ";
+    default:
+        return " OR ";
+    }
+}
+
+/// With the operators that nobody typed, so that a reader sees which to type. The search goes from left to right, and
+/// where operators change, brackets show that.
+QString readOut(const CLMSearchExpression& expression)
+{
+    QString text;
+    Operator op = Operator::Or;
+    std::optional<Operator> last;
+    for (const CLMSearchTerm& term : expression) {
+        if (term.kind == Kind::Operator) {
+            op = term.op;
+            continue;
+        }
+        QString next = term.text;
+        if (term.group)
+            next = term.group->size() > 1 ? u'(' + readOut(*term.group) + u')' : readOut(*term.group);
+        else if (term.kind == Kind::GreekLemma)
+            next = tr("%1 in any form").arg(term.text);
+        else if (term.kind == Kind::LemmaWithTag)
+            next = term.text + u':' + term.tag;
+        if (text.isEmpty()) {
+            text = next;
+            continue;
+        }
+        if (last && last != op)
+            text = u'(' + text + u')';
+        text += QLatin1String(nameOf(op)) + next;
+        last = std::exchange(op, Operator::Or);
+    }
+    return text;
+}
+
+QString readOutWords(const CLMSearchParams& request)
+{
+    const CLMSearchExpression& expression = request.GetExpression();
+    switch (request.kind) {
+    case SearchKind::References:
+        return request.GetReferences().empty() ? QString()
+                                               : tr("%1 and what refers to it").arg(request.GetSearchString());
+    case SearchKind::Phrase:
+    case SearchKind::GreekPhrase: {
+        QStringList words;
+        std::ranges::transform(expression, std::back_inserter(words), &CLMSearchTerm::text);
+        return words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
+    }
+    case SearchKind::Titles:
+        return expression.empty() ? QString() : tr("titles with %1").arg(readOut(expression));
+    default:
+        return readOut(expression);
+    }
+}
+
+} // namespace
+
+QString readOut(const CLMSearchParams& request)
+{
+    QStringList parts = {readOutWords(request)};
+    if (parts.front().isEmpty())
+        return {};
+    const auto add = [&](bool isAsked, const QString& text) {
+        if (isAsked)
+            parts += text;
+    };
+    const bool isGreek = request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
+    const auto isRange = [&](const char* range) { return request.range == QLatin1String(range); };
+    if (isRange(oldTestament))
+        parts += tr("in the Old Testament");
+    else if (isRange(newTestament))
+        add(!isGreek, tr("in the New Testament"));
+    else
+        add(!request.range.isEmpty() && !isRange(wholeBible), tr("in %1").arg(request.range));
+    if (request.GetExpression().size() > 1) {
+        add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
+        add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
+    }
+    add(request.wordForms, tr("in other forms too"));
+    add(request.synonyms, tr("words of the same meaning too"));
+    add(request.caseSensitive, tr("capitals as typed"));
+    add(request.diacritics, tr("accents as typed"));
+    add(request.jesusWords, tr("words of Jesus"));
+    add(request.origin == SearchOrigin::NoteDialog, tr("in annotations"));
+    return parts.join(QStringLiteral("; "));
+}
+
+ReadingLine::ReadingLine(QWidget* parent)
+    : QLabel(parent)
+{
+    setTextFormat(Qt::PlainText);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    setForegroundRole(QPalette::PlaceholderText);
+}
+
+void ReadingLine::tell(const CLMSearchParams& request, const QString& within)
+{
+    QString reading = readOut(request);
+    if (!within.isEmpty())
+        reading += tr("; only in what \"%1\" has found").arg(within);
+    setText(reading.isEmpty() ? QString() : tr("Finds %1").arg(reading));
+    setToolTip(reading.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(text().toHtmlEscaped()));
+}
+
+void ReadingLine::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    style()->drawItemText(&painter, contentsRect(), Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(),
+                          fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()), foregroundRole());
+}
+
+} // namespace lm

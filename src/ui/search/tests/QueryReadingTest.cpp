@@ -1,0 +1,45 @@
+#include "searchui/QueryReading.h"
+#include "locations/Versification.h"
+
+#include <QTest>
+
+class QueryReadingTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void tellsWhatIsSearched_data();
+    void tellsWhatIsSearched();
+};
+
+void QueryReadingTest::tellsWhatIsSearched_data()
+{
+    QTest::addColumn<SearchKind>("kind");
+    QTest::addColumn<QString>("query");
+    QTest::addColumn<QString>("reading");
+
+    const auto row = [](SearchKind kind, const char* query, const char* reading) {
+        QTest::addRow("%d %s", int(kind), query) << kind << QString::fromUtf8(query) << QString::fromUtf8(reading);
+    };
+    row(SearchKind::Text, "sabbath day's journey", "sabbath OR day's OR journey");
+    row(SearchKind::Text, "\"faith and hope\"", "faith OR and OR hope");
+    row(SearchKind::Text, "faith hope AND love", "(faith OR hope) AND love");
+    row(SearchKind::Text, "faith AND (hope love) NOT fear", "(faith AND (hope OR love)) NOT fear");
+    row(SearchKind::Text, "faith AND", "");
+    row(SearchKind::Phrase, "Hear, O Israel: The LORD", "\"Hear O Israel The LORD\" in a row");
+    row(SearchKind::Titles, "faith hope", "titles with faith OR hope");
+}
+
+void QueryReadingTest::tellsWhatIsSearched()
+{
+    QFETCH(SearchKind, kind);
+    QFETCH(QString, query);
+    CLMSearchParams request;
+    request.kind = kind;
+    request.AdjustDiacritics(query);
+    request.Prepare(CLMBookMap());
+    QTEST(lm::readOut(request), "reading");
+}
+
+QTEST_GUILESS_MAIN(QueryReadingTest)
+#include "QueryReadingTest.moc"
