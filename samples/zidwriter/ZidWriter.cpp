@@ -184,17 +184,25 @@ void ZidWriter::newParagraph()
 /// A word may come in pieces, such as "tear" and "s". What doesn't belong to the last one is returned.
 QStringView ZidWriter::continueWord(QStringView text)
 {
-    if (m_blankBefore || m_paragraphAwaited || m_items.empty() || m_entries[m_items.back().entry].kind != Token::Word)
+    if (m_blankBefore || m_paragraphAwaited || m_items.empty())
         return text;
-    Entry& last = m_entries[m_items.back().entry];
-    const Language language = last.language;
-    const QString begun = QString::fromUtf8(last.word);
+    const auto entry = [this](std::size_t item) -> const Entry& { return m_entries[m_items[item].entry]; };
+    std::size_t start = m_items.size() - 1;
+    QString begun = QString::fromUtf8(entry(start).word);
+    // The apostrophe may have come alone: "day", "’" and "s".
+    if (start >= 2 && begun.size() == 1 && isApostrophe(begun[0]) && entry(start - 1).kind == Token::Join) {
+        start -= 2;
+        begun.prepend(QString::fromUtf8(entry(start).word));
+    }
+    if (entry(start).kind != Token::Word)
+        return text;
+    const Language language = entry(start).language;
     const QString whole = begun + text.toString();
     const qsizetype length = wordLength(whole);
     if (length <= begun.size())
         return text;
-    --last.uses;
-    m_items.pop_back();
+    for (; m_items.size() > start; m_items.pop_back())
+        --m_entries[m_items.back().entry].uses;
     append(Token::Word, whole.first(length).replace(u'\u2019', u'\'').toUtf8(), language);
     return text.sliced(length - begun.size());
 }

@@ -89,7 +89,7 @@ void KingJamesTest::readsLikeTheText_data()
         << 2 << 6 << 3 << "but by my name{H8034} JEHOVAH{H3068} was I not known";
     QTest::newRow("a mark that ends within its word") << 60 << 8 << 25 << "they being afraid{G5399} wondered{G2296}";
     QTest::newRow("a mark that cuts a word") << 76 << 3 << 3 << "inasmuch";
-    QTest::newRow("a word in two marks") << 62 << 1 << 12 << "a sabbath day’s{G4521} {G2192} journey{G3598}";
+    QTest::newRow("a word in two marks") << 62 << 1 << 12 << "a sabbath day's{G4521} {G2192} journey{G3598}";
     QTest::newRow("a psalm begins below its title") << 19 << 23 << 1 << ">The LORD{H3068} <";
     QTest::newRow("the last words") << 84 << 22 << 21 << "{G3956}. Amen{G281}. ";
 }

@@ -12,8 +12,31 @@ namespace
 /// Equal for words that are the same word. The form of an apostrophe never makes a difference.
 QString wordKey(QString word, WordMatching matching)
 {
-    word = matching.diacritics ? word.normalized(QString::NormalizationForm_C) : FoldDiacritics(std::move(word));
-    return (matching.caseSensitive ? word : word.toCaseFolded()).replace(u'\u2019', u'\'');
+    if (!matching.diacritics)
+        word = FoldDiacritics(std::move(word));
+    if (!matching.caseSensitive)
+        word = word.toCaseFolded();
+    // Last, since some accents are part of a small letter but not of its capital.
+    if (matching.diacritics)
+        word = word.normalized(QString::NormalizationForm_C);
+    return word.replace(u'\u2019', u'\'');
+}
+
+/// One Bible has "Beth-el", another "Bethel".
+bool isSame(QStringView a, QStringView b)
+{
+    const auto joins = [](QStringView word, qsizetype i) {
+        return i > 0 && i + 1 < word.size() && word[i] == u'-' && word[i - 1].isLetter() && word[i + 1].isLetter();
+    };
+    qsizetype i = 0;
+    qsizetype j = 0;
+    for (; i < a.size() || j < b.size(); ++i, ++j) {
+        i += joins(a, i);
+        j += joins(b, j);
+        if (i >= a.size() || j >= b.size() || a[i] != b[j])
+            return false;
+    }
+    return true;
 }
 
 bool isTermLetter(QChar letter)
@@ -65,18 +88,22 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordMatching ma
     const QString exact = wordKey(term, matching);
     const bool isPattern = term.contains(u'*') || term.contains(u'?') || term.contains(u'[');
     const bool meansNumbers = !isPattern || std::any_of(term.begin(), term.end(), [](QChar c) { return c.isDigit(); });
+    // Most words differ in their first letter.
+    const auto fits = [isPattern](QStringView word, QStringView wanted) {
+        return isPattern ? fitsPattern(wanted, word) : word.front() == wanted.front() && isSame(word, wanted);
+    };
     std::vector<WordIndex> found;
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
         start = m_ends[i] + 1;
-        if (word.isEmpty() || !(isPattern ? fitsPattern(plain, word) : word == plain))
+        if (word.isEmpty() || plain.isEmpty() || !fits(word, plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
         if (!meansNumbers && m_book.wordKind(index) == TokenKind::StrongsNumber)
             continue;
         const bool isLoose = !matching.caseSensitive && !matching.diacritics;
-        if (isLoose || fitsPattern(exact, wordKey(QString::fromStdString(readableWord(m_book, index)), matching)))
+        if (isLoose || fits(wordKey(QString::fromStdString(readableWord(m_book, index)), matching), exact))
             found.push_back(index);
     }
     return found;

@@ -97,6 +97,9 @@ QString lm::wordKey(QStringView word, WordMatching matching)
         const CaseFolding fold;
         for (QChar& c : key)
             c = fold(c.unicode());
+        // Some accents are part of a small letter but not of its capital.
+        if (matching.diacritics)
+            key = key.normalized(QString::NormalizationForm_C);
     }
     return key;
 }

@@ -114,8 +114,21 @@ bool IsMorphTag(const QString& text)
 {
     if (startsWithSign(text))
         return true;
-    const lm::MorphWordKind* const kind = findKind(text.toUpper());
-    return kind && text.size() <= qsizetype(kind->GetWidth());
+    const QString letters = text.toUpper();
+    const lm::MorphWordKind* const kind = findKind(letters);
+    if (!kind)
+        return false;
+    auto feature = kind->features.begin();
+    for (const QChar letter : letters.sliced(1)) {
+        if (QStringView(u"*+^!/&").contains(letter))
+            return true; // anything may follow, even another tag
+        const auto means = [letter](const lm::MorphChoice& choice) { return letter == QLatin1Char(choice.letter); };
+        if (feature == kind->features.end() ||
+            (letter != u'?' && letter != u'-' && std::ranges::none_of(feature->choices, means)))
+            return false;
+        ++feature;
+    }
+    return true;
 }
 
 QString PadMorphTag(const QString& tag)

@@ -34,6 +34,7 @@ private slots:
         row("λόγος", "λὸγος", WithDiacritics);
         row("ΛΟΓΟΣ", "λογος", WithCase);
         row("Ανθρωπος", "Ἄνθρωπος", WithDiacritics);
+        row("ΘΕΟΥ\u0342", "θεοῦ", WithCase);
         row("α\u0301\u0313νθρωπος", "ἄνθρωπος", Never);
         row("ω", "ᾧ", WithDiacritics);
         row("λόγος", "λόγου", Always);
@@ -174,6 +175,14 @@ private slots:
         QCOMPARE(DecodeMorphTag("VPAANM-S"), std::vector<std::string>({"Verb", "Participle", "Aorist", "Active",
                                                                        "Nominative", "Masculine", "Singular"}));
         QCOMPARE(DecodeMorphTag("NN"), std::vector<std::string>()); // too short
+    }
+
+    void greekInLatinLettersIsNoTag()
+    {
+        for (const char* tag : {"N", "N-DF", "via", "VPAANM-S", "V?A*", "DNMS+", "APDNM-S^APDNF-S", "*"})
+            QVERIFY2(IsMorphTag(tag), tag);
+        for (const char* word : {"agape", "doxa", "nomos", "pistis", "logos", "N-DF-SS"})
+            QVERIFY2(!IsMorphTag(word), word);
     }
 
     void shortTagsAreFilledUp()
