@@ -317,7 +317,12 @@ void PageWriter::writeWord(const Token& token)
 
 void PageWriter::writeHit(const Token& token, bool nextIsHit)
 {
-    m_out += "<span style='color:white; background-color:#0A246A'>" + wordText(token);
+    const QByteArray mark = "<span style='color:white; background-color:#0A246A'>";
+    if (token.kind == TokenKind::StrongsNumber) {
+        writeStrongsNumber(token, mark + wordText(token) + "</span>");
+        return space();
+    }
+    m_out += mark + wordText(token);
     // Words of a phrase stand on one ground, the spaces between them included.
     if (nextIsHit)
         space();
@@ -328,14 +333,17 @@ void PageWriter::writeHit(const Token& token, bool nextIsHit)
 
 void PageWriter::writePlain(const Token& token)
 {
-    if (token.kind == TokenKind::StrongsNumber) {
-        closeText(Link); // links can't stand in links
-        m_out += m_styles.number() + m_styles.link(LinkType::Strongs, m_book.word(token.word)) + wordText(token) +
-                 "</a></sup></span>";
-    } else {
+    if (token.kind == TokenKind::StrongsNumber)
+        writeStrongsNumber(token, wordText(token));
+    else
         m_out += wordText(token);
-    }
     space();
+}
+
+void PageWriter::writeStrongsNumber(const Token& token, const QByteArray& text)
+{
+    closeText(Link); // links can't stand in links
+    m_out += m_styles.number() + m_styles.link(LinkType::Strongs, m_book.word(token.word)) + text + "</a></sup></span>";
 }
 
 QByteArray PageWriter::wordText(const Token& token) const

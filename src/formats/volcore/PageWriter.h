@@ -41,6 +41,7 @@ private:
     void writeWord(const Token& token);
     void writeHit(const Token& token, bool nextIsHit);
     void writePlain(const Token& token);
+    void writeStrongsNumber(const Token& token, const QByteArray& text);
     QByteArray wordText(const Token& token) const;
     void space();
     void join();

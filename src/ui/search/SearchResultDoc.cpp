@@ -115,7 +115,9 @@ void CLMSearchResultDoc::ShowRun(RunKey run)
 {
     m_run = run;
     ShowTitle();
-    for (const BookId book : m_services.store.GetBooks(run))
+    std::vector<BookId> books = m_services.store.GetBooks(run);
+    sortAsInLibrary(books, m_services.library); // the first that has something is shown first
+    for (const BookId book : books)
         AddBook(book);
     Finish();
 }

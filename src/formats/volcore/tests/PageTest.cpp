@@ -288,8 +288,11 @@ void PageTest::highlightsHits()
     }
     book.mark(SmallBook::Join).words(",", SmallBook::Text);
     hits.push_back(TokenPosition{book.position()});
-    book.words("earth").mark(SmallBook::Join).words(".", SmallBook::Text);
-    QCOMPARE(plain(page(book, 1, {}, {}, hits)), "{God }{created} the, {earth}. ");
+    book.words("earth").mark(SmallBook::Join);
+    hits.push_back(TokenPosition{book.position()});
+    book.words("H776", SmallBook::Strongs).mark(SmallBook::Join).words(".", SmallBook::Text);
+    QCOMPARE(plain(page(book, 1, {}, {}, hits)),
+             "{God }{created} the, {earth}^<linkToStrongs:data//H776;vhid//0;/>{H776}</a>. ");
 }
 
 void PageTest::showsMarks()
