@@ -63,3 +63,34 @@ std::string lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
     marked += html.sliced(copied);
     return marked.toStdString();
 }
+
+lm::MarkedText lm::readMarkedText(QStringView html)
+{
+    // Characters that no text has stand for the marks until the tags are gone.
+    constexpr QChar begins(0xFDD0);
+    constexpr QChar ends(0xFDD1);
+    QString page;
+    qsizetype copied = 0;
+    for (qsizetype mark = html.indexOf(u"#0A246A"); mark >= 0; mark = html.indexOf(u"#0A246A", copied)) {
+        const bool isSpan = html.sliced(html.first(mark).lastIndexOf(u'<') + 1).startsWith(u"span");
+        const qsizetype begin = html.indexOf(u'>', mark) + 1;
+        const qsizetype end = html.indexOf(isSpan ? u"</span" : u"</font", begin);
+        if (begin == 0 || end < 0)
+            break;
+        page.append(html.sliced(copied, begin - copied)).append(begins);
+        page.append(html.sliced(begin, end - begin)).append(ends);
+        copied = end;
+    }
+    page += html.sliced(copied);
+
+    MarkedText result;
+    for (const QChar c : HtmlToPlainText(page)) {
+        if (c == begins)
+            result.hits.push_back({result.text.size(), result.text.size()});
+        else if (c == ends)
+            result.hits.back().end = result.text.size();
+        else
+            result.text += c;
+    }
+    return result;
+}

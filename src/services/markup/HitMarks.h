@@ -33,4 +33,12 @@ struct TextSpan {
 /// Marks these parts of a text, which come one after another.
 std::string markSpans(QStringView html, const std::vector<TextSpan>& spans);
 
+struct MarkedText {
+    QString text;
+    std::vector<TextSpan> hits;
+};
+
+/// What a reader sees of a page of any book, on one line, and where in it the marked words stand.
+MarkedText readMarkedText(QStringView html);
+
 } // namespace lm

@@ -161,6 +161,7 @@ void CLMSTSearchDialog::ShowResults(RunKey run)
         return;
     while (m_results->rowCount())
         m_results->removeBook(m_results->index(0, 0));
+    m_results->follow(m_services.store, run);
     if (const BookHitsPtr hits = m_services.store.GetHits(run, m_request.books.front()))
         m_results->addBook(*hits, m_request);
     m_list->expandAll();

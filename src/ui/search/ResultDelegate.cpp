@@ -19,26 +19,42 @@ QFont strong(QFont font)
     return font;
 }
 
-/// As many lines as there is room for, the last one cut where the text goes on.
-void drawPreview(QPainter& painter, const QRect& room, const QString& text, const QFont& font)
+/// The text in as many lines as there is room for; gives where the last one starts.
+int layOut(QTextLayout& layout, int width, int lineHeight)
 {
-    const QFontMetrics metrics(font);
-    QTextLayout layout(text, font);
+    int start = 0;
     layout.beginLayout();
-    QPoint at = room.topLeft();
     for (int i = 0; i < previewLines; ++i) {
         QTextLine line = layout.createLine();
         if (!line.isValid())
             break;
-        line.setLineWidth(room.width());
-        const QString rest = text.sliced(line.textStart());
-        const QString shown = i + 1 < previewLines ? rest.first(line.textLength())
-                                                   : metrics.elidedText(rest, Qt::ElideRight, room.width());
-        painter.drawText(QRect(at, QSize(room.width(), metrics.lineSpacing())), Qt::AlignLeft | Qt::AlignVCenter,
-                         shown.trimmed());
-        at.ry() += metrics.lineSpacing();
+        line.setLineWidth(width);
+        line.setPosition({0, qreal(i) * lineHeight});
+        start = line.textStart();
     }
     layout.endLayout();
+    return start;
+}
+
+/// The last line is cut where the text goes on.
+void drawPreview(QPainter& painter, const QRect& room, const QString& text, const std::vector<TextSpan>& marks,
+                 const QFont& font)
+{
+    QTextCharFormat found;
+    found.setFontWeight(QFont::Bold);
+    QList<QTextLayout::FormatRange> formats;
+    for (const TextSpan& mark : marks)
+        formats.push_back({int(mark.begin), int(mark.end - mark.begin), found});
+
+    const QFontMetrics metrics(font);
+    QTextLayout whole(text, font);
+    whole.setFormats(formats);
+    const int last = layOut(whole, room.width(), metrics.lineSpacing());
+    QTextLayout shown(
+        text.first(last) + metrics.elidedText(text.sliced(last), Qt::ElideRight, room.width() - look::gap), font);
+    shown.setFormats(formats);
+    layOut(shown, room.width(), metrics.lineSpacing());
+    shown.draw(&painter, room.topLeft());
 }
 
 } // namespace
@@ -67,10 +83,8 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         painter->drawText(QRect(room.topLeft(), QSize(room.width(), line)), Qt::AlignLeft | Qt::AlignVCenter,
                           option.fontMetrics.elidedText(title, Qt::ElideRight, room.width()));
         painter->setPen(option.palette.color(QPalette::Text));
-        // Many sections begin with their title, which stands there already.
-        const QString preview = index.data(ResultModel::previewRole).toString();
-        drawPreview(*painter, room.adjusted(0, line, 0, 0),
-                    preview.startsWith(title) ? preview.sliced(title.size()).trimmed() : preview, option.font);
+        drawPreview(*painter, room.adjusted(0, line, 0, 0), index.data(ResultModel::previewRole).toString(),
+                    index.data(ResultModel::marksRole).value<std::vector<TextSpan>>(), option.font);
     } else {
         const QString count = index.data(ResultModel::countRole).toString();
         const int countWidth = option.fontMetrics.horizontalAdvance(count);

@@ -2,9 +2,9 @@
 
 #include "library/Library.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
 #include "userdata/AnnotationStore.h"
-#include "words/HtmlWords.h"
 
 #include <algorithm>
 #include <limits>
@@ -16,6 +16,29 @@ namespace
 
 constexpr qsizetype previewLength = 255;
 constexpr int keptPreviews = 2000;
+constexpr qsizetype alwaysSeen = 60; // of a preview, however narrow the list
+constexpr qsizetype beforeHit = 25;
+
+/// Something else in place of the first letters.
+void replaceStart(lm::MarkedText& preview, qsizetype length, const QString& start)
+{
+    preview.text.replace(0, length, start);
+    std::erase_if(preview.hits, [=](const lm::TextSpan& hit) { return hit.begin < length; });
+    for (lm::TextSpan& hit : preview.hits)
+        hit = {hit.begin - length + start.size(), hit.end - length + start.size()};
+}
+
+/// From shortly before the first hit on, unless that is seen anyway.
+lm::MarkedText startAtHit(lm::MarkedText preview)
+{
+    const auto& [text, hits] = preview;
+    if (hits.empty() || hits.front().end <= alwaysSeen)
+        return preview;
+    const qsizetype first = hits.front().begin;
+    const qsizetype start = std::min(text.indexOf(u' ', std::max<qsizetype>(first - beforeHit, 0)) + 1, first);
+    replaceStart(preview, start, QStringLiteral("..."));
+    return preview;
+}
 
 QString countText(std::size_t hits)
 {
@@ -71,11 +94,19 @@ void sortBySubject(std::vector<ResultHit>& hits, const CLMBookStructure& structu
 
 } // namespace
 
-QString MakeBookPreviewText(const CLMBook& book, std::int32_t section)
+lm::MarkedText MakeBookPreviewText(const CLMBook& book, std::int32_t section, RunKey run)
 {
-    const CLMMemBufPtr page = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
-    const QString text = page ? HtmlToPlainText(QString::fromUtf8(page->bytes())) : QString();
-    return text.size() > previewLength ? text.first(previewLength - 3) + QStringLiteral("...") : text;
+    const CLMMemBufPtr page = book.GetContent(CLMSearchLocation(run, book.GetInformation()->GetBookId(), section), {});
+    MarkedText preview = page ? readMarkedText(QString::fromUtf8(page->bytes())) : MarkedText();
+    // Many sections begin with their title, which stands above the preview already.
+    if (const QString title = book.GetStructure()->GetTitle(section) + u' '; preview.text.startsWith(title))
+        replaceStart(preview, title.size(), {});
+    preview = startAtHit(std::move(preview));
+    auto& [text, hits] = preview;
+    if (text.size() > previewLength)
+        text = text.first(previewLength - 3) + QStringLiteral("...");
+    std::erase_if(hits, [&text = text](const TextSpan& hit) { return hit.end > text.size(); });
+    return preview;
 }
 
 void lm::sortAsInLibrary(std::vector<BookId>& books, LMLibrary::CLibrary& library)
@@ -95,6 +126,13 @@ ResultModel::ResultModel(CLMBookCache& books, LMLibrary::CLibrary& library, cons
     , m_notes(notes)
     , m_previews(keptPreviews)
 {
+}
+
+void ResultModel::follow(const SearchRuns& runs, RunKey run)
+{
+    m_runs = &runs;
+    m_run = run;
+    m_previews.clear();
 }
 
 ResultModel::Group ResultModel::openGroup(BookId id) const
@@ -247,22 +285,25 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
     if (role == Qt::DisplayRole)
         return group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
     if (role == previewRole || role == Qt::ToolTipRole)
-        return previewOf(group, *hit);
-    return {};
+        return previewOf(group, *hit).text;
+    return role == marksRole ? QVariant::fromValue(previewOf(group, *hit).hits) : QVariant();
 }
 
-QString ResultModel::previewOf(const Group& group, const ResultHit& hit) const
+const MarkedText& ResultModel::previewOf(const Group& group, const ResultHit& hit) const
 {
     const std::pair<std::int32_t, std::int32_t> key =
         hit.note ? std::pair(0, hit.note) : std::pair(std::int32_t(hit.book), hit.section);
-    if (const QString* const known = m_previews.object(key))
+    if (const MarkedText* const known = m_previews.object(key))
         return *known;
-    QString text;
+    auto preview = std::make_unique<MarkedText>();
     if (!hit.note) {
-        text = MakeBookPreviewText(*group.book, hit.section);
+        *preview = MakeBookPreviewText(*group.book, hit.section, m_run);
     } else if (const std::optional<CLMNote> note = m_notes.GetNote(hit.note)) {
-        text = HtmlToPlainText(QString::fromStdString(note->GetText()));
+        const std::string text =
+            m_runs ? MarkHits(note->GetText(), CLMSearchLocation(m_run, {}, hit.note), *m_runs) : note->GetText();
+        *preview = startAtHit(readMarkedText(QString::fromStdString(text)));
     }
-    m_previews.insert(key, new QString(text));
-    return text;
+    const MarkedText& made = *preview;
+    m_previews.insert(key, preview.release());
+    return made;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "books/BookCache.h"
+#include "markup/HitMarks.h"
 #include "search/BookHits.h"
 #include "words/SearchParams.h"
 
@@ -35,12 +36,15 @@ class ResultModel : public QAbstractItemModel
 public:
     enum Role : int {
         countRole = Qt::UserRole, ///< of a book: how many hits it has, in words
-        previewRole,              ///< of a hit: what its section or note says
+        previewRole,              ///< of a hit: what its section or note says there
+        marksRole,                ///< the found words in that, a std::vector<TextSpan>
     };
 
     ResultModel(CLMBookCache& books, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes,
                 QObject* parent = nullptr);
 
+    /// The previews show what this run has found.
+    void follow(const SearchRuns& runs, RunKey run);
     /// A book that is missing, damaged or replaced is listed with the reason, without its hits.
     void addBook(const BookHits& hits, const CLMSearchParams& request);
     /// The sections are the notes' ids.
@@ -82,14 +86,16 @@ private:
     Group openGroup(BookId book) const;
     void add(Group group);
     void countGroups();
-    QString previewOf(const Group& group, const ResultHit& hit) const;
+    const MarkedText& previewOf(const Group& group, const ResultHit& hit) const;
 
     CLMBookCache& m_books;
     LMLibrary::CLibrary& m_library;
     const CLMAnnotationStore& m_notes;
     std::vector<Group> m_groups;
     std::unordered_map<std::int32_t, int> m_rows; ///< of the groups, by their book
-    mutable QCache<std::pair<std::int32_t, std::int32_t>, QString> m_previews;
+    const SearchRuns* m_runs = nullptr;
+    RunKey m_run;
+    mutable QCache<std::pair<std::int32_t, std::int32_t>, MarkedText> m_previews;
 };
 
 /// Brings books into the order in which the library lists them.
@@ -97,5 +103,6 @@ void sortAsInLibrary(std::vector<BookId>& books, LMLibrary::CLibrary& library);
 
 } // namespace lm
 
-/// What a reader sees of a section, at most 255 letters of it.
-QString MakeBookPreviewText(const CLMBook& book, std::int32_t section);
+/// What a reader sees of a section, at most 255 letters of it, from shortly before the first word that the run has
+/// found.
+lm::MarkedText MakeBookPreviewText(const CLMBook& book, std::int32_t section, lm::RunKey run);

@@ -102,19 +102,24 @@ void CLMSearchResultDoc::AddCommands()
 
 // --- The run
 
+void CLMSearchResultDoc::SetRun(RunKey run)
+{
+    m_run = run;
+    m_results.follow(m_services.store, run);
+    ShowTitle();
+}
+
 void CLMSearchResultDoc::FollowRun(RunKey run, RunKey within)
 {
     if (const std::optional<CLMSearchParams> request = m_services.store.request(within))
         m_within = request->GetSearchString();
-    m_run = run;
-    ShowTitle();
+    SetRun(run);
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
 }
 
 void CLMSearchResultDoc::ShowRun(RunKey run)
 {
-    m_run = run;
-    ShowTitle();
+    SetRun(run);
     std::vector<BookId> books = m_services.store.GetBooks(run);
     sortAsInLibrary(books, m_services.library); // the first that has something is shown first
     for (const BookId book : books)
@@ -281,7 +286,7 @@ void CLMSearchResultDoc::AskAndSave()
         if (answer != idYes && answer != idNo)
             return;
         if (answer == idNo)
-            m_run = m_services.store.ReRegisterRun(m_run);
+            SetRun(m_services.store.ReRegisterRun(m_run));
     }
     SaveResults();
 }

@@ -45,6 +45,7 @@ private:
     CLMSearchResultDoc(const lm::SearchServices& services, lm::SearchWindow* window);
 
     void AddCommands();
+    void SetRun(lm::RunKey run);
     void ShowTitle();
     /// One that has ended.
     void ShowRun(lm::RunKey run);

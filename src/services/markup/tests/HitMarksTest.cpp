@@ -41,6 +41,17 @@ private slots:
         QCOMPARE(readable(MarkPlainWordHits(html.toStdString(), words)), marked);
     }
 
+    void markedWordsAreFoundAgainInThePlainText()
+    {
+        const auto [text, hits] = lm::readMarkedText(
+            u"<p><sup>16</sup>For <i>God</i> <span style='color:white; background-color:#0A246A'>so loved </span>the "
+            "<font style=\"background-color: #0A246A; color: #FFFFFF;\">wo<b>rld</b></font>&amp;</p>");
+        QCOMPARE(text, "For God so loved the world&");
+        QCOMPARE(hits.size(), 2u);
+        QCOMPARE(text.sliced(hits[0].begin, hits[0].end - hits[0].begin).trimmed(), "so loved");
+        QCOMPARE(text.sliced(hits[1].begin, hits[1].end - hits[1].begin), "world");
+    }
+
     void linksIntoPassagesAreMarked_data()
     {
         QTest::addColumn<QString>("html");

@@ -253,7 +253,8 @@ private slots:
     {
         answerDialog([](QDialog& dialog) { dialog.reject(); });
         m_program->commands().run(searchNotesCommand); // There are none, and the reader is told.
-        CLMNote note({webster, 3}, "<p>Seek <b>wisdom</b></p>");
+        CLMNote note({webster, 3},
+                     "<p>Happy is the man that getteth understanding, and more so he that seeks <b>wisdom</b></p>");
         CLMNote other({henry, 1}, "Wisdom as well");
         QVERIFY(services().m_annotations->UpdateNote(note));
         QVERIFY(services().m_annotations->UpdateNote(other));
@@ -272,6 +273,13 @@ private slots:
         QTRY_COMPARE(rows(GetActiveDocument()).size(), 2);
         QCOMPARE(rows(GetActiveDocument()).first(), "Webster (ZID)");
         QVERIFY(!canRun(searchWithinCommand));
+        // The preview shows what was found, however far down.
+        const QModelIndex hit = FindDocView<CLMSearchResultView>(GetActiveDocument())->currentIndex();
+        const QString preview = hit.data(ResultModel::previewRole).toString();
+        const auto marks = hit.data(ResultModel::marksRole).value<std::vector<TextSpan>>();
+        QVERIFY2(preview.startsWith("...") && preview.size() < 50, qPrintable(preview));
+        QCOMPARE(marks.size(), 1u);
+        QCOMPARE(preview.sliced(marks[0].begin, marks[0].end - marks[0].begin), "wisdom");
     }
 
     void subjectsAreSearchedForInOneBook()
