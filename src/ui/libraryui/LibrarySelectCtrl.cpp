@@ -9,7 +9,7 @@ using namespace lm;
 namespace
 {
 
-constexpr _EBookCategory unsearchable[] = {ebcOnlineBooks, ebcPdfBooks, ebcRssFeeds, ebcWebPages};
+constexpr _EBookCategory unsearchable[] = {ebcOnlineBooks, ebcPdfBooks, ebcRssFeeds, ebcWebPages, ebcParallelBooks};
 
 bool isShown(const LMLibrary::_sFolder& folder)
 {

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/WordList.h"
 #include "kit/Theme.h"
+#include "libraryui/LibrarySelectCtrl.h"
 #include "searchui/SearchForm.h"
 #include "searchui/SearchServices.h"
 #include "searchui/Transliteration.h"
@@ -20,8 +21,6 @@ using namespace lm;
 
 namespace
 {
-
-constexpr _EBookCategory wordless[] = {ebcOnlineBooks, ebcPdfBooks, ebcRssFeeds, ebcWebPages, ebcParallelBooks};
 
 /// The script in which a list has its words, by the name of its language.
 Script scriptOf(const QString& language)
@@ -90,6 +89,7 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
     , m_insert(new QPushButton(tr("Inse&rt")))
 {
     m_book->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_book->setPlaceholderText(tr("Choose a book to see its words"));
     m_start->setObjectName(QStringLiteral("start"));
     m_start->setPlaceholderText(tr("first letters, Latin ones will do"));
     m_list->setUniformItemSizes(true);
@@ -118,7 +118,7 @@ void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
     {
         const QSignalBlocker quiet(m_book);
         for (const LMLibrary::BookPtr& book : books)
-            if (std::ranges::find(wordless, book->CATEGORY) == std::end(wordless))
+            if (CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
                 m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
         m_book->model()->sort(0);
         m_book->setCurrentIndex(only ? 0 : -1);
