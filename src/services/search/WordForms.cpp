@@ -201,6 +201,23 @@ WordStem StemWord(const QString& word)
     return {text, dropped};
 }
 
+QStringList GetDictionaryForms(const QString& word)
+{
+    QStringList forms = {word};
+    const QString owner = QString(word).replace(u'\u2019', u'\'').section(QStringLiteral("'s"), 0, 0);
+    const WordStem stem = StemWord(owner);
+    if (stem.text.size() < 3)
+        return forms;
+    forms += owner;
+    if (!stem.dropped.isNull())
+        forms += stem.text + stem.dropped;
+    forms += stem.text;
+    for (const char* const ending : {"e", "y", "ing", "s", "er", "ion", "ness"})
+        forms += stem.text + QLatin1String(ending);
+    forms.removeDuplicates();
+    return forms;
+}
+
 bool MatchesWordForm(const WordStem& stem, const QString& word, Qt::CaseSensitivity letterCase)
 {
     const qsizetype at = word.indexOf(stem.text, 0, letterCase);

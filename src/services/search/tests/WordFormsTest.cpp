@@ -14,6 +14,7 @@ class WordFormsTest : public QObject
 private slots:
     void formsShareTheStem_data();
     void formsShareTheStem();
+    void dictionariesHaveWordsByTheirBaseForm();
     void aSearchFindsFormsAndSynonyms();
     void theThesaurusKnowsOldWords();
 };
@@ -48,6 +49,16 @@ void WordFormsTest::formsShareTheStem()
         QVERIFY2(MatchesWordForm(found, word), qPrintable(word));
     for (const QString& word : others)
         QVERIFY2(!MatchesWordForm(found, word), qPrintable(word));
+}
+
+void WordFormsTest::dictionariesHaveWordsByTheirBaseForm()
+{
+    for (const auto& [word, entry] : {std::pair("loved", "love"),
+                                      {"mourn", "mourning"},
+                                      {"prophecies", "prophecy"},
+                                      {"LORD's", "LORD"},
+                                      {"sinned", "sin"}})
+        QVERIFY2(GetDictionaryForms(word).contains(QString(entry), Qt::CaseInsensitive), word);
 }
 
 void WordFormsTest::aSearchFindsFormsAndSynonyms()

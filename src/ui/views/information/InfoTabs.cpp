@@ -7,6 +7,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "search/WordForms.h"
 
 #include <QLocale>
 
@@ -101,6 +102,7 @@ public:
         m_result.defaultIndex = found == tabs.end() ? 0 : int(found - tabs.begin());
     }
 
+    bool isEmpty() const { return m_result.tabs.empty(); }
     InfoTabs take() { return std::move(m_result); }
 
 private:
@@ -146,8 +148,12 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
         dictionaries.push_back(lexicon);
 
     BookTabs tabs(books);
-    for (const BookPtr& dictionary : dictionaries)
-        tabs.add(*dictionary, reference, BookTabs::Name::title);
+    for (const QString& form : GetDictionaryForms(reference.GetWord())) {
+        for (const BookPtr& dictionary : dictionaries)
+            tabs.add(*dictionary, CLMBookReference(form), BookTabs::Name::title);
+        if (!tabs.isEmpty())
+            break;
+    }
     tabs.setDefault(standard);
     InfoTabs result = tabs.take();
     if (result.tabs.empty())

@@ -39,6 +39,7 @@ private slots:
         row("quick definition", MakeQuickDefineUrl("Grace"), "Smith & Sons, [Easton]");
         row("only the default dictionary has it", MakeQuickDefineUrl("Zion"), "[Easton]");
         row("it lacks the word", MakeQuickDefineUrl("Peace"), "[Smith & Sons]");
+        row("another form of it", MakeQuickDefineUrl("graces"), "Smith & Sons, [Easton]");
         row("unknown word", MakeQuickDefineUrl("xyzzy"), "[Quick Define]");
         row("footnote", MakeGlossaryUrl(BookId(SmallLibrary::kjv), 3, "a"), "[Glossary]");
         row("Greek word", MakeMorphoUrl("λόγος", "N-NSM", "λόγος"), "[Morphology]");
