@@ -9,6 +9,7 @@
 #include <QHeaderView>
 #include <QPainter>
 #include <QStandardItemModel>
+#include <QStyledItemDelegate>
 
 namespace lm
 {
@@ -25,6 +26,24 @@ QList<int> widths(const QTreeView& table)
     return all;
 }
 
+/// Times have no seconds, those of today no date.
+class Cells : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QString displayText(const QVariant& value, const QLocale& locale) const override
+    {
+        if (value.typeId() != QMetaType::QDateTime)
+            return QStyledItemDelegate::displayText(value, locale);
+        const QDateTime time = value.toDateTime();
+        const QString clock =
+            locale.toString(time.time(), locale.timeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss")));
+        const bool isToday = time.date() == QDate::currentDate();
+        return isToday ? clock : locale.toString(time.date(), QLocale::ShortFormat) + u' ' + clock;
+    }
+};
+
 } // namespace
 
 ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
@@ -33,6 +52,7 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
 {
     m_rows->setHorizontalHeaderLabels(headings);
     setModel(m_rows);
+    setItemDelegate(new Cells(this));
     setRootIsDecorated(false);
     setUniformRowHeights(true);
     setAllColumnsShowFocus(true);
@@ -79,10 +99,19 @@ void ReportTable::fitColumns()
         return;
     // One long title mustn't push the other columns out of sight.
     const int most = viewport()->width() * 2 / (header()->count() + 1);
-    for (int column = 0; column + 1 < header()->count(); ++column) {
+    const int last = header()->count() - 1;
+    int left = viewport()->width();
+    int widest = 0;
+    for (int column = 0; column < last; ++column) {
         resizeColumnToContents(column);
         setColumnWidth(column, std::min(columnWidth(column), most));
+        left -= columnWidth(column);
+        if (columnWidth(column) > columnWidth(widest))
+            widest = column;
     }
+    // Nor may it cut the last one, where dates stand.
+    if (const int missing = std::min(sizeHintForColumn(last), most) - left; missing > 0 && last > 0)
+        setColumnWidth(widest, std::max(columnWidth(widest) - missing, header()->minimumSectionSize()));
     m_fitted = widths(*this);
     m_stored = header()->saveState();
 }
