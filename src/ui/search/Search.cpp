@@ -28,6 +28,7 @@ namespace
 
 constexpr char resultsName[] = "search.lanternist";
 constexpr int notesHelp = 517;
+constexpr qsizetype mostNamed = 12; // in one question
 
 /// Runs the searches of the whole program for as long as the main window is there.
 class Searches : public QObject, public LMUI::CUISearchDocumentProvider
@@ -184,25 +185,26 @@ void addSearch(MainWindow& window)
     addCommands(window.commands(), services, window);
 }
 
+/// One question for all of them.
 bool canLeaveSearches(MainWindow& window)
 {
-    CLMDocBase* const inFront = window.documents().active();
+    std::vector<CLMSearchResultDoc*> unsaved;
+    QStringList titles;
     for (CLMDocBase* const document : window.documents().all()) {
-        auto* const search = dynamic_cast<CLMSearchResultDoc*>(document);
-        if (!search || !search->IsUnsaved())
-            continue;
-        window.documents().activate(search);
-        const int answer =
-            ShowAppTaskDialogWithContent(&window, QStringLiteral("SaveSearchResults"),
-                                         MainWindow::tr("Do you want to save \"%1\" ?").arg(search->GetTitle()));
-        if (answer != idYes && answer != idNo)
-            return false;
-        if (answer == idYes && !search->SaveResults())
-            return false;
+        if (auto* const search = dynamic_cast<CLMSearchResultDoc*>(document); search && search->IsUnsaved()) {
+            unsaved.push_back(search);
+            titles += search->GetTitle();
+        }
     }
-    if (inFront != window.documents().active())
-        window.documents().activate(inFront); // it is at the next start, too
-    return true;
+    if (unsaved.empty())
+        return true;
+    if (titles.size() > mostNamed)
+        titles = titles.first(mostNamed) + QStringList(QStringLiteral("..."));
+    const QString question = unsaved.size() == 1 ? MainWindow::tr("Do you want to save \"%1\" ?")
+                                                 : MainWindow::tr("Do you want to save all of these?\n%1");
+    const int answer =
+        ShowAppTaskDialogWithContent(&window, QStringLiteral("SaveSearchResults"), question.arg(titles.join(u'\n')));
+    return answer == idNo || (answer == idYes && std::ranges::all_of(unsaved, &CLMSearchResultDoc::SaveResults));
 }
 
 } // namespace lm
