@@ -1,15 +1,17 @@
 #include "searchui/GreekSearchDialog.h"
 
+#include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "books/WordList.h"
 #include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "searchui/PassageOptions.h"
+#include "searchui/QueryReading.h"
 #include "searchui/SearchServices.h"
 #include "searchui/TagDialog.h"
 #include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 #include "words/Diacritics.h"
-#include "words/MorphTags.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -25,6 +27,10 @@ namespace
 
 constexpr int helpTopic = 187;
 
+// Of wordListLanguages.
+constexpr int greekWords = 2;
+constexpr int greekLemmas = 4;
+
 bool isForGreek(const CLMSearchParams& request)
 {
     return request.origin == SearchOrigin::GreekDialog;
@@ -33,20 +39,6 @@ bool isForGreek(const CLMSearchParams& request)
 bool endsInGreekWord(const QString& query)
 {
     return !query.isEmpty() && query.back().script() == QChar::Script_Greek;
-}
-
-/// The first Latin word that can't be a tag; empty when all can.
-QString findForeignWord(const CLMSearchExpression& expression)
-{
-    using Kind = CLMSearchTerm::Kind;
-    for (const CLMSearchTerm& term : expression) {
-        const bool hasTag = term.kind == Kind::MorphTag || term.kind == Kind::LemmaWithTag;
-        const QString& tag = term.kind == Kind::MorphTag ? term.text : term.tag;
-        const QString word = term.group ? findForeignWord(*term.group) : hasTag && !IsMorphTag(tag) ? tag : QString();
-        if (!word.isEmpty())
-            return word;
-    }
-    return {};
 }
 
 } // namespace
@@ -133,13 +125,24 @@ void CLMGreekSearchDialog::accept()
     const QString foreign = findForeignWord(m_request.GetExpression());
     if (foreign.isEmpty())
         return AcceptRequest();
-    QString greek = Transliterate(Script::greek, foreign);
-    if (greek.endsWith(u'σ'))
-        greek.back() = u'ς';
-    m_problem->tell(tr("\"%1\" names no grammatical form. Write Greek words with Greek letters: on the page Keyboard, "
-                       "%1 becomes %2.")
-                        .arg(foreign, greek));
+    const QString greek = FindGreekWord(foreign);
+    const QString problem = tr("\"%1\" names no grammatical form. Write Greek words with Greek letters").arg(foreign);
+    m_problem->tell(problem + (greek.isEmpty() ? tr("; the page Word List has them all.") : tr(": %1").arg(greek)));
     m_query->setFocus();
+}
+
+QString CLMGreekSearchDialog::FindGreekWord(const QString& latin) const
+{
+    const CLMBookPtr book = m_services.books.GetBook(m_request.books.front());
+    const auto words = book ? book->GetWordList() : nullptr;
+    const QString sound = SoundOf(latin);
+    for (const int language : {greekLemmas, greekWords}) {
+        for (int i = 0, count = words ? words->GetWordCount(language) : 0; i < count; ++i) {
+            if (QString word = words->GetWord(language, i); SoundOf(word) == sound)
+                return word;
+        }
+    }
+    return {};
 }
 
 CLMGreekSearchInFoundDialog::CLMGreekSearchInFoundDialog(QWidget* parent, const SearchServices& services,

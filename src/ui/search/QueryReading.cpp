@@ -1,6 +1,7 @@
 #include "searchui/QueryReading.h"
 
 #include "views/BookSearch.h"
+#include "words/MorphTags.h"
 
 #include <QPainter>
 #include <QStyle>
@@ -86,8 +87,23 @@ QString readOutWords(const CLMSearchParams& request)
 
 } // namespace
 
+QString findForeignWord(const CLMSearchExpression& expression)
+{
+    using Kind = CLMSearchTerm::Kind;
+    for (const CLMSearchTerm& term : expression) {
+        const bool hasTag = term.kind == Kind::MorphTag || term.kind == Kind::LemmaWithTag;
+        const QString& tag = term.kind == Kind::MorphTag ? term.text : term.tag;
+        const QString word = term.group ? findForeignWord(*term.group) : hasTag && !IsMorphTag(tag) ? tag : QString();
+        if (!word.isEmpty())
+            return word;
+    }
+    return {};
+}
+
 QString readOut(const CLMSearchParams& request)
 {
+    if (!findForeignWord(request.GetExpression()).isEmpty())
+        return {};
     QStringList parts = {readOutWords(request)};
     if (parts.front().isEmpty())
         return {};

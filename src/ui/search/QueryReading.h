@@ -7,6 +7,9 @@
 namespace lm
 {
 
+/// The first Latin word of a Greek query that can't be a tag; empty when all can.
+QString findForeignWord(const CLMSearchExpression& expression);
+
 /// How a search reads its request, so that nobody has to guess why it finds what it finds: "(faith OR hope) NOT love;
 /// in the New Testament". Empty while the request has an error. A prepared one is expected.
 QString readOut(const CLMSearchParams& request);

@@ -1,5 +1,7 @@
 #include "searchui/Transliteration.h"
 
+#include "words/Matching.h"
+
 #include <algorithm>
 
 namespace lm
@@ -90,6 +92,10 @@ constexpr TypedLetter hebrew[] = {
     {'|', u'\u05BD', "meteg"},       {';', u'\u05C3', "sof pasuq"},    {'\\', u'\u05AF', "circule"},
 };
 
+/// Of the letters from alpha to omega.
+constexpr const char* sounds[] = {"a", "b", "g", "d", "e", "z", "e", "th", "i",  "k",  "l",  "m", "n",
+                                  "x", "o", "p", "r", "s", "s", "t", "u",  "ph", "ch", "ps", "o"};
+
 } // namespace
 
 std::span<const TypedLetter> GetTypedLetters(Script script)
@@ -103,6 +109,20 @@ std::span<const TypedLetter> GetTypedLetters(Script script)
         break;
     }
     return {};
+}
+
+QString SoundOf(const QString& word)
+{
+    QString sound;
+    for (const QChar c : wordKey(word, {}))
+        sound += c >= u'α' && c <= u'ω' ? QString::fromLatin1(sounds[c.unicode() - u'α']) : QString(c);
+    constexpr const char* spellings[][2] = {{"y", "u"},   {"f", "ph"},    {"kh", "ch"}, {"gg", "ng"},
+                                            {"gk", "nk"}, {"gch", "nch"}, {"rh", "r"}};
+    for (const auto& [written, heard] : spellings)
+        sound.replace(QLatin1String(written), QLatin1String(heard));
+    // A breathing; before other letters it is the key for eta.
+    const bool isBreathed = sound.size() > 1 && sound[0] == u'h' && QStringView(u"aeiou").contains(sound[1]);
+    return isBreathed ? sound.sliced(1) : sound;
 }
 
 QString Transliterate(Script script, const QString& typed)

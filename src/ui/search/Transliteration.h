@@ -20,4 +20,8 @@ std::span<const TypedLetter> GetTypedLetters(Script script);
 /// The key itself when it stands for nothing else.
 QString Transliterate(Script script, const QString& typed);
 
+/// A Greek word as people write it without Greek letters: "theos" for θεός. Latin texts come out alike: "Angelos" and
+/// ἄγγελος are both "angelos".
+QString SoundOf(const QString& word);
+
 } // namespace lm

@@ -65,6 +65,13 @@ public:
         const auto row = std::ranges::lower_bound(m_rows, wordKey(start, {}), {}, &Row::key);
         return static_cast<int>(std::min<std::size_t>(row - m_rows.begin(), m_rows.size() - 1));
     }
+    /// The first Greek word that begins like this in Latin letters; nothing when none does.
+    std::optional<int> findSound(const QString& start) const
+    {
+        const auto row = std::ranges::find_if(
+            m_rows, [sound = SoundOf(start)](const Row& row) { return SoundOf(row.key).startsWith(sound); });
+        return row == m_rows.end() ? std::nullopt : std::optional(static_cast<int>(row - m_rows.begin()));
+    }
 
 private:
     struct Row {
@@ -158,7 +165,9 @@ void CLMWordListDialog::ShowWords()
 
 void CLMWordListDialog::FindStart(const QString& typed)
 {
-    const QModelIndex word = m_words->index(m_words->find(Transliterate(scriptOf(m_language->currentText()), typed)));
+    const Script script = scriptOf(m_language->currentText());
+    const std::optional<int> heard = script == Script::greek ? m_words->findSound(typed) : std::nullopt;
+    const QModelIndex word = m_words->index(heard ? *heard : m_words->find(Transliterate(script, typed)));
     m_list->setCurrentIndex(word);
     m_list->scrollTo(word, QAbstractItemView::PositionAtTop);
 }

@@ -1,5 +1,6 @@
 #include "searchui/QueryReading.h"
 #include "locations/Versification.h"
+#include "searchui/Transliteration.h"
 
 #include <QTest>
 
@@ -10,6 +11,7 @@ class QueryReadingTest : public QObject
 private slots:
     void tellsWhatIsSearched_data();
     void tellsWhatIsSearched();
+    void greekWordsAreKnownByTheirSound();
 };
 
 void QueryReadingTest::tellsWhatIsSearched_data()
@@ -39,6 +41,17 @@ void QueryReadingTest::tellsWhatIsSearched()
     request.AdjustDiacritics(query);
     request.Prepare(CLMBookMap());
     QTEST(lm::readOut(request), "reading");
+}
+
+void QueryReadingTest::greekWordsAreKnownByTheirSound()
+{
+    for (const auto& [greek, latin] : {std::pair("θεός", "Theos"),
+                                       {"ἄγγελος", "angelos"},
+                                       {"ψυχή", "psyche"},
+                                       {"ἁμαρτία", "hamartia"},
+                                       {"ῥῆμα", "rhema"},
+                                       {"ἀγάπη", "agape"}})
+        QCOMPARE(lm::SoundOf(greek), lm::SoundOf(latin));
 }
 
 QTEST_GUILESS_MAIN(QueryReadingTest)
