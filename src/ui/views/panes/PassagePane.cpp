@@ -2,8 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/BookLocation.h"
-#include "shell/MainWindow.h"
-#include "views/BookDoc.h"
+#include "shell/OpenDocument.h"
 
 namespace lm
 {
@@ -17,29 +16,13 @@ bool isAboutVerses(const CLMBookLocation& place)
     return reference.GetKind() == CLMBookReference::Kind::Verses && !reference.GetRange().start.IsEmpty();
 }
 
-/// Where the reader is in the window in front, or else in the first one that is about verses.
-std::shared_ptr<CLMBookLocation> findPassage()
-{
-    const MainWindow* const window = MainWindow::get();
-    if (!window)
-        return nullptr;
-    std::vector<CLMDocBase*> documents = window->documents().all();
-    documents.insert(documents.begin(), window->documents().active());
-    for (const CLMDocBase* const document : documents) {
-        const auto* const book = dynamic_cast<const CLMBookDoc*>(document);
-        const std::shared_ptr<CLMBookLocation> place = book ? book->GetLocation() : nullptr;
-        if (place && isAboutVerses(*place))
-            return place;
-    }
-    return nullptr;
-}
-
 } // namespace
 
 PassagePane::PassagePane()
 {
     LM::CLMGlobalObjects::Get()->m_syncObject->Register(this);
-    m_awaited = findPassage();
+    if (const BCV verse = GetReadersPassage(); !verse.IsEmpty())
+        m_awaited = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
 }
 
 PassagePane::~PassagePane()
