@@ -24,15 +24,48 @@ std::string textOf(const std::optional<CLMNote>& note)
     return note ? note->GetText() : std::string();
 }
 
-bool write(CLMAnnotationStore& store, const CLMNote& written, bool isWriting)
+struct Change {
+    qsizetype start, end; ///< of the letters that are no longer there
+    QString text;
+};
+
+Change findChange(const QString& before, const QString& now)
+{
+    const auto start = std::ranges::mismatch(before, now).in1 - before.begin();
+    const qsizetype most = std::min(before.size(), now.size()) - start;
+    qsizetype same = 0;
+    while (same < most && before[before.size() - same - 1] == now[now.size() - same - 1])
+        ++same;
+    return {start, before.size() - same, now.mid(start, now.size() - same - start)};
+}
+
+/// What two have made of one text, each without knowing of the other. Where they wrote at one place, both stays.
+std::string join(const std::string& known, const std::string& theirs, const std::string& mine)
+{
+    if (known.empty() || known == theirs || mine == theirs)
+        return mine;
+    if (known == mine)
+        return theirs;
+    const QString text = QString::fromStdString(known);
+    Change first = findChange(text, QString::fromStdString(theirs));
+    Change second = findChange(text, QString::fromStdString(mine));
+    if (second.start < first.start)
+        std::swap(first, second);
+    const QString between = text.mid(first.end, std::max<qsizetype>(0, second.start - first.end));
+    return (text.left(first.start) + first.text + between + second.text + text.mid(std::max(first.end, second.end)))
+        .toStdString();
+}
+
+bool write(CLMAnnotationStore& store, const CLMNote& written, const std::string& known, bool isWriting)
 {
     std::optional<CLMNote> note =
         written.GetId() ? store.GetNote(written.GetId()) : store.GetSectionNotesAt(written.GetLocation());
-    if (isBlank(written.GetText()) && !(note && isWriting))
+    const std::string text = note ? join(known, note->GetText(), written.GetText()) : written.GetText();
+    if (isBlank(text) && !(note && isWriting))
         return !note || store.DeleteNote(*note);
     if (!note)
         note = CLMNote(written.GetLocation());
-    note->SetText(written.GetText());
+    note->SetText(text);
     return store.UpdateNote(*note);
 }
 
@@ -64,22 +97,22 @@ void CNotesManager::Unregister(CNoteEditor* editor)
     std::erase(m_editors, editor);
 }
 
-bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender)
+bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known)
 {
     m_writer.waitForDone();
     m_sender = sender;
-    const bool isStored = write(m_store, note, false);
+    const bool isStored = write(m_store, note, known, false);
     m_sender = nullptr;
     return isStored;
 }
 
-void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender)
+void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known)
 {
-    m_writer.start([this, path = m_store.GetPath(), note, sender] {
+    m_writer.start([this, path = m_store.GetPath(), note, known, sender] {
         // Opened now, a deleted file would begin anew with this note only. The connection that had it tells the reader.
         if (!QFile::exists(path)) {
             if (!std::exchange(m_isFailing, true))
-                write(m_store, note, true);
+                write(m_store, note, known, true);
             return;
         }
         // With a connection of its own, so that nobody who reads notes waits either.
@@ -87,7 +120,7 @@ void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender)
         for (const Signal signal :
              {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
             connect(&store, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
-        const bool isFailing = !store.Open(path) || !write(store, note, true);
+        const bool isFailing = !store.Open(path) || !write(store, note, known, true);
         // Once is enough for a reader who goes on writing.
         if (isFailing && !std::exchange(m_isFailing, true))
             emit m_store.failed(store.GetProblem());

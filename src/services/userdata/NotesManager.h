@@ -35,11 +35,12 @@ public:
     void Unregister(CNoteEditor* editor);
 
     /// Stores what was written in an editor, which is not told itself. A note without an id is the first one of its
-    /// section, and nothing but blanks is no note.
-    bool SaveNoteText(const CLMNote& note, const CNoteEditor* sender);
+    /// section, and nothing but blanks is no note. `known` is the text that the writer changed: what others have made
+    /// of it since stays too.
+    bool SaveNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known = {});
     /// The same for an editor in which the reader goes on writing: the disk is waited for elsewhere, and the others
     /// hear of it then.
-    void KeepNoteText(const CLMNote& note, const CNoteEditor* sender);
+    void KeepNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known = {});
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);
 

@@ -206,6 +206,33 @@ private slots:
         QVERIFY(elsewhere.shown.isEmpty());
     }
 
+    void whatTwoWriteAtOnceIsKept_data()
+    {
+        QTest::addColumn<QString>("theirs");
+        QTest::addColumn<QString>("mine");
+        QTest::addColumn<QString>("kept");
+        const auto row = [](const char* name, const char* theirs, const char* mine, const char* kept) {
+            QTest::newRow(name) << QString(theirs) << QString(mine) << QString(kept);
+        };
+        row("at two places", "<p>So God loved</p>", "<p>God loved us</p>", "<p>So God loved us</p>");
+        row("at one place", "<p>God loved us</p>", "<p>God loved <b>me</b></p>", "<p>God loved us <b>me</b></p>");
+        row("the same", "<p>God</p>", "<p>God</p>", "<p>God</p>");
+        row("one takes away", "<p>loved</p>", "<p>God loved us</p>", "<p>loved us</p>");
+    }
+
+    void whatTwoWriteAtOnceIsKept()
+    {
+        QFETCH(QString, theirs);
+        QFETCH(QString, mine);
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        const std::string known = "<p>God loved</p>";
+        QVERIFY(manager.SaveNoteText(CLMNote(here, known), nullptr));
+        QVERIFY(manager.SaveNoteText(CLMNote(here, theirs.toStdString()), nullptr, known));
+        QVERIFY(manager.SaveNoteText(CLMNote(here, mine.toStdString()), nullptr, known));
+        QTEST(QString::fromStdString(m_store->GetSectionNotesAt(here)->GetText()), "kept");
+    }
+
     void whatIsStillBeingWrittenIsKeptToo()
     {
         lmnotes::CNotesManager manager(*m_store);
