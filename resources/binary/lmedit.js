@@ -1,11 +1,87 @@
 "use strict";
 
-// Put into a page whose text the reader may change. Whatever he does is told at once: the program never has to ask for
-// the text, or for what the buttons of the editor show.
+// Put into a page whose text the reader may change. What the program wants comes in the stream of his keys, as a key that
+// no keyboard has: the page tells what has changed in the text, and does the next thing that the program has for it. With
+// Shift this key only asks whether the page hears it.
 
 const editedText = getTextElement();
-let textNumber = 0; // of the text shown: what is told about the one before it comes too late
+let toldText = ""; // what the program knows
 let isChanged = false; // what can be undone before that belongs to another text
+let isTold = true;
+
+/** Where two texts differ: from which letter on, how many letters of the former, and what stands there now. */
+function getChange(before, now) {
+    // How many letters are the same, by halves, as comparing long texts at once costs next to nothing.
+    const countSame = (most, isSame) => {
+        let same = 0;
+        for (let step = most; step > 0;)
+            if (same + step <= most && isSame(same, same + step))
+                same += step;
+            else
+                step >>= 1;
+        return same;
+    };
+    const shorter = Math.min(before.length, now.length);
+    let start = countSame(shorter, (from, to) => before.slice(from, to) === now.slice(from, to));
+    if (/[\ud800-\udbff]/.test(now[start - 1]))
+        --start; // half a letter
+    let end = countSame(shorter - start, (from, to) =>
+        before.slice(before.length - to, before.length - from) === now.slice(now.length - to, now.length - from));
+    if (end > 0 && /[\udc00-\udfff]/.test(now[now.length - end]))
+        --end;
+    return [start, before.length - end - start, now.slice(start, now.length - end)];
+}
+
+const inert = document.implementation.createHTMLDocument(); // loads no pictures
+let toldPictures = new Map(); // to their numbers
+
+/** A picture can be longer than a book, so the program gets it once. After that its address is such as `<0>`. */
+function getTextToTell() {
+    const pictures = [...editedText.querySelectorAll("img")];
+    if (pictures.length === 0)
+        return editedText.innerHTML;
+    const copy = inert.importNode(editedText, true);
+    copy.querySelectorAll("img").forEach((picture, i) => {
+        if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
+            return;
+        if (!toldPictures.has(pictures[i])) {
+            toldPictures.set(pictures[i], toldPictures.size);
+            external.AddEditorPicture(picture.getAttribute("src"));
+        }
+        picture.setAttribute("src", `<${toldPictures.get(pictures[i])}>`);
+    });
+    return copy.innerHTML;
+}
+
+/** What has changed since the program was told last. */
+function takeChange() {
+    if (isTold)
+        return [];
+    const now = getTextToTell();
+    const change = getChange(toldText, now);
+    toldText = now;
+    isTold = true;
+    return change;
+}
+
+/** Before something else takes the place of the text unasked. */
+function tellChange() {
+    external.TellEditorText(takeChange());
+}
+
+document.addEventListener("keydown", event => {
+    if (event.key !== "F24")
+        return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (event.shiftKey) {
+        external.EditorStarted();
+        return;
+    }
+    const [order, ...values] = external.AnswerEditor(takeChange());
+    if (order)
+        window[order](...values);
+}, true);
 
 function getEditorState() {
     const selection = document.getSelection();
@@ -34,21 +110,25 @@ function tellEditorState() {
 }
 
 function runEditorCommand(name, value) {
-    document.execCommand(name, false, name === "insertHTML" ? cleanHtml(value) : value);
+    if (name === "insertHTML")
+        insertHtml(value);
+    else
+        document.execCommand(name, false, value);
     AdjustDocumentColors();
     tellEditorState();
 }
 
-function setEditable(editable, number = 0) {
-    textNumber = number;
+function setEditable(editable) {
     editedText.contentEditable = editable;
     if (editable)
         editedText.focus();
 }
 
-function showEditorText(html, number) {
-    textNumber = number;
+function showEditorText(html) {
     isChanged = false;
+    isTold = true;
+    toldText = html;
+    toldPictures = new Map();
     editedText.innerHTML = html;
     AdjustDocumentColors();
     // Whoever comes back to a text goes on at its end.
@@ -57,23 +137,46 @@ function showEditorText(html, number) {
     tellEditorState();
 }
 
+/** The page is there; without a text it brings its own. */
+function startEditing(editable, html) {
+    setEditable(editable);
+    toldText = "";
+    if (html !== null)
+        showEditorText(html);
+}
+
 // ---- References
+
+let linkedReference = null; // the last one: what it says, and how far behind it the reader was
 
 /** One that is finished by a blank or a full stop, such as "John 3:16-18", becomes a link. */
 function linkTypedReference() {
     const selection = document.getSelection();
     const { focusNode: node, focusOffset: caret } = selection;
-    if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a"))
+    if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
         return;
-    const text = node.data.slice(0, caret);
+    const longest = 100;
+    const before = Math.max(0, caret - longest);
+    const text = node.data.slice(before, caret);
     const found = /[:.]\d+([-–]\d+)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
     if (!found)
         return;
-    selection.setBaseAndExtent(node, found.start, node, found.end);
+    selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
     document.execCommand("createLink", false, found.url);
     const behind = selection.focusNode.parentElement.closest("a")?.nextSibling;
     if (behind)
-        selection.collapse(behind, caret - found.end);
+        selection.collapse(behind, text.length - found.end);
+    linkedReference = { text: text.slice(found.start, found.end), gap: text.length - found.end };
+}
+
+/** Undoing the link selects its words, and the next letter would replace them. */
+function goBehindReference() {
+    const selection = document.getSelection();
+    if (!linkedReference || selection.isCollapsed || selection.toString() !== linkedReference.text)
+        return;
+    selection.collapseToEnd();
+    for (let i = 0; i < linkedReference.gap; ++i)
+        selection.modify("move", "forward", "character");
 }
 
 // ---- What is pasted keeps its looks. Nothing in it runs, and nothing is fetched for it.
@@ -132,14 +235,68 @@ function pasteClean(event) {
     if (!html)
         return;
     event.preventDefault();
-    document.execCommand("insertHTML", false, cleanHtml(html));
+    insertHtml(html);
+    AdjustDocumentColors();
 }
 
+/**
+ * The engine takes minutes to merge a long line of changing looks into the one at the caret. So it inserts a mark in the
+ * place of the first line, and the line goes into the mark; undoing takes both.
+ */
+function insertHtml(html) {
+    const isBlock = node => /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
+    const mostNodes = 50;
+    const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
+    let start = page.body;
+    while (isBlock(start.firstChild))
+        start = start.firstChild;
+    const line = [];
+    for (let node = start.firstChild; node && !isBlock(node); node = node.nextSibling)
+        line.push(node);
+    if (line.length < mostNodes) {
+        document.execCommand("insertHTML", false, page.body.innerHTML);
+        return;
+    }
+    const mark = page.createElement("a");
+    mark.id = "pastedLine";
+    mark.textContent = "-";
+    line[0].before(mark);
+    const content = page.createDocumentFragment();
+    content.append(...line);
+    document.execCommand("insertHTML", false, page.body.innerHTML);
+    const place = document.getElementById(mark.id);
+    const isAtCaret = place.contains(document.getSelection().focusNode);
+    place.replaceChildren(content);
+    place.removeAttribute("id");
+    if (isAtCaret) {
+        document.getSelection().selectAllChildren(place);
+        document.getSelection().collapseToEnd();
+    }
+}
+
+/** It would leave the text, and the letters behind it would go elsewhere. */
+function indent(event) {
+    if (event.key !== "Tab" || event.ctrlKey || event.altKey)
+        return;
+    event.preventDefault();
+    const isInList = document.getSelection().focusNode?.parentElement?.closest("li");
+    if (isInList || event.shiftKey)
+        document.execCommand(event.shiftKey ? "outdent" : "indent");
+    else
+        document.execCommand("insertText", false, "\u2003");
+}
+
+editedText.addEventListener("keydown", indent);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("input", event => {
     isChanged = true;
-    external.SetEditorText(editedText.innerHTML, textNumber);
-    tellEditorState();
+    if (isTold)
+        external.TouchEditorText();
+    isTold = false;
+    if (/^history/.test(event.inputType))
+        goBehindReference();
+    if (event.inputType !== "insertText") // it moves the caret, see below
+        tellEditorState();
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
         queueMicrotask(linkTypedReference);

@@ -383,6 +383,7 @@ let lettersShown = 0;
 
 /** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
 function showText(address, frame, html, state) {
+    window.tellChange?.();
     lettersShown += html.length;
     if (document.body.className !== frame || lettersShown > mostLettersOfPage)
         return false;

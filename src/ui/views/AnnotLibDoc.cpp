@@ -50,7 +50,6 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
 
     connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
     connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
-    connect(note, &CLMHtmlEditorPane::left, tree, [tree] { tree->setFocus(); });
     connect(note->GetPage(), &CLMHtmlView::linkClicked, this,
             [this](const QString& address) { OpenLinkFromBookView(this, GetLinkTarget(address)); });
     ShowNote(-1);
@@ -101,6 +100,11 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
 {
     if (CLMDocBase* const book = OpenBookById(section.GetBookId()))
         book->ShowLocation(std::make_shared<CLMBookLocation>(section));
+}
+
+void CLMAnnotLibDoc::Refresh()
+{
+    m_note->GetPage()->TakeNewStyles();
 }
 
 bool CLMAnnotLibDoc::CanClose()

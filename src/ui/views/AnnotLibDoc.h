@@ -22,7 +22,7 @@ public:
     void OnSync(const CLMLocationPtr& location, bool force) override;
     void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
     std::string GetURL() const override;
-    void Refresh() override {}
+    void Refresh() override;
     bool CanClose() override;
     bool BuildTaskMenu(QMenu& menu) override;
 

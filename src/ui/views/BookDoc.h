@@ -23,7 +23,7 @@ public:
     void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
     bool IsAt(const CLMLocation& location) const override;
     std::string GetURL() const override { return m_view->GetAddress(); }
-    void Refresh() override { m_view->Refresh(); }
+    void Refresh() override;
 
     bool CanClose() override;
     std::vector<lm::BookId> GetSearchedBooks() const override { return {*GetBookId()}; }

@@ -52,12 +52,12 @@ void BookWindow::SetNotesVisible(bool visible)
     if (m_notes)
         m_notes->setVisible(visible);
     else if (m_view->url().isEmpty() || m_view->page()->isLoading()) // the text comes first
-        connect(m_view, &CLMView::loadFinished, this, &BookWindow::makeNotes, Qt::SingleShotConnection);
+        connect(m_view, &CLMView::loadFinished, this, &BookWindow::MakeNotes, Qt::SingleShotConnection);
     else
-        makeNotes();
+        MakeNotes();
 }
 
-void BookWindow::makeNotes()
+void BookWindow::MakeNotes()
 {
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     if (m_notes || !m_areNotesVisible || !services.m_notes)

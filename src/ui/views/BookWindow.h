@@ -29,6 +29,8 @@ public:
     bool IsNotesVisible() const override { return m_areNotesVisible; }
     void SetReadingPlace(const std::string& place) override { m_view->SetReadingPlace(place); }
     std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
+    /// At once, and not when the page is there. They are to be visible.
+    void MakeNotes();
     /// Null until notes are first shown.
     CLMHtmlEditorPane* notes() const { return m_notes; }
 
@@ -42,7 +44,6 @@ private:
     BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading);
     void loadContents();
     void followReader();
-    void makeNotes();
 
     CLMView* m_view;
     CLMUserBookTOCView* m_contents;

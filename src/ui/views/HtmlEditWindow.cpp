@@ -1,5 +1,6 @@
 #include "views/HtmlEditWindow.h"
 
+#include "kit/TaskDialog.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/Links.h"
@@ -36,6 +37,8 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     });
     connect(m_page, &CLMHtmlView::linkClicked, this, [](const QString& address) { OpenUrl(GetLinkTarget(address)); });
 
+    connect(m_editor, &HtmlEditor::saveWanted, this, &CLMHtmlEditWindow::accept);
+
     if (lm::MainWindow* const window = lm::MainWindow::get()) {
         const QAction* const copy = window->commands().action(copyPassageCommand);
         m_editor->addAction(copy->icon(), tr("Copy Passage(s)"), copy, &QAction::trigger)
@@ -49,15 +52,31 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
 
 void CLMHtmlEditWindow::accept()
 {
+    if (m_editor->CanClose())
+        CLMVistaDialog::accept();
+}
+
+void CLMHtmlEditWindow::reject()
+{
     m_editor->Save();
-    CLMVistaDialog::accept();
+    const int choice =
+        m_html == m_firstHtml
+            ? idNo
+            : ShowMessageTaskDialog(this, tr("Otherwise it stays as it was."), tr("Keep what you have changed?"),
+                                    YesButton | NoButton | CancelButton, TaskIcon::warning);
+    if (choice == idYes)
+        accept();
+    else if (choice == idNo)
+        CLMVistaDialog::reject();
 }
 
 void CLMHtmlEditWindow::SetHtml(const QString& html)
 {
-    m_html = html;
-    m_editor->ShowText(html, [this](const QString& written, bool) {
-        m_html = written;
-        return true;
-    });
+    m_html = m_firstHtml = html;
+    m_editor->ShowText({.read = [this] { return m_html; },
+                        .keep =
+                            [this](const QString& written, const QString&, bool) {
+                                m_html = written;
+                                return true;
+                            }});
 }

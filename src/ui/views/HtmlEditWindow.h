@@ -19,9 +19,12 @@ public:
     void SetBook(CLMBookPtr book) { m_editor->SetBook(std::move(book)); }
 
     void accept() override;
+    /// Asks first when the text has changed.
+    void reject() override;
 
 private:
     CLMHtmlView* m_page;
     lm::HtmlEditor* m_editor;
     QString m_html;
+    QString m_firstHtml;
 };

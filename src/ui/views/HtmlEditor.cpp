@@ -19,6 +19,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPointer>
 #include <QToolButton>
 #include <QToolTip>
 
@@ -195,23 +196,32 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
 
     m_keepTimer.setSingleShot(true);
     m_keepTimer.setInterval(keepInterval);
-    connect(&m_keepTimer, &QTimer::timeout, this, [this] {
-        if (m_editing->IsModified())
-            m_keep(m_editing->GetHtml(), true);
-    });
+    connect(&m_keepTimer, &QTimer::timeout, this, [this] { m_editing->Store(true); });
     connect(m_editing, &HtmlEditing::textChanged, this, [this] {
         if (!m_keepTimer.isActive())
             m_keepTimer.start();
     });
-    connect(m_editing, &HtmlEditing::lateTextChanged, this, [this](const QString& html, int text) {
-        if (const Keep& keep = text < m_firstText ? m_keepBefore : m_keep)
-            keep(html, false);
+    connect(m_editing, &HtmlEditing::textUnkept, this, [this](const HtmlEditing::TextPtr& text) { storeLate(*text); });
+    connect(
+        m_editing, &HtmlEditing::lettersLost, this,
+        [this] {
+            ShowMessageTaskDialog(window(), tr("It is there again, but the words that you typed last may be missing."),
+                                  tr("The page in which you write broke down"), OkButton, TaskIcon::warning);
+            m_view.setFocus();
+        },
+        Qt::QueuedConnection);
+    // The engine's widget goes with the page, and the keys go elsewhere.
+    connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {
+        constexpr int moment = 300;
+        if (m_isInText || (m_sinceLeft.isValid() && !m_sinceLeft.hasExpired(moment)))
+            connect(
+                &m_view, &QWebEngineView::loadFinished, this, [this] { m_view.setFocus(); }, Qt::SingleShotConnection);
     });
+    connect(this, &HtmlEditor::saveWanted, this, [this] { m_editing->Ask([this] { Store(); }); });
     connect(m_editing, &HtmlEditing::stateChanged, this, [] {
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
     });
-    connect(m_editing, &HtmlEditing::ready, this, &HtmlEditor::typeEarlyKeys);
     view.m_findReference = findReference;
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
@@ -228,32 +238,43 @@ void HtmlEditor::SetEditable(bool isEditable)
     m_editing->SetDesignMode(isEditable);
 }
 
-void HtmlEditor::ShowText(const QString& html, Keep keep)
+bool HtmlEditor::Store()
 {
-    m_keepBefore = std::exchange(m_keep, std::move(keep));
-    m_firstText = m_editing->ShowText(html);
+    m_keepTimer.stop();
+    return m_editing->Store();
 }
 
 bool HtmlEditor::Save()
 {
-    m_keepTimer.stop();
-    if (!m_editing->IsModified())
-        return true;
-    const bool isKept = m_keep(m_editing->GetHtml(), false);
-    m_editing->SetModified(!isKept);
-    return isKept;
+    const bool isWhole = m_editing->Settle();
+    return Store() && isWhole;
 }
 
 bool HtmlEditor::CanClose()
 {
     while (!Save()) {
+        const bool isStored = !m_editing->IsModified();
         const int choice = ShowMessageTaskDialog(
-            window(), tr("Copy it to another program if you need it, or make room on the disk and try again."),
-            tr("What you wrote can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
+            window(),
+            isStored
+                ? tr("Give it some time and try again. If you close it now, the words that you typed last are lost.")
+                : tr("Copy it to another program if you need it, or make room on the disk and try again."),
+            isStored ? tr("The page in which you write doesn't answer") : tr("What you wrote can't be stored"),
+            RetryButton | CloseButton | CancelButton, TaskIcon::warning);
         if (choice != idRetry)
             return choice == idClose;
     }
     return true;
+}
+
+/// The reader is at another text already.
+void HtmlEditor::storeLate(HtmlEditing::Text& text)
+{
+    while (ShowMessageTaskDialog(window(), tr("Make room on the disk and try again."),
+                                 tr("What you wrote can't be stored"), RetryButton | CloseButton,
+                                 TaskIcon::warning) == idRetry &&
+           !text.Store())
+        ;
 }
 
 void HtmlEditor::FillMenu(QMenu& menu) const
@@ -272,39 +293,34 @@ void HtmlEditor::FillMenu(QMenu& menu) const
     menu.addAction(tr("Select All"), &m_view, [this] { m_view.triggerPageAction(QWebEnginePage::SelectAll); });
 }
 
-/// Whoever writes means his text by the key that saves. Elsewhere it searches. What he types before the page is there
-/// waits for it.
+/// Whoever writes means his text by the key that saves. Elsewhere it searches.
 bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::KeyPress && IsEditable() && !m_editing->IsReady()) {
-        m_earlyKeys.emplace_back(event->clone());
-        return true;
-    }
     const bool isSaveKey =
         event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save);
     if (!isSaveKey || !IsEditable())
         return QToolBar::eventFilter(object, event);
-    Save();
+    emit saveWanted();
     event->accept();
     return true;
 }
 
-void HtmlEditor::typeEarlyKeys()
-{
-    QWidget* const page = m_view.focusProxy() ? m_view.focusProxy() : &m_view;
-    for (std::unique_ptr<QEvent>& key : std::exchange(m_earlyKeys, {}))
-        if (m_isInText)
-            QCoreApplication::postEvent(page, key.release());
-}
-
 void HtmlEditor::followFocus(QWidget* now)
 {
+    static QPointer<HtmlEditor> last; // in which the reader was
     const bool isInText = now == &m_view || m_view.isAncestorOf(now);
     if (isInText)
         now->installEventFilter(this);
-    // The widget that had the keys may be gone, so nobody can ask it whether it was here.
-    if (std::exchange(m_isInText, isInText) && !isInText)
-        Save();
+    if (!isInText) {
+        leaveText();
+    } else if (!std::exchange(m_isInText, true) && last != this) {
+        // It may be about to change the same text.
+        if (last) {
+            last->leaveText();
+            m_editing->WaitFor(last->GetEditing());
+        }
+        last = this;
+    }
 
     MainWindow* const window = MainWindow::get();
     const CLMDocBase* const document = window ? window->documents().active() : nullptr;
@@ -314,10 +330,23 @@ void HtmlEditor::followFocus(QWidget* now)
         window->commands().refresh();
 }
 
+void HtmlEditor::leaveText()
+{
+    if (!std::exchange(m_isInText, false))
+        return;
+    m_sinceLeft.start();
+    if (IsEditable())
+        m_editing->Ask([this] {
+            Store();
+            m_editing->RenewText(); // others may have written, too
+        });
+    emit textLeft();
+}
+
 void HtmlEditor::addPageCommands()
 {
     const auto isEditable = [this] { return IsEditable(); };
-    m_commands[saveCommand] = {.run = [this] { Save(); }, .isEnabled = isEditable};
+    m_commands[saveCommand] = {.run = [this] { emit saveWanted(); }, .isEnabled = isEditable};
     for (const PageCommand& command : pageCommands)
         m_commands[command.command] = {.run = [this, &command] { m_editing->Execute(command.name); },
                                        .isEnabled =

@@ -5,6 +5,7 @@
 #include "web/HtmlEditing.h"
 
 #include <QColor>
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QToolBar>
 
@@ -20,7 +21,7 @@ namespace lm
 ///
 ///     m_editor = new HtmlEditor(*m_page);
 ///     layout->addWidget(m_editor); // above the page
-///     m_editor->ShowText(text, [this](auto& html, bool isWriting) { return store(html, isWriting); });
+///     m_editor->ShowText({.read = …, .keep = …});
 ///     for (const auto& [id, command] : m_editor->GetCommands())
 ///         AddCommand(id, command); // the same from ribbon, menus and keys
 class HtmlEditor : public QToolBar
@@ -28,11 +29,6 @@ class HtmlEditor : public QToolBar
     Q_OBJECT
 
 public:
-    /// Stores the text as it is now, without the page around it. `isWriting` comes every two seconds while the reader
-    /// goes on with it: he must not wait for a disk then, and his page stays as it is. False when the text could not be
-    /// stored; it is handed over again with the next Save().
-    using Keep = std::function<bool(const QString& html, bool isWriting)>;
-
     explicit HtmlEditor(CLMHtmlView& view);
     ~HtmlEditor() override;
 
@@ -40,16 +36,21 @@ public:
     void SetEditable(bool isEditable);
     bool IsEditable() const { return m_editing->IsDesignMode(); }
 
+    /// Whether what the reader types goes into the text.
+    bool HasKeys() const { return m_isInText && IsEditable(); }
     /// Whether the reader is in the text, or was before he went to the ribbon.
     bool IsWriting() const { return m_isWriting && IsEditable(); }
 
-    /// Stores what has changed. To be called before another text or page takes the place of this one; the editor does
-    /// it by itself whenever the reader leaves the text. False when that failed.
+    /// Stores what has changed. The editor does it by itself whenever the reader leaves the text, or another one takes
+    /// its place. False when that failed.
+    bool Store();
+    /// The same with the letters that are still on their way into the page, for which it waits.
     bool Save();
     /// The same for a window that closes: when it fails, the reader decides whether the window stays open.
     bool CanClose();
-    /// Another text in the same page, and where it is kept. What the reader wrote last before still goes to its place.
-    void ShowText(const QString& html, Keep keep);
+    /// Another text in the same page. What the reader wrote last before still goes to its place. While he writes it is
+    /// stored every two seconds.
+    void ShowText(HtmlEditing::Place place) { m_editing->ShowText(std::move(place)); }
 
     /// The book whose verses and topics links lead to; without one they lead to the default Bible.
     void SetBook(CLMBookPtr book) { m_book = std::move(book); }
@@ -63,6 +64,12 @@ public:
     /// What the bar works on.
     HtmlEditing& GetEditing() const { return *m_editing; }
 
+signals:
+    /// The keys go elsewhere.
+    void textLeft();
+    /// The reader wants his text to be stored.
+    void saveWanted();
+
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
@@ -74,16 +81,14 @@ private:
     void addButton(int command);
     void showLink(const QString& address);
     void followFocus(QWidget* now);
-    void typeEarlyKeys();
+    void leaveText();
+    void storeLate(HtmlEditing::Text& text);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
-    Keep m_keep;
-    Keep m_keepBefore;   ///< that of the text before this one
-    int m_firstText = 0; ///< the number with which this one began
     QTimer m_keepTimer;
-    std::vector<std::unique_ptr<QEvent>> m_earlyKeys; ///< typed before the page was there
-    bool m_isInText = false;                          ///< the keys are there
+    bool m_isInText = false; ///< the keys are there
+    QElapsedTimer m_sinceLeft;
     bool m_isWriting = false;
     CLMBookPtr m_book;
     CommandMap m_commands;

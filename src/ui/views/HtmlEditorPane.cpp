@@ -11,7 +11,6 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
-#include <QShortcut>
 #include <QToolButton>
 #include <QWebEngineSettings>
 
@@ -68,8 +67,6 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     layout->addWidget(m_page, 1);
     setFocusProxy(m_page);
 
-    connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
-            &QShortcut::activated, this, &CLMHtmlEditorPane::left);
     connect(m_page, &CLMHtmlView::contextMenuRequested, this, [this](const QPoint& position) {
         auto* const menu = new QMenu(this);
         menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -83,7 +80,8 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
 
 CLMHtmlEditorPane::~CLMHtmlEditorPane()
 {
-    m_editor->Save();
+    m_editor->Store();
+    m_editor->disconnect(this); // the keys leave it when little of the pane is left to hear of it
     m_manager.Unregister(this);
 }
 
@@ -108,7 +106,7 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
     // A text that can't be stored stays in sight until it can.
-    if (isSame || !m_editor->Save())
+    if (isSame || !m_editor->Store())
         return;
     m_title->setText(title);
     m_section = std::move(section);
@@ -131,11 +129,19 @@ void CLMHtmlEditorPane::showStored()
         return;
     m_editor->SetEditable(m_section != nullptr);
     if (!m_section) {
-        m_editor->ShowText("<p class=\"quiet\">" + tr("Choose an annotation to read or change it.") + "</p>", {});
+        m_editor->GetEditing().ShowText("<p class=\"quiet\">" + tr("Choose an annotation to read or change it.") +
+                                        "</p>");
         return;
     }
-    const std::optional<CLMNote> note = getStored(m_section, m_note);
-    ShowNote(note ? note->GetText() : std::string());
+    m_editor->ShowText({.read =
+                            [this, section = m_section, id = m_note] {
+                                const std::optional<CLMNote> note = getStored(section, id);
+                                return note && !note->GetText().empty() ? QString::fromStdString(note->GetText())
+                                                                        : emptyNote();
+                            },
+                        .keep = [this, section = m_section,
+                                 id = m_note](const QString& html, const QString& known,
+                                              bool isWriting) { return keep(section, id, html, known, isWriting); }});
 }
 
 std::optional<CLMNote> CLMHtmlEditorPane::getStored(const Section& section, std::int32_t note) const
@@ -145,30 +151,21 @@ std::optional<CLMNote> CLMHtmlEditorPane::getStored(const Section& section, std:
     return note ? m_notes.GetNote(note) : m_notes.GetSectionNotesAt(*section);
 }
 
-/// What the reader is writing here is newer than what comes from elsewhere.
-void CLMHtmlEditorPane::ShowNote(const std::string& html)
+void CLMHtmlEditorPane::ShowNote(const std::string&)
 {
-    if (m_editor->GetEditing().IsModified())
-        return;
-    // What comes is the first note of the section.
-    const std::optional<CLMNote> other = m_note ? getStored(m_section, m_note) : std::nullopt;
-    const std::string& text = other ? other->GetText() : html;
-    m_editor->ShowText(text.empty() ? emptyNote() : QString::fromStdString(text),
-                       [this, section = m_section, note = m_note](const QString& written, bool isWriting) {
-                           return keep(section, note, written, isWriting);
-                       });
+    if (!m_isWanted)
+        m_editor->GetEditing().RenewText();
 }
 
-bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, bool isWriting)
+bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, const QString& known,
+                             bool isWriting)
 {
-    if (!section)
-        return true;
     CLMNote note = getStored(section, id).value_or(CLMNote(*section));
     note.SetText(html.toStdString());
     // The last letters may come when the pane is at another section, or there again.
     const CNoteEditor* const sender = section == m_section ? this : nullptr;
     if (!isWriting)
-        return m_manager.SaveNoteText(note, sender);
-    m_manager.KeepNoteText(note, sender);
+        return m_manager.SaveNoteText(note, sender, known.toStdString());
+    m_manager.KeepNoteText(note, sender, known.toStdString());
     return true;
 }

@@ -30,10 +30,6 @@ public:
     /// A button for it stands at the end of the bar.
     void SetClosable(std::function<void()> close);
 
-signals:
-    /// The reader has written what he wanted to.
-    void left();
-
 protected:
     void showEvent(QShowEvent* event) override;
 
@@ -43,7 +39,7 @@ private:
     void show(Section section, std::int32_t note, const QString& title);
     void showStored();
     std::optional<CLMNote> getStored(const Section& section, std::int32_t note) const;
-    bool keep(const Section& section, std::int32_t note, const QString& html, bool isWriting);
+    bool keep(const Section& section, std::int32_t note, const QString& html, const QString& known, bool isWriting);
 
     lmnotes::CNotesManager& m_manager;
     const CLMAnnotationStore& m_notes;

@@ -32,12 +32,15 @@ void CLMBookDoc::FollowNotes()
     for (const auto& [id, command] : notes->GetEditor()->GetCommands())
         AddCommand(id, command);
     const auto follow = [this, notes] {
+        // Who looks something up while he writes goes on with the same note.
+        if (m_view->IsScrolling() && notes->GetEditor()->HasKeys())
+            return;
         const QString verse = GetVerseName();
         notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
     };
     connect(m_view, &CLMView::sectionChanged, notes, follow);
+    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, follow);
     notes->SetClosable([this] { ShowNotes(false); });
-    connect(notes, &CLMHtmlEditorPane::left, m_view, [this] { m_view->setFocus(); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         m_view->setFocus(); // the reader wants to see what it leads to
         FollowLink(address);
@@ -63,13 +66,19 @@ void CLMBookDoc::WriteNote(std::int32_t key)
     if (key != m_view->GetSection())
         m_view->GoToSection(key);
     ShowNotes(true);
-    const auto beginToWrite = [this] { m_window->notes()->setFocus(); };
-    if (isWriting)
+    // His first letters may come before the page of the book is there.
+    m_window->MakeNotes();
+    if (isWriting || !m_window->notes())
         m_view->setFocus();
-    else if (m_window->notes())
-        beginToWrite();
     else
-        connect(m_window, &BookWindow::notesMade, this, beginToWrite, Qt::SingleShotConnection);
+        m_window->notes()->setFocus();
+}
+
+void CLMBookDoc::Refresh()
+{
+    m_view->Refresh();
+    if (m_window->notes())
+        m_window->notes()->GetPage()->TakeNewStyles();
 }
 
 CLMHtmlView* CLMBookDoc::GetPage() const

@@ -13,7 +13,6 @@
 #include "views/Menus.h"
 
 #include <QMenu>
-#include <QShortcut>
 
 using namespace lm;
 using LMUserBook::ItemKind;
@@ -23,7 +22,6 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     , m_page(GetWindow()->view())
     , m_contents(GetWindow()->contents())
     , m_editor(new HtmlEditor(*m_page))
-    , m_escape(new QShortcut(Qt::Key_Escape, m_page, nullptr, nullptr, Qt::WidgetWithChildrenShortcut))
 {
     m_writer.setMaxThreadCount(1);
     m_editor->hide();
@@ -53,8 +51,6 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(m_contents, &QTreeWidget::currentItemChanged, this, &CLMUserBookDoc::RefreshCommands);
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
-    connect(m_escape, &QShortcut::activated, this, &CLMUserBookDoc::StopEditing);
-    m_escape->setEnabled(false);
 }
 
 // --- commands
@@ -145,25 +141,24 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         return;
     if (m_edited != key) {
         const CLMBookLocation place(*GetBookId(), key);
-        const CLMMemBufPtr text = GetBook()->GetContent(place, {});
-        if (!text) // another window has just deleted it
+        if (!GetBook()->GetContent(place, {})) // another window has just deleted it
             return;
         m_edited = key;
-        m_escape->setEnabled(true);
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        ShowText(text);
+        m_editor->ShowText({.read =
+                                [book = GetBook(), place] {
+                                    const CLMMemBufPtr text = book->GetContent(place, {});
+                                    return text ? QString::fromUtf8(text->bytes()) : QString();
+                                },
+                            .keep = [this, key](const QString& html, const QString&,
+                                                bool isWriting) { return Keep(key, html, isWriting); }});
     }
+    // Its window may lie beside the main one, and a dialog in between.
+    m_page->activateWindow();
     m_page->setFocus();
     RefreshCommands();
-}
-
-void CLMUserBookDoc::ShowText(const CLMMemBufPtr& text)
-{
-    m_editor->ShowText(
-        text ? QString::fromUtf8(text->bytes()) : QString(),
-        [this, section = m_edited](const QString& html, bool isWriting) { return Keep(section, html, isWriting); });
 }
 
 /// A text that can't be stored stays in sight until it can, or the reader gives it up.
@@ -172,8 +167,7 @@ void CLMUserBookDoc::StopEditing()
     if (!m_edited || !m_editor->CanClose())
         return;
     m_edited = 0;
-    m_escape->setEnabled(false);
-    m_editor->SetEditable(false);
+    m_editor->GetEditing().EndText();
     m_editor->hide();
     m_page->Refresh();
     RefreshCommands();
@@ -213,10 +207,13 @@ bool CLMUserBookDoc::Keep(std::int32_t section, const QString& html, bool isWrit
     return true;
 }
 
+/// A text that is being written stays as it is, with all that can be undone.
 void CLMUserBookDoc::Refresh()
 {
-    m_editor->Save();
-    CLMBookDoc::Refresh();
+    if (m_edited)
+        m_page->TakeNewStyles();
+    else
+        CLMBookDoc::Refresh();
 }
 
 bool CLMUserBookDoc::CanClose()
@@ -240,15 +237,14 @@ std::vector<CLMUserBookDoc*> CLMUserBookDoc::FindOthers() const
     return others;
 }
 
-/// What the reader is writing here is newer than what comes from elsewhere.
 void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
 {
-    if (m_page->GetSection() != section || m_editor->GetEditing().IsModified())
+    if (m_page->GetSection() != section)
         return;
-    if (m_edited)
-        ShowText(GetBook()->GetContent(*GetLocation(), {}));
-    else
+    if (!m_edited)
         m_page->Refresh();
+    else
+        m_editor->GetEditing().RenewText();
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

@@ -7,7 +7,6 @@
 #include <atomic>
 
 class CLMUserBookTOCView;
-class QShortcut;
 namespace lm
 {
 class HtmlEditor;
@@ -36,7 +35,6 @@ private:
     void EditSection(std::int32_t key);
     void StopEditing();
     void LeaveSection(std::int32_t next);
-    void ShowText(const CLMMemBufPtr& text);
     bool Keep(std::int32_t section, const QString& html, bool isWriting);
 
     /// The other windows with this book.
@@ -47,7 +45,6 @@ private:
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
-    QShortcut* m_escape;
     std::int32_t m_edited = 0; ///< the section in the editor; 0: none
     std::atomic<bool> m_isFailing = false;
     QThreadPool m_writer; ///< one thread, so that texts are stored in the order in which they were written

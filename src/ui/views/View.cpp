@@ -151,7 +151,7 @@ void CLMView::LoadPage()
     // To the engine this is the page that it has. Loaded anew, the text may stand elsewhere.
     if (m_readingPlace.empty())
         connect(this, &QWebEngineView::loadFinished, this, &CLMView::ScrollToSection, Qt::SingleShotConnection);
-    reload();
+    Reload();
 }
 
 void CLMView::ScrollToSection()
@@ -301,7 +301,9 @@ void CLMView::AnchorChanged(const std::string& anchor)
     if (!key || IsLeavingPage())
         return;
     m_way.Correct(*key);
+    m_isScrolling = true;
     SetSection(*key);
+    m_isScrolling = false;
 }
 
 void CLMView::ReadingPlaceChanged(const std::string& place)

@@ -90,6 +90,9 @@ public:
     bool DeleteNote(std::int32_t id) override;
     void EditNote(std::int32_t id) override;
 
+    /// The section changes since the reader scrolled, and not since he went to another.
+    bool IsScrolling() const { return m_isScrolling; }
+
 signals:
     void bookChanged();
     /// The reader is at another section, whoever brought him there.
@@ -139,4 +142,5 @@ private:
     std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
     QPoint m_restingPointer{-1, -1};
+    bool m_isScrolling = false;
 };

@@ -173,6 +173,7 @@ void CLMView::EditNote(std::int32_t id)
     editor.SetTitle(tr("Edit Annotation"));
     editor.SetHtml(QString::fromStdString(note->GetText()));
     editor.SetBook(m_book);
-    if (editor.exec() == QDialog::Accepted)
-        UpdateNote(id, editor.GetHtml());
+    // A text that can't be stored stays in its window.
+    while (editor.exec() == QDialog::Accepted && !UpdateNote(id, editor.GetHtml()))
+        ;
 }

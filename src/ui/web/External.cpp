@@ -52,6 +52,8 @@ QVariant toParameter(const QJsonValue& value, QMetaType type)
         return std::atoi(parameter.toByteArray());
     if (type == QMetaType::fromType<QJsonObject>())
         return value.toObject();
+    if (type == QMetaType::fromType<QJsonArray>())
+        return value.toArray();
     parameter.convert(type);
     return parameter;
 }
@@ -373,17 +375,40 @@ void CLMExternal::OpenLink(const QString& address)
     emit linkClicked(address);
 }
 
-/// Both are told at once: the window may close before the next event.
-bool CLMExternal::SetEditorState(const QJsonObject& state)
+void CLMExternal::EditorStarted()
+{
+    emit editorStarted();
+}
+
+void CLMExternal::SetEditorState(const QJsonObject& state)
 {
     emit editorStateChanged(state);
+}
+
+/// Told at once: the window may close before the next event.
+bool CLMExternal::TouchEditorText()
+{
+    emit editorTextTouched();
     return true;
 }
 
-bool CLMExternal::SetEditorText(const QString& html, int text)
+bool CLMExternal::AddEditorPicture(const QString& source)
 {
-    emit editorTextChanged(html, text);
+    emit editorPictureAdded(source);
     return true;
+}
+
+bool CLMExternal::TellEditorText(const QJsonArray& change)
+{
+    if (m_view.m_changeEditor)
+        m_view.m_changeEditor(change);
+    return true;
+}
+
+QJsonArray CLMExternal::AnswerEditor(const QJsonArray& change)
+{
+    TellEditorText(change);
+    return m_view.m_nextForEditor ? m_view.m_nextForEditor() : QJsonArray();
 }
 
 QJsonValue CLMExternal::LinkReferenceAtCaret(const QString& textBeforeCaret)

@@ -97,6 +97,9 @@ public:
     CLMMapListener* m_mapListener = nullptr;
     /// Finds the reference at the end of what the reader is writing, which then becomes a link.
     std::function<std::optional<lm::TypedReference>(const QString& text)> m_findReference;
+    /// Hears what has changed in a text that the reader writes, and says what the page is to do next.
+    std::function<void(const QJsonArray& change)> m_changeEditor;
+    std::function<QJsonArray()> m_nextForEditor;
 };
 
 /// The object that page scripts know as `external`. An index counts within the list that the page got last, and one
@@ -173,9 +176,15 @@ public:
     Q_INVOKABLE void OpenLink(const QString& address);
 
     // What a page tells whose text can be changed
-    Q_INVOKABLE bool SetEditorState(const QJsonObject& state);
-    /// Texts are numbered as the program shows them.
-    Q_INVOKABLE bool SetEditorText(const QString& html, int text);
+    Q_INVOKABLE void EditorStarted();
+    Q_INVOKABLE void SetEditorState(const QJsonObject& state);
+    /// Its text is no longer what the program knows.
+    Q_INVOKABLE bool TouchEditorText();
+    /// What has changed in it. Its pictures come before, each once, and then go by their numbers, as `src="<0>"`.
+    Q_INVOKABLE bool AddEditorPicture(const QString& source);
+    Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
+    /// The same; the answer is what the page is to do next, see HtmlEditing.
+    Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);
     /// "start", "end" and "url" of the reference that has just been typed; null when there is none.
     Q_INVOKABLE QJsonValue LinkReferenceAtCaret(const QString& textBeforeCaret);
 
@@ -183,8 +192,10 @@ signals:
     void hitChanged(const QJsonObject& hit);
     void linkHovered(const QString& address);
     void linkClicked(const QString& address);
+    void editorStarted();
+    void editorPictureAdded(const QString& source);
     void editorStateChanged(const QJsonObject& state);
-    void editorTextChanged(const QString& html, int text);
+    void editorTextTouched();
 
 private:
     const lm::PageMark* GetMark(int index) const;

@@ -67,7 +67,9 @@ bool HtmlPage::javaScriptPrompt(const QUrl& origin, const QString& method, const
 {
     if (origin.scheme() != u"lm" || !m_hasView)
         return false;
+    ++s_answers;
     const QJsonValue value = m_external.Call(method, QJsonDocument::fromJson(arguments.toUtf8()).array());
+    --s_answers;
     // A value alone is no JSON document.
     const QByteArray list = QJsonDocument(QJsonArray{value}).toJson(QJsonDocument::Compact);
     *answer = QString::fromUtf8(list.mid(1, list.size() - 2));

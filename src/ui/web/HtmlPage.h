@@ -19,6 +19,8 @@ public:
     CLMExternal& external() { return m_external; }
     /// What can be seen until a page of the program is there has its colour.
     void setReadersBackground();
+    /// Whether a script of some page waits for its answer. Its process drops all keys meanwhile.
+    static bool isAnswering() { return s_answers > 0; }
     /// The page is still being printed, and the view goes.
     void leaveView();
 
@@ -32,6 +34,7 @@ protected:
 private:
     CLMExternal m_external;
     bool m_hasView = true;
+    static inline int s_answers = 0;
 };
 
 } // namespace lm

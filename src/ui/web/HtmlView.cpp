@@ -98,8 +98,21 @@ void CLMHtmlView::Navigate(const std::string& url)
     m_target = url;
     m_colours = lm::styleSheetVersion();
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
-    m_isLoading = true;
+    beginLoading();
     load(lm::toWebAddress(url));
+}
+
+void CLMHtmlView::Reload()
+{
+    beginLoading();
+    reload();
+}
+
+/// The engine's own signal comes later, and whoever types until then types into a page that goes.
+void CLMHtmlView::beginLoading()
+{
+    m_isLoading = true;
+    emit loadStarted();
 }
 
 /// The page shown is there to stay, listens, and has the colours that the reader wants by now.
@@ -121,6 +134,7 @@ void CLMHtmlView::GoOn(const std::string& url)
     const bool isBook = text->frame != "simple";
     const QJsonObject state = isBook ? static_cast<lm::HtmlPage*>(page())->external().GetPageState() : QJsonObject();
     const QString address = lm::toWebAddress(url).toString(QUrl::FullyEncoded);
+    beginLoading();
     CallPageScript("showText", {address, QString::fromLatin1(text->frame), QString::fromUtf8(text->text), state},
                    [this, url](const QVariant& isShown) {
                        const auto end = [this, url, isShown] {
@@ -142,10 +156,10 @@ void CLMHtmlView::ShowNewStyles()
 {
     for (QWidget* const widget : QApplication::allWidgets())
         if (auto* const view = qobject_cast<CLMHtmlView*>(widget))
-            view->takeNewStyles();
+            view->TakeNewStyles();
 }
 
-void CLMHtmlView::takeNewStyles()
+void CLMHtmlView::TakeNewStyles()
 {
     const std::size_t now = lm::styleSheetVersion();
     if (std::exchange(m_colours, now) == now)

@@ -32,12 +32,19 @@ public:
     /// An address as the program writes it, such as lm://book/default/1/2/x.
     virtual void Navigate(const std::string& url);
     /// Goes on to a page from which the engine knows no way back. Where only the text differs from the page shown, it
-    /// is exchanged in its frame, which takes a fraction of the time; this too ends with loadFinished().
+    /// is exchanged in its frame, which takes a fraction of the time; this too begins with loadStarted() and ends with
+    /// loadFinished().
     void GoOn(const std::string& url);
     /// After a change of what the style sheet says. Pages stay as they are, with all that is being written in them.
     static void ShowNewStyles();
+    /// The same for this page alone.
+    void TakeNewStyles();
     /// A page that has no address. It stays as long as the reader can go back to it.
     void ShowPage(CLMMemBufPtr page);
+    /// Loads the page anew.
+    void Reload();
+    /// Whether the page shown is about to go: from the call that wants another until loadFinished().
+    bool IsLoading() const { return m_isLoading; }
     /// The address of the page shown.
     std::string GetURL() const;
 
@@ -78,7 +85,7 @@ protected:
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 
 private:
-    void takeNewStyles();
+    void beginLoading();
     void hoverLink(const QString& address);
     bool CanExchangeText() const;
     void forgetOldPages();

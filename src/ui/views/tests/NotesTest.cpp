@@ -1,12 +1,14 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/MediaLocation.h"
 #include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
+#include "views/HtmlEditWindow.h"
 #include "views/HtmlEditorPane.h"
 #include "views/LinkDialogs.h"
 #include "views/QuickFind.h"
@@ -39,7 +41,7 @@ private slots:
     {
         CLMBookDoc* const bible = openAt("John 3:16");
         write(*bible, "Loved");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), 4000);
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), patience);
         QTRY_VERIFY(askPage(*bible, "notePlaces.length").toInt() == 1);
 
         // The page wasn't loaded anew, and the caret is where it was.
@@ -48,7 +50,7 @@ private slots:
         QVERIFY(stored(*bible).isEmpty());
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "", patience);
         QVERIFY(QuickFind("John 3:16"));
-        QVERIFY(stored(*bible).contains("Loved first"));
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first", patience);
     }
 
@@ -68,10 +70,10 @@ private slots:
         write(*bible, "For");
         const CLMBookLocation section = *bible->GetLocation();
         // The page tells of them when the reader has gone on.
-        paneOf(*bible)->GetPage()->page()->runJavaScript("document.execCommand('insertText', false, 'ever')");
+        paneOf(*bible)->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "ever");
         QVERIFY(QuickFind("John 3:17"));
-        QTRY_VERIFY_WITH_TIMEOUT(notes().GetSectionNotesAt(section)->GetText().find("Forever") != std::string::npos,
-                                 4000);
+        QTRY_VERIFY_WITH_TIMEOUT(stored(section).contains("Forever"), patience);
         QVERIFY(stored(*bible).isEmpty());
     }
 
@@ -90,6 +92,32 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*other), "Seen", patience);
     }
 
+    void twoWindowsWriteOneNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        auto* const other = dynamic_cast<CLMBookDoc*>(m_program->documents().open(bible->GetPathName()));
+        m_program->dockView(other);
+        QVERIFY(QuickFind("John 3:16"));
+        m_program->documents().activate(other);
+        m_program->commands().run(lm::noteBarCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(paneOf(*other), patience);
+        m_program->documents().activate(bible);
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(paneOf(*bible), patience);
+        const auto type = [](const CLMBookDoc& document, const QString& words) {
+            paneOf(document)->GetPage()->setFocus();
+            QTest::keyClicks(QApplication::focusWidget(), words);
+        };
+        QString all;
+        for (int i = 0; i < 20; ++i) {
+            const QString word = QString("w%1.").arg(i);
+            type(i % 2 ? *other : *bible, word);
+            all += word;
+        }
+        QVERIFY(paneOf(*bible)->GetEditor()->Save() && paneOf(*other)->GetEditor()->Save());
+        QVERIFY2(stored(*bible).contains(all), qPrintable(stored(*bible)));
+    }
+
     void closingKeepsTheLastWords()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
@@ -99,6 +127,19 @@ private slots:
         write(*openAt("John 3:16"), "");
         QVERIFY(m_program->documents().closeAll());
         QVERIFY2(notes().GetNotesInRange(kingJames).empty(), "a note without a word is none");
+    }
+
+    void aWindowWithChangesAsksBeforeItGoes()
+    {
+        CLMHtmlEditWindow window;
+        window.SetHtml("<p>God</p>");
+        window.show();
+        QTRY_VERIFY(window.isActiveWindow() && QApplication::focusWidget());
+        QTest::keyClicks(QApplication::focusWidget(), " loved");
+        answerDialog([](QDialog& question) { question.done(lm::idYes); });
+        window.reject();
+        QCOMPARE(window.result(), int(QDialog::Accepted));
+        QVERIFY2(window.GetHtml().contains("loved"), qPrintable(window.GetHtml()));
     }
 
     void findsTheReferenceBeforeTheCaret_data()
@@ -184,11 +225,12 @@ private:
         return bible;
     }
 
-    static QString stored(const CLMBookDoc& document)
+    static QString stored(const CLMBookLocation& section)
     {
-        const auto note = notes().GetSectionNotesAt(*document.GetLocation());
+        const auto note = notes().GetSectionNotesAt(section);
         return note ? QString::fromStdString(note->GetText()) : QString();
     }
+    static QString stored(const CLMBookDoc& document) { return stored(*document.GetLocation()); }
 
     /// What the note's page answers.
     static QVariant askNote(const CLMBookDoc& document, const QString& script)

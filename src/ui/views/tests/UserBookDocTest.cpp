@@ -72,13 +72,12 @@ private slots:
         edit(*m_window, m_sixteen);
         write(*m_window, "One");
         edit(*other, m_sixteen);
-        QCOMPARE(stored(m_sixteen), "One");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One", patience);
         write(*other, ", two");
         edit(*m_window, m_sixteen);
-        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "One, two", patience);
         write(*m_window, ", three");
         m_program->commands().run(lm::saveCommand);
-        QCOMPARE(stored(m_sixteen), "One, two, three");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One, two, three", patience);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
     }
 
@@ -124,12 +123,8 @@ private:
     /// At the end of the text.
     static void write(const CLMUserBookDoc& document, const QString& text)
     {
-        FindDocView<CLMView>(&document)->page()->runJavaScript(
-            QString("document.getSelection().selectAllChildren(getTextElement());"
-                    "document.getSelection().collapseToEnd(); document.execCommand('insertText', false, '%1')")
-                .arg(text));
-        const HtmlEditing& editing = FindDocView<lm::HtmlEditor>(&document)->GetEditing();
-        QTRY_VERIFY_WITH_TIMEOUT(editing.GetHtml().endsWith(text.trimmed()), patience);
+        FindDocView<CLMView>(&document)->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), text);
     }
 
     int m_books = 0;

@@ -24,12 +24,22 @@ private slots:
     void aWholePageIsPutInAsItsText();
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
+    void aLongLineIsPastedAndUndone();
+    void keysBelongToTheTextThatStoodThere();
+    void undoingALinkTakesNoLetters();
+    void aPictureIsKeptWhole();
 
 private:
     void type(const QString& text)
     {
         for (const QChar letter : text)
             evaluate(*m_view, QString("document.execCommand('insertText', false, '%1')").arg(letter));
+    }
+
+    QString html()
+    {
+        m_editing->Settle();
+        return m_editing->GetHtml().trimmed();
     }
 
     TestPages m_pages;
@@ -51,17 +61,16 @@ void HtmlEditingTest::knowsWhetherTheTextWasChanged()
 {
     QVERIFY(!m_editing->IsModified());
     type("x");
+    m_editing->Settle();
     QVERIFY(m_editing->IsModified());
-    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "another" + MakeHtmlPageTail()->bytes()));
-    QVERIFY2(!m_editing->IsModified(), "loading a page changes no text");
 }
 
 void HtmlEditingTest::keepsTheTextWithoutItsPage()
 {
     m_editing->Execute("bold");
-    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\"><b>Peace</b></p>");
+    QTRY_COMPARE(html(), "<p id=\"first\"><b>Peace</b></p>");
     m_editing->Execute("undo");
-    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\">Peace</p>");
+    QTRY_COMPARE(html(), "<p id=\"first\">Peace</p>");
 }
 
 void HtmlEditingTest::buttonsFollowTheCaret()
@@ -98,16 +107,14 @@ void HtmlEditingTest::linksATypedReference()
         return lm::TypedReference{.start = 4, .end = int(typed.size()) - 1, .url = "lm://x"};
     };
     type(text);
-    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\">" + html + "</p>");
+    QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
 {
     type("Mark");
     m_editing->ShowText("<p>Luke</p>");
-    QVERIFY(!m_editing->IsModified());
-    // What was typed last may be told when the program is at the next text already.
-    evaluate(*m_view, "external.SetEditorText('Mark', 1)");
+    m_editing->Settle();
     QVERIFY(!m_editing->IsModified());
 
     m_editing->Execute("undo");
@@ -115,6 +122,7 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
 
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.body)");
     type("J");
+    m_editing->Settle();
     m_view->reload();
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
 }
@@ -124,6 +132,7 @@ void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
     m_editing->SetDesignMode(false);
     m_editing->ShowText("Choose a note");
     QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + MakeHtmlPageTail()->bytes()));
+    QTRY_COMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "Choose a note");
     type("x");
     QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "Choose a note");
 }
@@ -132,7 +141,7 @@ void HtmlEditingTest::aWholePageIsPutInAsItsText()
 {
     type("See ");
     m_editing->Execute("insertHTML", "<html><head><link rel=stylesheet href='lm://x'></head><body><b>John</b></body>");
-    QTRY_COMPARE(m_editing->GetHtml().trimmed(), "<p id=\"first\">See&nbsp;<b>John</b></p>");
+    QTRY_COMPARE(html(), "<p id=\"first\">See&nbsp;<b>John</b></p>");
 }
 
 void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
@@ -164,8 +173,66 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly()
     data->setHtml(pasted);
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
-    QTRY_VERIFY(m_editing->IsModified());
-    QTEST(m_editing->GetHtml().trimmed(), "kept");
+    QTRY_VERIFY((m_editing->Settle(), m_editing->IsModified()));
+    QTEST(html(), "kept");
+}
+
+/// The engine alone would take minutes.
+void HtmlEditingTest::aLongLineIsPastedAndUndone()
+{
+    m_editing->Execute("insertHTML", "And " + QString("<b>God</b> said ").repeated(5000));
+    type("x");
+    QCOMPARE(html().count("<b>God</b> said"), 5000);
+    QVERIFY(html().endsWith("saidx</a></p>"));
+    for (int i = 0; i < 2; ++i)
+        m_editing->Execute("undo");
+    QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
+{
+    QStringList stored;
+    const auto placeOf = [&](const QString& name) {
+        return HtmlEditing::Place{.read = [name] { return name; },
+                                  .keep =
+                                      [&](const QString& text, const QString&, bool) {
+                                          stored += text;
+                                          return true;
+                                      }};
+    };
+    QWidget* const keys = m_view->focusProxy();
+    // A page that is loaded anew, and one that is busy.
+    m_view->reload();
+    for (const char* name : {"A", "B", "C"}) {
+        m_editing->ShowText(placeOf(name));
+        QTest::keyClicks(keys, "bcd");
+        if (*name == 'A')
+            m_view->page()->runJavaScript("{ const end = Date.now() + 300; while (Date.now() < end); }");
+    }
+    m_editing->ShowText("");
+    QTRY_COMPARE_WITH_TIMEOUT(stored, QStringList({"Abcd", "Bbcd", "Cbcd"}), 10000);
+}
+
+void HtmlEditingTest::undoingALinkTakesNoLetters()
+{
+    m_view->m_findReference = [](const QString& typed) {
+        return lm::TypedReference{.start = 4, .end = int(typed.size()) - 1, .url = "lm://x"};
+    };
+    type("See John 3:16 ");
+    m_editing->Execute("undo");
+    m_editing->Settle();
+    type("and");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">See John 3:16 and</p>");
+}
+
+void HtmlEditingTest::aPictureIsKeptWhole()
+{
+    const QString picture = "<img src=\"data:image/gif;base64,R0lGODdh\">";
+    type("a");
+    m_editing->Execute("insertHTML", picture);
+    QCOMPARE(html(), "<p id=\"first\">a" + picture + "</p>");
+    type("b");
+    QCOMPARE(html(), "<p id=\"first\">a" + picture + "b</p>");
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
