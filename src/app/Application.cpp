@@ -4,6 +4,7 @@
 #include "app/EndSignals.h"
 #include "app/FirstRun.h"
 #include "app/SingleInstance.h"
+#include "app/StartMark.h"
 #include "app/Stores.h"
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
@@ -39,6 +40,7 @@ using LM::CLMGlobalObjects;
 static constexpr int longestWait = 1'000;
 static constexpr int paintingTime = 20;
 static constexpr int longestPaintingTime = 100;
+static constexpr int settlingTime = 1'000;
 /// A start that takes so long shows a picture.
 static constexpr int longStart = 800;
 
@@ -203,10 +205,13 @@ void CLMApp::MakeFrame()
     QTimer::singleShot(longStart, m_splash.get(), &CLMSplash::Show);
     if (!CLMGlobalObjects::Get()->m_annotations)
         OpenUserData();
-    m_frame = new CMainFrame;
+    m_startMark = std::make_unique<lm::StartMark>(CLMGlobalObjects::Get()->m_paths.GetDataFolder());
+    m_frame = new CMainFrame(m_startMark->wasThere() ? CMainFrame::Arrangement::fresh : CMainFrame::Arrangement::last);
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
     ShowWithPage();
+    // The desktop gives it its final size only now.
+    QTimer::singleShot(settlingTime, this, [this] { m_startMark.reset(); });
     m_splash.reset();
     if (m_isToldToEnd)
         return;

@@ -12,6 +12,7 @@ class CSingleInstance;
 namespace lm
 {
 class Bookshelf;
+class StartMark;
 }
 
 /// The running program. It lives as long as it has a main window, or another program holds the server.
@@ -48,6 +49,8 @@ private:
     std::unique_ptr<CLMProtocolHandler> m_pages;
     /// While the main window is being made.
     std::unique_ptr<CLMSplash> m_splash;
+    /// Until it has stood for a while.
+    std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
     bool m_isToldToEnd = false;
 };

@@ -11,6 +11,7 @@
 #include "frame/Lookups.h"
 #include "frame/Panes.h"
 #include "frame/RibbonContent.h"
+#include "frame/StudyOpenDlg.h"
 #include "frame/TasksPane.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
@@ -34,6 +35,8 @@
 #include "web/WebScheme.h"
 
 #include <QCloseEvent>
+#include <QDateTime>
+#include <QLocale>
 #include <QScreen>
 #include <QShortcut>
 
@@ -82,7 +85,7 @@ void takeFirstPlace(QWidget& window)
 
 } // namespace
 
-CMainFrame::CMainFrame()
+CMainFrame::CMainFrame(Arrangement arrangement)
     : MainWindow(*services().m_syncObject)
 {
     showTitle();
@@ -91,6 +94,8 @@ CMainFrame::CMainFrame()
         takeFirstPlace(*this);
 
     addRooms();
+    if (arrangement == Arrangement::fresh)
+        setWorkspaceAside();
     // A page takes longest, so the first one is on its way before the window is built around it.
     restoreWorkspace();
     addRibbon();
@@ -156,6 +161,22 @@ void CMainFrame::RefreshWebServices()
     const int tab = m_ribbon->currentTab();
     addRibbon();
     m_ribbon->setCurrentTab(tab);
+}
+
+void CMainFrame::setWorkspaceAside()
+{
+    CLMStudyView former;
+    if (!former.Load())
+        return;
+    former.m_name =
+        tr("Windows of %1").arg(QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat)).toStdString();
+    const std::string entry = std::exchange(former.m_strEntryName, newStudyViewEntry());
+    if (!former.Save())
+        return;
+    RemoveUserArchiveEntry(entry);
+    m_problems.append(tr("The last start didn't come to its end. Your windows are arranged as at the first start; what "
+                         "you had open is kept as the study view \"%1\".")
+                          .arg(QString::fromStdString(former.m_name)));
 }
 
 void CMainFrame::restoreWorkspace()

@@ -17,10 +17,13 @@ class CMainFrame : public lm::MainWindow
     Q_OBJECT
 
 public:
-    CMainFrame();
+    /// Windows and panes come back as they were last time, unless that is what keeps the program from starting: then
+    /// they stand as for a new user, and the former ones are kept as a study view.
+    enum class Arrangement { last, fresh };
+    explicit CMainFrame(Arrangement arrangement = Arrangement::last);
     ~CMainFrame() override;
 
-    /// A sentence for the user about each document of last time that can't be opened any more.
+    /// A sentence for the user about each thing of last time that doesn't come back.
     QStringList GetProblems() const { return m_problems; }
     /// Closes it for the system, which doesn't wait until somebody says what becomes of a search.
     void End();
@@ -42,6 +45,7 @@ private:
     void addRooms();
     void addStatusBar();
     void restoreWorkspace();
+    void setWorkspaceAside();
     void followChanges();
     void saveSoon();
     void saveWorkspace();

@@ -9,6 +9,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QRandomGenerator>
 
 using namespace lm;
 
@@ -24,6 +25,17 @@ std::vector<std::string> lm::studyViewEntries()
 {
     return FindUserArchiveEntries(
         MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), QStringLiteral("*.studyview")));
+}
+
+std::string lm::newStudyViewEntry()
+{
+    for (quint32 number = QRandomGenerator::global()->bounded(0x8000);; ++number) {
+        const std::string name =
+            MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(),
+                                QStringLiteral("%1.studyview").arg(QString::number(number, 16).toUpper(), 8, u'0'));
+        if (!FindUserArchiveEntry(name))
+            return name;
+    }
 }
 
 CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)

@@ -39,4 +39,6 @@ namespace lm
 {
 /// Of all stored workspaces, the names of their entries in the user archive.
 std::vector<std::string> studyViewEntries();
+/// A name for one more.
+std::string newStudyViewEntry();
 } // namespace lm

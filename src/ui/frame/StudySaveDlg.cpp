@@ -10,7 +10,6 @@
 #include <QFormLayout>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QRandomGenerator>
 
 #include <algorithm>
 
@@ -20,17 +19,6 @@ namespace
 {
 
 constexpr int helpTopic = 339;
-
-std::string MakeNewFileName()
-{
-    for (quint32 number = QRandomGenerator::global()->bounded(0x8000);; ++number) {
-        const std::string name =
-            MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(),
-                                QStringLiteral("%1.studyview").arg(QString::number(number, 16).toUpper(), 8, u'0'));
-        if (!FindUserArchiveEntry(name))
-            return name;
-    }
-}
 
 bool StudyViewNameExists(const std::string& name)
 {
@@ -45,7 +33,7 @@ bool StudyViewNameExists(const std::string& name)
 CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     : CLMVistaDialog(&window)
     , m_name(new QLineEdit(tr("New Study View")))
-    , m_view(MakeNewFileName(), {})
+    , m_view(newStudyViewEntry(), {})
 {
     setWindowTitle(tr("Save Study View"));
     SetMainInstruction(tr("Save the open windows as a study view"));

@@ -28,6 +28,13 @@ void members(Archive& archive, Layout& layout)
     archive("PassingPanes", layout.passing);
 }
 
+/// Where all panes of a group of tabs are hidden, Qt notes "none" as the one in front. Read again in a window that
+/// starts maximised, that ends the program.
+QByteArray withFrontTabs(QByteArray state)
+{
+    return state.replace(QByteArrayLiteral("\xfa\xff\xff\xff\xff"), QByteArrayLiteral("\xfa\0\0\0\0"));
+}
+
 } // namespace
 
 QByteArray MainWindow::SaveDockingLayout() const
@@ -49,7 +56,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
         return false;
     // Before it is first shown, a window has laid nothing out, and would fit the panes into Qt's first size.
     QMainWindow::layout()->setGeometry(rect());
-    if (!restoreState(unpackState(layout.panes)))
+    if (!restoreState(withFrontTabs(unpackState(layout.panes))))
         return false;
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))

@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "core/UserArchive.h"
 #include "frame/FrameCommands.h"
 #include "frame/MainFrame.h"
 #include "frame/Panes.h"
@@ -115,6 +116,19 @@ private slots:
         QCOMPARE(m_frame->findChild<Ribbon*>()->quickAccess(), {m_frame->commands().action(helpCommand)});
         QCOMPARE(m_frame->commands().action(printCommand)->shortcut(), key);
         QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
+    }
+
+    void anArrangementThatEndedTheStartIsKeptAside()
+    {
+        QVERIFY(m_frame->close());
+        start(CMainFrame::Arrangement::fresh);
+        QCOMPARE(m_frame->documents().all().size(), 1U);
+        QCOMPARE(studyViewEntries().size(), 1U);
+        CLMStudyView former(studyViewEntries().front(), {});
+        QVERIFY(former.Load());
+        QCOMPARE(former.m_documents.size(), 2U);
+        QVERIFY(m_frame->GetProblems().join(' ').contains(QString::fromStdString(former.m_name)));
+        RemoveUserArchiveEntry(former.m_strEntryName);
     }
 
     void theWindowIsAsLargeAsTheReaderMadeIt()
@@ -316,10 +330,10 @@ private:
         });
     }
 
-    void start()
+    void start(CMainFrame::Arrangement arrangement = CMainFrame::Arrangement::last)
     {
         m_frame.reset();
-        m_frame = std::make_unique<CMainFrame>();
+        m_frame = std::make_unique<CMainFrame>(arrangement);
         m_frame->show();
         QVERIFY(QTest::qWaitForWindowExposed(m_frame.get()));
     }

@@ -366,6 +366,31 @@ private slots:
         QCOMPARE(program.dockWidgetArea(dock), Qt::BottomDockWidgetArea);
     }
 
+    void hiddenTabsDoNotEndAMaximisedWindow()
+    {
+        const auto addPanes = [](Program& program) {
+            for (const int id : {1, 2, 3})
+                program.addPane({.id = id, .title = "Pane", .create = [] { return new QListWidget; }});
+        };
+        Program program;
+        addPanes(program);
+        for (const int id : {1, 2, 3})
+            program.showPane(id);
+        program.tabifyDockWidget(program.pane(1), program.pane(2));
+        program.showPane(1, false);
+        program.showPane(2, false);
+        QCoreApplication::processEvents();
+
+        Program next(false);
+        addPanes(next);
+        next.resize(500, 300);
+        next.setWindowState(Qt::WindowMaximized);
+        QVERIFY(next.LoadDockingLayout(program.SaveDockingLayout()));
+        next.show();
+        QCoreApplication::processEvents();
+        QVERIFY(next.pane(3)->isVisible() && next.pane(1)->isHidden());
+    }
+
     void whatFloatedForTheMomentDoesNotComeBack()
     {
         Program program;
