@@ -1,6 +1,7 @@
 #include "app/Stores.h"
 
 #include "app/Notices.h"
+#include "base/DatabaseCopy.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/GospelList.h"
@@ -47,8 +48,18 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
 
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
-    library.Open(paths.GetLibraryFile());
-    QStringList problems{library.GetProblem()};
+    const QString file = paths.GetLibraryFile();
+    QStringList problems;
+    if (library.Open(file) == LMLibrary::CLibrary::State::notACatalogue) {
+        if (const QString kept = setAside(file); !kept.isEmpty()) {
+            problems.append(
+                QObject::tr("The library was damaged. The books in your books folder are entered anew; your "
+                            "own folders, feeds and web pages are missing. The damaged file is kept as %1.")
+                    .arg(kept));
+            library.Open(file);
+        }
+    }
+    problems.append(library.GetProblem());
     if (!library.isOpen()) {
         // The file stays as it is; this catalogue lasts as long as the program runs.
         library.Open(QStringLiteral(":memory:"));
@@ -92,7 +103,7 @@ QStringList openUserData()
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
-    QStringList problems;
+    QStringList problems{setDamagedUserDataAside(objects.m_paths.GetUserDataFile())};
     if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
         problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
                                     "comes with the program: keep the two together, or install the program again.")
@@ -113,6 +124,7 @@ QStringList openUserData()
         if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
+    problems.removeAll(QString());
     return problems;
 }
 

@@ -1,5 +1,6 @@
 #include "base/DatabaseCopy.h"
 
+#include <QDateTime>
 #include <QFile>
 
 bool lm::copyDatabase(const QString& from, const QString& to)
@@ -12,4 +13,15 @@ bool lm::copyDatabase(const QString& from, const QString& to)
         QFile::setPermissions(to + part, QFile::ReadOwner | QFile::WriteOwner);
     }
     return true;
+}
+
+QString lm::setAside(const QString& path)
+{
+    const QString other = path + QDateTime::currentDateTime().toString(QStringLiteral("'.damaged-'yyyyMMdd-HHmmss"));
+    for (const char* part : {"", "-wal", "-shm"}) {
+        const QString end = QLatin1String(part);
+        if (QFile::exists(path + end) && !QFile::rename(path + end, other + end))
+            return {};
+    }
+    return other;
 }

@@ -9,4 +9,8 @@ namespace lm
 /// False when the file can't be read, or there is no room.
 bool copyDatabase(const QString& from, const QString& to);
 
+/// Gives a damaged database another name, and to the journal beside it, which would be read into the next file of the
+/// old name. Answers with the new path; empty when that can't be done.
+QString setAside(const QString& path);
+
 } // namespace lm

@@ -7,6 +7,7 @@
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
+#include "userdata/AnnotationStore.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QtTest>
@@ -22,6 +23,7 @@ private slots:
     void cleanup();
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void booksAreReadSideBySide();
+    void damagedFilesAreSetAside();
     void booksCanBeReadWithoutTheCatalogue_data();
     void booksCanBeReadWithoutTheCatalogue();
 
@@ -73,11 +75,25 @@ void StoresTest::booksAreReadSideBySide()
     QVERIFY(CLMGlobalObjects::Get()->m_gospels->GetSectionCount() > 0);
 }
 
+void StoresTest::damagedFilesAreSetAside()
+{
+    const QByteArray damaged(5000, '?');
+    for (const QString& file : {m_catalogue, CLMAppPaths().GetUserDataFile()})
+        lm::writeFile(file, damaged);
+    for (const QStringList& problems : {lm::openLibrary(m_notices), lm::openUserData()}) {
+        QCOMPARE(problems.size(), 1);
+        const QString kept = QRegularExpression("\\S+\\.damaged-\\d+-\\d+").match(problems[0]).captured();
+        QCOMPARE(lm::readFile(QDir(m_home->path()).filePath(kept)), damaged);
+    }
+    QVERIFY(canRead());
+    CLMNote note({book, 1}, "goes on");
+    QVERIFY(CLMGlobalObjects::Get()->m_annotations->UpdateNote(note));
+}
+
 void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
 {
     QTest::addColumn<QByteArray>("sql");
     QTest::addColumn<QString>("told");
-    QTest::newRow("damaged") << QByteArray() << "damaged";
     QTest::newRow("written by a newer version") << QByteArray("PRAGMA user_version = 1000") << "newer";
     QTest::newRow("locked") << QByteArray("BEGIN EXCLUSIVE") << "Another program";
 }
@@ -87,12 +103,8 @@ void StoresTest::booksCanBeReadWithoutTheCatalogue()
     QFETCH(QByteArray, sql);
     QFETCH(QString, told);
     sqlite3x::sqlite3_connection other;
-    if (sql.isEmpty())
-        lm::writeFile(m_catalogue, QByteArray(5000, '?'));
-    else
-        other.open(m_catalogue);
-    if (!sql.isEmpty())
-        other.run_script("CREATE TABLE OTHER (A); " + sql.toStdString());
+    other.open(m_catalogue);
+    other.run_script("CREATE TABLE OTHER (A); " + sql.toStdString());
     const QByteArray before = lm::readFile(m_catalogue);
 
     const QString problem = lm::openLibrary(m_notices).value(0);

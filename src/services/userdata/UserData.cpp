@@ -1,14 +1,15 @@
 #include "userdata/UserData.h"
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabasePlace.h"
 #include "base/Resources.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 
 #include <sqlite3.h>
 
 #include <cstdio>
+#include <ranges>
 
 using sqlite3x::database_error;
 using Connection = sqlite3x::sqlite3_connection;
@@ -34,6 +35,20 @@ void undo(Connection& database)
 {
     if (database.is_open() && !sqlite3_get_autocommit(database.handle()))
         sqlite3_exec(database.handle(), "rollback", nullptr, nullptr, nullptr);
+}
+
+/// The file is new, or has the tables that all versions have.
+void requireOwnTables(Connection& database)
+{
+    // All at once: another owner may be making them at this moment.
+    sqlite3x::sqlite3_statement facts(
+        database, "select (select user_version from pragma_user_version), count(*), sum(type = 'table' and name in "
+                  "('NOTES', 'NOTESWORDSEARCH', 'CATEGORIES', 'BOOKMARKS')) from sqlite_master");
+    sqlite3x::sqlite3_cursor row = facts.execute_reader();
+    row.read();
+    const int version = row.get_int(0), count = row.get_int(1), known = row.get_int(2);
+    if (version < 0 || (version == 0 ? count > 0 : known < 4))
+        throw database_error("it has other tables", database_error::Reason::damaged);
 }
 
 void bringUpToDate(Connection& database)
@@ -66,6 +81,7 @@ QString open(Connection& database, const QString& path)
     try {
         database.open(path);
         database.set_busy_timeout(patience);
+        requireOwnTables(database);
         if (database.execute_int("pragma user_version") > currentVersion) {
             problem = tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(path));
         } else {
@@ -184,26 +200,50 @@ void copyContent(Connection& source, Connection& target)
 
 bool isDamaged(const QString& path)
 {
-    Connection database;
     try {
-        database.open(path, Connection::Access::existing);
-        database.execute_int("select count(*) from sqlite_master");
+        Connection database(path, Connection::Access::existing);
+        database.set_busy_timeout(patience);
+        requireOwnTables(database);
         return false;
     } catch (const database_error& error) {
         return error.reason() == database_error::Reason::damaged;
     }
 }
 
-/// With the journal beside it, which would be read into the next file of that name.
-QString moveAside(const QString& path)
+struct Part {
+    const char* own; ///< finds something that the reader has of the kind
+    std::vector<const char*> tables;
+};
+const Part annotations{"select 1 from NOTES union all select 1 from BOOKMARKS",
+                       {"NOTES", "NOTESWORDSEARCH", "CATEGORIES", "BOOKMARKS"}};
+const Part plans{"select 1 from PLAN where STARTDATE is not null or ISSYSTEM = 0",
+                 {"DURATION", "PLAN", "SEGMENT", "SCHEDULE_ITEM"}};
+const Part feeds{"select 1 from RSSCHANNEL", {"RSSCHANNEL", "RSSITEM"}};
+const Part searches{"select 1 from PARAM", {"PARAM", "PARAMBOOK", "PARAMBIBLE", "RESULT"}};
+
+/// Takes the tables from the attached database "backup". Each refers to those before it.
+void replace(Connection& database, const Part& part)
 {
-    const QString suffix = QDateTime::currentDateTime().toString(QStringLiteral("'.damaged-'yyyyMMdd-HHmmss"));
-    for (const char* part : {"", "-wal", "-shm"}) {
-        const QString file = path + QLatin1String(part);
-        if (QFile::exists(file) && !QFile::rename(file, path + suffix + QLatin1String(part)))
-            return tr("%1 can't be written.").arg(QDir::toNativeSeparators(file));
+    for (const char* const table : std::views::reverse(part.tables))
+        database.execute(std::string("delete from main.") + table);
+    for (const std::string table : part.tables) {
+        const std::string columns =
+            database.execute_string("select group_concat(name) from pragma_table_info('" + table + "', 'main')");
+        database.execute("insert into main." + table + " (" + columns + ") select " + columns + " from backup." +
+                         table);
     }
-    return {};
+}
+
+/// The annotations, and what the reader has none of yet, as on a new computer.
+void takeOver(Connection& database, const QString& backup)
+{
+    sqlite3x::sqlite3_statement(database, "attach database ? as backup").bind_all(backup).execute();
+    sqlite3x::sqlite3_txn transaction(database);
+    replace(database, annotations);
+    for (const Part& part : {plans, feeds, searches})
+        if (database.execute_int("select not exists (" + std::string(part.own) + ")"))
+            replace(database, part);
+    transaction.commit();
 }
 
 } // namespace
@@ -235,22 +275,38 @@ QString backUpUserData(const QString& userData, const QString& backup)
     return problem;
 }
 
+QString setDamagedUserDataAside(const QString& userData)
+{
+    const QString file = QDir::toNativeSeparators(userData);
+    const QString kept = QFile::exists(userData) && isDamaged(userData) ? setAside(userData) : QString();
+    return kept.isEmpty()
+               ? kept
+               : tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It is kept as %2, and "
+                    "you begin with an empty one. If you have a backup of your annotations, restore it now.")
+                     .arg(file, QFileInfo(kept).fileName());
+}
+
 QString checkUserDataBackup(const QString& backup)
 {
     const QString noBackup = tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(backup));
     try {
         Connection database(backup, Connection::Access::readOnly);
-        if (database.execute_int("pragma user_version") > currentVersion)
+        database.execute("pragma trusted_schema = off");
+        requireOwnTables(database);
+        const int version = database.execute_int("pragma user_version");
+        if (version > currentVersion)
             return tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(backup));
-        const int tables = database.execute_int("select count(*) from sqlite_master "
-                                                "where type = 'table' and name in ('NOTES', 'BOOKMARKS')");
-        return tables == 2 && database.execute_string("pragma quick_check(1)") == "ok" ? QString() : noBackup;
+        // It may come from anybody, so nothing in it may act by itself.
+        const int active = database.execute_int("select count(*) from sqlite_master "
+                                                "where type not in ('table', 'index') or sql like 'create virtual%'");
+        const bool isSound = version > 0 && active == 0 && database.execute_string("pragma quick_check(1)") == "ok";
+        return isSound ? QString() : noBackup;
     } catch (const database_error&) {
         return noBackup;
     }
 }
 
-QString restoreUserData(const QString& backup, const QString& userData)
+QString restoreUserData(const QString& backup, const QString& userData, const QString& former)
 {
     QString problem = checkUserDataBackup(backup);
     if (!problem.isEmpty())
@@ -260,15 +316,18 @@ QString restoreUserData(const QString& backup, const QString& userData)
     const QString fresh = userData + QStringLiteral(".new");
     problem = backUpUserData(backup, fresh);
     if (problem.isEmpty()) {
-        Connection source, target;
-        problem = open(source, fresh);
-        if (problem.isEmpty() && isDamaged(userData))
-            problem = moveAside(userData);
-        if (problem.isEmpty())
-            problem = open(target, userData);
+        Connection copy;
+        problem = open(copy, fresh);
+    }
+    if (problem.isEmpty()) {
+        setDamagedUserDataAside(userData);
+        Connection database;
+        problem = open(database, userData);
+        if (problem.isEmpty() && !former.isEmpty())
+            problem = backUpUserData(userData, former);
         try {
             if (problem.isEmpty())
-                copyContent(source, target);
+                takeOver(database, fresh);
         } catch (const database_error& error) {
             problem = explain(error, userData);
         }

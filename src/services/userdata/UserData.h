@@ -66,13 +66,18 @@ private:
     QString m_path;
 };
 
+/// Whatever came over the file, the program starts: a damaged one gets another name. The answer tells the user so; it
+/// is empty when there was no need.
+QString setDamagedUserDataAside(const QString& userData);
+
 /// Writes everything that "userdata.db3" holds into one file, replacing that one when all has gone well. These three
 /// answer with what went wrong, as a sentence for the user.
 QString backUpUserData(const QString& userData, const QString& backup);
 /// Looks whether the file is such a backup, and changes nothing.
 QString checkUserDataBackup(const QString& backup);
-/// Puts the backup in the place of the user's data, whole or not at all. The stores may be open meanwhile; open them
-/// again afterwards, so that everybody hears of it. A damaged "userdata.db3" is kept under another name.
-QString restoreUserData(const QString& backup, const QString& userData);
+/// Puts the notes, bookmarks and highlights of the backup in the place of the user's, whole or not at all; reading
+/// plans, feeds and kept searches come along where he has none. What he had is written into the file `former` before,
+/// unless that is empty. The stores may be open meanwhile; open them again afterwards, so that everybody hears of it.
+QString restoreUserData(const QString& backup, const QString& userData, const QString& former = {});
 
 } // namespace lm

@@ -9,7 +9,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 
-#include <QDate>
+#include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
 #include <QStandardPaths>
@@ -105,7 +105,10 @@ void restoreNotes(MainWindow& window)
 
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     const QString userData = services.m_paths.GetUserDataFile();
-    const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData); });
+    const QString former = QFileInfo(userData).dir().filePath(
+        MainWindow::tr("Annotations before %1.db3")
+            .arg(QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss"))));
+    const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData, former); });
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              services.m_plans.get(), services.m_annotations.get(), services.m_searches.get()})
         store->Open(userData);
@@ -113,8 +116,9 @@ void restoreNotes(MainWindow& window)
         OpenDocumentByType(dtAnnotationLibrary, nullptr);
     RefreshAllDocumentViews();
     if (problem.isEmpty())
-        window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are back as they were saved."),
-                                        messageTime);
+        ShowMessageTaskDialog(&window, MainWindow::tr("What you had before is kept in %1.").arg(former),
+                              MainWindow::tr("Your notes and bookmarks are back as they were saved"), OkButton,
+                              TaskIcon::information);
     else
         ShowMessageTaskDialog(&window, problem, MainWindow::tr("Nothing was restored"), OkButton, TaskIcon::warning);
 }

@@ -115,6 +115,9 @@ private slots:
         QByteArray newer = validFile();
         newer[63] = 99; // the version of its tables
         QTest::newRow("from a newer version") << newer << "newer";
+        QByteArray impossible = validFile();
+        impossible[60] = char(0xFF);
+        QTest::newRow("from a version below zero") << impossible << "damaged";
     }
 
     void aFileThatCantBeUsedIsLeftAlone()
@@ -164,6 +167,7 @@ private slots:
         QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
         QVERIFY(addNote(store, "saved"));
         QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        sqlite3x::sqlite3_connection(backup).run_script("pragma page_size = 8192; vacuum");
         QVERIFY(!lm::backUpUserData(m_path, m_folder->path() + QStringLiteral("/./userdata.db3")).isEmpty());
         QVERIFY(addNote(store, "after the backup"));
         if (damaged) {
@@ -173,7 +177,16 @@ private slots:
             lm::writeFile(m_path + QStringLiteral("-wal"), "old journal");
         }
 
-        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        const QString former = m_folder->filePath(QStringLiteral("former.db3"));
+        if (!damaged)
+            sqlite3x::sqlite3_connection(m_path).execute("update PLAN set STARTDATE = '2026-01-01' where PKID = 2");
+        QCOMPARE(lm::restoreUserData(backup, m_path, former), QString());
+        if (!damaged) {
+            QCOMPARE(sqlite3x::sqlite3_connection(former).execute_int("select count(*) from NOTES"), 2);
+            QCOMPARE(
+                sqlite3x::sqlite3_connection(m_path).execute_int("select PKID from PLAN where STARTDATE is not null"),
+                2);
+        }
         QVERIFY(store.Open(m_path));
         if (damaged)
             QVERIFY(otherOwner.Open(m_path));
@@ -196,6 +209,12 @@ private slots:
         sqlite3x::sqlite3_connection(path).run_script("create table RECIPES(a)");
         QTest::newRow("another database") << lm::readFile(path);
         QTest::newRow("half a backup") << validFile().left(9000);
+        const QString active = m_other.filePath(QStringLiteral("active.db3"));
+        lm::writeFile(active, validFile());
+        sqlite3x::sqlite3_connection(active).run_script(
+            "pragma journal_mode = delete; create trigger T after insert on "
+            "NOTES begin delete from NOTES; end");
+        QTest::newRow("a backup that acts by itself") << lm::readFile(active);
     }
 
     void onlyBackupsAreRestored()

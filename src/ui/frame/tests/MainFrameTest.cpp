@@ -261,7 +261,7 @@ private slots:
         answerDialogs({choose(backup + ".db3"), press(idNo)});
         m_frame->commands().run(restoreNotesCommand);
         QVERIFY(store.GetAllBookmarks().empty());
-        answerDialogs({choose(wrong), press(idYes), choose(backup + ".db3"), press(idYes)});
+        answerDialogs({choose(wrong), press(idYes), choose(backup + ".db3"), press(idYes), press(idOk)});
         m_frame->commands().run(restoreNotesCommand);
         QCOMPARE(store.GetAllBookmarks().size(), size_t(1));
     }
