@@ -112,8 +112,8 @@ CLMApp::~CLMApp()
 
 int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mode)
 {
-    const QString problem = CLMGlobalObjects::Instance().m_paths.GetProblem();
-    if (!problem.isEmpty()) {
+    const QString folders = CLMGlobalObjects::Instance().m_paths.GetProblem();
+    if (const QString problem = folders.isEmpty() ? instance.GetProblem() : folders; !problem.isEmpty()) {
         lm::applyTheme(lm::Theme::blue);
         ShowMessageTaskDialog(nullptr, problem, {}, OkButton, lm::TaskIcon::error);
         return EXIT_FAILURE;

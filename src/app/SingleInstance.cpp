@@ -1,5 +1,6 @@
 #include "app/SingleInstance.h"
 
+#include "base/SafeFile.h"
 #include "volinstall/BookWorkshop.h"
 
 #include <QCryptographicHash>
@@ -12,17 +13,27 @@
 namespace
 {
 
-// A program that takes no arguments for so long hangs; the user gets a window all the same.
+// A program that takes no arguments for so long hangs, or runs on another computer.
 constexpr int patience = 20'000;
 constexpr int nextTry = 10;
 constexpr auto format = QDataStream::Qt_6_0;
 
-/// Where the programs of one user meet who use the same data.
-QString meetingPlace(const QString& data)
+/// The data may lie on a disk that holds no sockets, such as a memory stick.
+QString socketFolder(const QString& data)
 {
     const QByteArray name = QCryptographicHash::hash(QDir(data).canonicalPath().toUtf8(), QCryptographicHash::Md5);
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/lanternist-") +
            QString::fromLatin1(name.toHex().first(12));
+}
+
+/// Empty while nobody listens.
+QString readAddress(const QString& file)
+{
+    try {
+        return QString::fromUtf8(lm::readFile(file));
+    } catch (const lm::FileError&) {
+        return {};
+    }
 }
 
 bool handOver(const QString& path, const QStringList& arguments, const QDeadlineTimer& deadline)
@@ -47,25 +58,29 @@ CSingleInstance::CSingleInstance()
     connect(&m_server, &QLocalServer::newConnection, this, &CSingleInstance::receive);
 }
 
-CSingleInstance::~CSingleInstance() = default;
+CSingleInstance::~CSingleInstance()
+{
+    if (m_place)
+        QFile::remove(m_address);
+}
 
 bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
 {
-    const QString folder = meetingPlace(data);
-    QDir().mkpath(folder);
+    m_address = data + QStringLiteral("/running");
     const QDeadlineTimer deadline(patience);
     while (!deadline.hasExpired()) {
-        m_lock = std::make_unique<lm::FolderLock>(folder, lm::FolderLock::Patience::giveUp);
-        const bool isThereAPlaceToMeet = m_lock->handle() >= 0;
-        // The system takes 107 letters for the name of a socket, however deep its folder lies.
-        m_socket = QStringLiteral("/proc/self/fd/%1/socket").arg(m_lock->handle());
-        if (m_lock->isHeld() || !isThereAPlaceToMeet)
+        m_lock = std::make_unique<lm::FolderLock>(data, lm::FolderLock::Patience::giveUp);
+        if (!m_lock->isTaken())
             return true;
-        if (handOver(m_socket, arguments, deadline))
+        if (handOver(readAddress(m_address), arguments, deadline))
             return false;
         // The other one is still starting, or ending.
         QThread::msleep(nextTry);
     }
+    m_problem =
+        QStringLiteral("Lanternist has your notes open already, perhaps on another computer, and doesn't answer. "
+                       "End it there, then start it again.\n\n%1")
+            .arg(QDir::toNativeSeparators(data));
     return true;
 }
 
@@ -73,9 +88,21 @@ void CSingleInstance::Listen()
 {
     if (!m_lock || !m_lock->isHeld())
         return;
+    const QString folder = socketFolder(QFileInfo(m_address).path());
+    QDir().mkpath(folder);
+    m_place = std::make_unique<lm::FolderLock>(folder, lm::FolderLock::Patience::giveUp);
+    // The system takes 107 letters for the name of a socket, however deep its folder lies. All programs of the user
+    // know this name, whatever folder is theirs.
+    const QString socket =
+        QStringLiteral("/proc/%1/fd/%2/socket").arg(QCoreApplication::applicationPid()).arg(m_place->handle());
     // One that was killed leaves its socket behind.
-    QLocalServer::removeServer(m_socket);
-    m_server.listen(m_socket);
+    QLocalServer::removeServer(socket);
+    try {
+        if (m_server.listen(socket))
+            lm::writeFile(m_address, socket.toUtf8());
+    } catch (const lm::FileError&) {
+        // Later starts can't hand anything over, and say so.
+    }
 }
 
 void CSingleInstance::receive()

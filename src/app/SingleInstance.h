@@ -18,9 +18,12 @@ public:
     CSingleInstance();
     ~CSingleInstance() override;
 
-    /// True when this is the running program now. False when there is one already, which has taken the arguments then.
-    /// `data` is the user's data folder. Needs no event loop and no display.
+    /// True when this is the running program now, or GetProblem() tells why it can't be. False when there is one
+    /// already, which has taken the arguments then. `data` is the user's data folder. Needs no event loop and no
+    /// display.
     bool Create(const QString& data, const QStringList& arguments);
+    /// The user's data is open in a program that can't be reached. Two would overwrite each other's notes.
+    const QString& GetProblem() const { return m_problem; }
     /// Takes what other starts hand over, from the next turn of the event loop on. Until then they wait.
     void Listen();
 
@@ -30,7 +33,9 @@ signals:
 private:
     void receive();
 
-    QString m_socket;
+    QString m_problem;
+    QString m_address; ///< the file in the user's data that tells where the running program listens
     std::unique_ptr<lm::FolderLock> m_lock;
+    std::unique_ptr<lm::FolderLock> m_place; ///< where its socket lies
     QLocalServer m_server;
 };

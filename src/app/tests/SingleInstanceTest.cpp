@@ -36,6 +36,9 @@ QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QLi
     CSingleInstance running;
     if (!running.Create(data, {}))
         return {};
+    // Started elsewhere, as over the network, the others have another folder for their sockets.
+    const QTemporaryDir elsewhere;
+    const QByteArray folder = qgetenv("XDG_RUNTIME_DIR");
     QList<QStringList> arrived;
     connect(&running, &CSingleInstance::secondInstance, &running, [&](const QStringList& it) {
         // As when the user has to answer something first: the other start ends meanwhile.
@@ -51,10 +54,12 @@ QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QLi
                 ++ended;
         });
     running.Listen();
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(elsewhere.path()));
     const bool allEnded =
         QTest::qWaitFor([&] { return ended == starts.size() && arrived.size() == starts.size(); }, 20'000);
     for (std::thread& other : others)
         other.join();
+    qputenv("XDG_RUNTIME_DIR", folder);
     return allEnded ? arrived : QList<QStringList>();
 }
 

@@ -34,6 +34,7 @@ bool exchange(const QByteArray& one, const QByteArray& other)
 FolderLock::FolderLock(const QString& folder, Patience patience)
     : m_handle(::open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     , m_held(::flock(m_handle, patience == Patience::wait ? LOCK_EX : LOCK_EX | LOCK_NB) == 0)
+    , m_taken(!m_held && errno == EWOULDBLOCK)
 {
 }
 

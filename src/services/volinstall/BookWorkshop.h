@@ -15,13 +15,15 @@ public:
     FolderLock(const FolderLock&) = delete;
     FolderLock& operator=(const FolderLock&) = delete;
 
-    /// Network folders may know no locks.
     bool isHeld() const { return m_held; }
+    /// Somebody else has it. Network folders may know no locks: there it is neither held nor taken.
+    bool isTaken() const { return m_taken; }
     int handle() const { return m_handle; }
 
 private:
     int m_handle;
     bool m_held;
+    bool m_taken;
 };
 
 /// A hidden folder among the books where a new one is put together, out of sight, before it takes its place whole.
