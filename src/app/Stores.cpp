@@ -69,9 +69,9 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     if (library.state() == LMLibrary::CLibrary::State::created) {
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
         problems += scanner.Rescan(progress).problems;
-    } else if (library.state() == LMLibrary::CLibrary::State::opened) {
-        scanner.FollowMovedBooks();
     }
+    if (library.state() != LMLibrary::CLibrary::State::readOnly)
+        scanner.FollowMovedBooks();
     problems.removeAll(QString());
     return problems;
 }

@@ -30,8 +30,9 @@ CREATE TRIGGER FOLDER_REMOVE_TRIGGER BEFORE DELETE ON FOLDER FOR EACH ROW BEGIN
 END;
 )sql";
 
-// Older catalogues have none; they are added when one is opened.
-constexpr const char* createIndexes = R"sql(
+// Older catalogues lack them; they are added when one is opened.
+constexpr const char* createAdditions = R"sql(
+CREATE TABLE IF NOT EXISTS PLACE ( BOOKS VARCHAR(1024) );
 CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
 CREATE INDEX IF NOT EXISTS LIBRARY_PARENTID ON LIBRARY ( PARENTID );
@@ -202,7 +203,7 @@ CLibrary::State CLibrary::connect(const QString& path)
         sqlite3_txn transaction(m_connection);
         if (isNew)
             m_connection.run_script(createLibrary);
-        m_connection.run_script(createIndexes);
+        m_connection.run_script(createAdditions);
         const bool filled = !isNew && version != unfilled;
         setVersion(filled ? schemaVersion : unfilled);
         transaction.commit();
@@ -436,6 +437,22 @@ std::vector<BookPtr> CLibrary::GetBooks()
 std::vector<BookPtr> CLibrary::FindBooksOutside(const std::string& folder)
 {
     return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", folder + '/'); });
+}
+
+std::string CLibrary::GetBooksFolder()
+{
+    return read([&] { return m_connection.execute_string("SELECT coalesce(max(BOOKS), '') FROM PLACE"); });
+}
+
+bool CLibrary::SetBooksFolder(const std::string& folder)
+{
+    return change([&] {
+        sqlite3_txn transaction(m_connection);
+        m_connection.execute("DELETE FROM PLACE");
+        sqlite3_statement(m_connection, "INSERT INTO PLACE ( BOOKS ) VALUES (?)").bind_all(folder).execute();
+        transaction.commit();
+        return true;
+    });
 }
 
 std::int32_t CLibrary::CreateBookId(_EBookCategory category)

@@ -106,6 +106,9 @@ public:
     std::vector<BookPtr> FindBooksByCategory(_EBookCategory category);
     std::vector<BookPtr> GetBooks();
     std::vector<BookPtr> FindBooksOutside(const std::string& folder);
+    /// Where the books folder was when somebody noted it last; empty in a catalogue of former days.
+    std::string GetBooksFolder();
+    bool SetBooksFolder(const std::string& folder);
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
     std::int32_t CreateBookId(_EBookCategory category);

@@ -38,17 +38,21 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 void CLMLibraryScanner::FollowMovedBooks()
 {
     const QDir folder(m_folders.front());
-    const QString formerFolder = u'/' + folder.dirName() + u'/';
+    const QString sameName = u'/' + folder.dirName() + u'/';
+    const QString noted = QString::fromStdString(m_library.GetBooksFolder()) + u'/';
     for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(folder.path().toStdString())) {
         const QString former = QString::fromStdString(book->LOCATION);
-        const qsizetype start = former.lastIndexOf(formerFolder);
+        const bool isCopied = noted.size() > 1 && former.startsWith(noted);
+        const qsizetype start = isCopied ? 0 : former.lastIndexOf(sameName);
         if (start < 0 || !QDir::isAbsolutePath(former))
             continue;
-        const QString present = folder.filePath(former.mid(start + formerFolder.size()));
+        const QString present = folder.filePath(former.mid(start + (isCopied ? noted : sameName).size()));
         // In this order: the former place may be a drive that takes long to answer.
-        if (!QFileInfo(present).isFile() || QFileInfo::exists(former))
+        if (!QFileInfo(present).isFile() || (!isCopied && QFileInfo::exists(former)))
             continue;
         book->LOCATION = present.toStdString();
         m_library.UpdateBook(*book);
     }
+    if (noted.chopped(1) != folder.path())
+        m_library.SetBooksFolder(folder.path().toStdString());
 }

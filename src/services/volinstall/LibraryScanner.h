@@ -14,7 +14,9 @@ public:
     /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway.
     LMVolinstall::Installed Rescan(ILMProgressHandler& progress);
     /// The catalogue notes whole paths. After a move to another home folder, as on a new computer, the books lie in the
-    /// present books folder as they did in the former one; there they are found again.
+    /// present books folder as they did in the former one; there they are found again. Of a books folder that was
+    /// copied together with its catalogue, the copies are meant from then on, so that nobody writes into the former
+    /// ones.
     void FollowMovedBooks();
 
 private:

@@ -362,6 +362,26 @@ private slots:
         QCOMPARE(location(16), "/home/former/books/");
     }
 
+    void aCopiedLibraryHasItsOwnBooks()
+    {
+        write("books/FF0003_u/KD4.udf", "3 Mine");
+        write("usb/books/One.zid", "7 One");
+        install("usb/books/One.zid");
+        install("books/FF0003_u");
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+        m_library->Close();
+
+        const QTemporaryDir copy;
+        for (const char* const name : {"lib.db3", "books/FF0003_u/KD4.udf"})
+            lm::writeFile(copy.filePath(name), lm::readFile(path(name)));
+        lm::writeFile(copy.filePath("books/One.zid"), "8 Another one");
+        qputenv("LANTERNIST_SHARED", copy.path().toUtf8());
+        m_library->Open(copy.filePath("lib.db3"));
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+        QCOMPARE(m_library->FindBook(3)->LOCATION, copy.filePath("books/FF0003_u/KD4.udf").toStdString());
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("usb/books/One.zid").toStdString());
+    }
+
 private:
     QString path(const QString& name) const { return QDir::cleanPath(m_folder->filePath(name)); }
     void write(const QString& name, const QByteArray& bytes) const { lm::writeFile(path(name), bytes); }
