@@ -55,8 +55,9 @@ std::shared_ptr<CLMBookReference> Bookshelf::reference(BookId book, std::int32_t
 
 std::string Bookshelf::defaultTranslation() const
 {
-    const CLMBookPtr bible = m_books.GetBook(defaultBible());
-    return bible ? bible->GetInformation()->GetAbbreviation() : std::string();
+    // The book itself may be missing, on a disk that isn't there today. Passages are typed all the same.
+    const LMLibrary::BookPtr bible = FindDefaultBible(m_library);
+    return bible && !bible->TRANSLATION.empty() ? bible->TRANSLATION : "KJV";
 }
 
 } // namespace lm

@@ -56,6 +56,8 @@ void prepareEnvironment()
     // Linked books follow a passage side by side, each in a process of its own. Further windows share those processes:
     // they open sooner, and fifty of them take little more than half the memory.
     qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--renderer-process-limit=4 " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
+    // Without it, the engine tells screen readers nothing of its pages.
+    setDefault("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1");
     // The engine describes the graphics card at each start. (The rules of the environment were read before main.)
     QLoggingCategory::setFilterRules(QStringLiteral("qt.webenginecontext=false"));
     // Wayland lets no program place its windows, and a study view is made of placed windows.
