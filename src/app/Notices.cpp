@@ -2,6 +2,7 @@
 
 #include "kit/TaskDialog.h"
 
+#include <QAccessible>
 #include <QTimer>
 
 namespace lm
@@ -13,22 +14,38 @@ void Notices::tell(const QString& text)
         return;
     m_waiting.append(text);
     // Whoever failed goes on first.
-    QTimer::singleShot(0, this, &Notices::show);
+    if (m_window)
+        QTimer::singleShot(0, this, [this] { show(Keys::stay); });
 }
 
 void Notices::setWindow(QWidget* window)
 {
     m_window = window;
-    QTimer::singleShot(0, this, &Notices::show);
+    m_shown.clear(); // with the former window
+    QTimer::singleShot(0, this, [this] { show(Keys::come); });
 }
 
-void Notices::show()
+void Notices::show(Keys keys)
 {
-    while (m_window && m_shown.isEmpty() && !m_waiting.isEmpty()) {
-        m_shown.swap(m_waiting);
-        ShowMessageTaskDialog(m_window, m_shown.join(QStringLiteral("\n\n")), {}, OkButton, TaskIcon::warning);
+    if (!m_window || !m_shown.isEmpty() || m_waiting.isEmpty())
+        return;
+    m_shown.swap(m_waiting);
+    auto* const message = new TaskDialog(m_window);
+    message->setContent(m_shown.join(QStringLiteral("\n\n")));
+    message->setIcon(TaskIcon::warning);
+    message->addTaskButton(TaskDialog::tr("OK"), idOk, true);
+    message->setAttribute(Qt::WA_DeleteOnClose);
+    // What the reader is typing isn't meant for it.
+    message->setAttribute(Qt::WA_ShowWithoutActivating, keys == Keys::stay);
+    connect(message, &QDialog::finished, this, [this] {
         m_shown.clear();
-    }
+        show(Keys::stay);
+    });
+    message->show();
+    if (keys == Keys::come)
+        message->activateWindow();
+    QAccessibleEvent alert(message, QAccessible::Alert);
+    QAccessible::updateAccessibility(&alert);
 }
 
 } // namespace lm

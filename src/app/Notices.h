@@ -7,7 +7,7 @@
 namespace lm
 {
 
-/// Tells the user what failed. Nothing is told twice at a time, and nothing before there is a window.
+/// Tells the user what failed, beside his work. Nothing is told twice at a time, and nothing before there is a window.
 class Notices : public QObject
 {
     Q_OBJECT
@@ -19,7 +19,9 @@ public:
     void setWindow(QWidget* window);
 
 private:
-    void show();
+    /// Whether the keyboard goes to the message, as at the start, or stays with the work.
+    enum class Keys { come, stay };
+    void show(Keys keys);
 
     QPointer<QWidget> m_window;
     QStringList m_waiting;

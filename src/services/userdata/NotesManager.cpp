@@ -103,29 +103,41 @@ bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender,
     m_sender = sender;
     const bool isStored = write(m_store, note, known, false);
     m_sender = nullptr;
+    showProblem(isStored ? QString() : m_store.GetProblem(), sender);
     return isStored;
+}
+
+bool CNotesManager::showProblem(const QString& problem, const CNoteEditor* writer) const
+{
+    const auto editor = std::ranges::find(m_editors, writer);
+    if (editor != m_editors.end())
+        (*editor)->ShowProblem(problem);
+    return editor != m_editors.end();
 }
 
 void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known)
 {
     m_writer.start([this, path = m_store.GetPath(), note, known, sender] {
-        // Opened now, a deleted file would begin anew with this note only. The connection that had it tells the reader.
-        if (!QFile::exists(path)) {
-            if (!std::exchange(m_isFailing, true))
+        QString problem;
+        if (QFile::exists(path)) {
+            // With a connection of its own, so that nobody who reads notes waits either.
+            CLMAnnotationStore store;
+            for (const Signal signal :
+                 {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
+                connect(&store, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
+            if (!store.Open(path) || !write(store, note, known, true))
+                problem = store.GetProblem();
+        } else {
+            // Opened now, a deleted file would begin anew with this note only. The connection that had it knows why.
+            if (!m_isFailing)
                 write(m_store, note, known, true);
-            return;
+            problem = m_store.GetProblem();
         }
-        // With a connection of its own, so that nobody who reads notes waits either.
-        CLMAnnotationStore store;
-        for (const Signal signal :
-             {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
-            connect(&store, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
-        const bool isFailing = !store.Open(path) || !write(store, note, known, true);
-        // Once is enough for a reader who goes on writing.
-        if (isFailing && !std::exchange(m_isFailing, true))
-            emit m_store.failed(store.GetProblem());
-        else if (!isFailing)
-            m_isFailing = false;
+        m_isFailing = !problem.isEmpty();
+        QMetaObject::invokeMethod(this, [=, this] {
+            if (!showProblem(problem, sender) && !problem.isEmpty())
+                emit m_store.failed(problem);
+        });
     });
 }
 

@@ -19,6 +19,8 @@ public:
     virtual void ShowNote(const std::string& html) = 0;
     /// The section whose note the editor shows; null for none.
     virtual std::shared_ptr<CLMBookLocation> GetLocation() const = 0;
+    /// Why the text that is written there can't be stored; empty when it is stored again.
+    virtual void ShowProblem(const QString& problem) = 0;
 };
 
 /// Keeps all editors of a section's note at the same text, whoever changes or deletes it. Trees and icons that show
@@ -48,11 +50,13 @@ private:
     using Signal = void (CLMAnnotationStore::*)(const CLMNote&);
     void tell(Signal signal, const CLMNote& note, const CNoteEditor* sender);
     void show(const CLMBookLocation& section, const std::string& html);
+    /// False when there is no such editor any more.
+    bool showProblem(const QString& problem, const CNoteEditor* writer) const;
 
     CLMAnnotationStore& m_store;
     std::vector<CNoteEditor*> m_editors;
     const CNoteEditor* m_sender = nullptr;
-    bool m_isFailing = false; ///< the user has heard of it
+    bool m_isFailing = false; ///< of the writer
     QThreadPool m_writer;     ///< one thread, so that texts are stored in the order in which they were written
 };
 

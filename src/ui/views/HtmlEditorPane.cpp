@@ -3,6 +3,7 @@
 #include "books/ContentFormat.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
+#include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
@@ -20,6 +21,9 @@ namespace
 {
 
 constexpr char editorPage[] = "lm://internal/html_editor.htm";
+
+/// Between two tries to store a text, in milliseconds.
+constexpr int nextTryTime = 3'000;
 
 /// A new note begins in the face and the size in which the user reads books.
 QString emptyNote()
@@ -42,6 +46,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     , m_editor(new HtmlEditor(*m_page))
     , m_close(new QToolButton)
     , m_title(new QLabel)
+    , m_problem(new ProblemLine)
 {
     // The reader may be on his way through the book.
     m_page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
@@ -60,10 +65,12 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     row->addWidget(m_title);
     row->addWidget(m_editor, 1);
     row->addWidget(m_close);
+    m_problem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(head);
+    layout->addWidget(m_problem);
     layout->addWidget(m_page, 1);
     setFocusProxy(m_page);
 
@@ -74,6 +81,9 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
         addCommands(*menu, {0, sendDocumentCommand, 0, printPreviewCommand, printCommand});
         menu->popup(position);
     });
+    m_nextTry.setSingleShot(true);
+    m_nextTry.setInterval(nextTryTime);
+    connect(&m_nextTry, &QTimer::timeout, this, [this] { m_editor->GetEditing().Store(true); });
     m_page->Navigate(editorPage);
     m_manager.Register(this);
 }
@@ -155,6 +165,13 @@ void CLMHtmlEditorPane::ShowNote(const std::string&)
 {
     if (!m_isWanted)
         m_editor->GetEditing().RenewText();
+}
+
+void CLMHtmlEditorPane::ShowProblem(const QString& problem)
+{
+    m_problem->tell(problem.isEmpty() ? problem : tr("What you write here isn't stored yet.") + u' ' + problem);
+    if (!problem.isEmpty())
+        m_nextTry.start();
 }
 
 bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, const QString& known,

@@ -5,6 +5,10 @@
 
 class QLabel;
 class QToolButton;
+namespace lm
+{
+class ProblemLine;
+}
 
 /// The note on the section that a book's window is at, or one that was chosen in a list. What the reader writes is kept
 /// by itself, and shows in every other window at that section.
@@ -23,6 +27,7 @@ public:
     void SetNote(const CLMNote& note, const QString& title);
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
+    void ShowProblem(const QString& problem) override;
 
     CLMHtmlView* GetPage() const { return m_page; }
     lm::HtmlEditor* GetEditor() const { return m_editor; }
@@ -50,4 +55,6 @@ private:
     lm::HtmlEditor* m_editor;
     QToolButton* m_close;
     QLabel* m_title;
+    lm::ProblemLine* m_problem;
+    QTimer m_nextTry; ///< to store what couldn't be stored
 };

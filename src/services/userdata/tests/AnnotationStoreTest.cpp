@@ -1,6 +1,9 @@
 #include "userdata/AnnotationStore.h"
+
+#include "base/tests/FullDisk.h"
 #include "userdata/NotesManager.h"
 
+#include <QFileInfo>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -38,7 +41,10 @@ public:
     void ShowNote(const std::string& html) override { shown += QString::fromStdString(html); }
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_location; }
 
+    void ShowProblem(const QString& reason) override { problem = reason; }
+
     QStringList shown;
+    QString problem;
 
 private:
     std::shared_ptr<CLMBookLocation> m_location;
@@ -259,6 +265,23 @@ private slots:
         // A restored backup may have other notes.
         QVERIFY(m_store->Open(m_store->GetPath()));
         QCOMPARE(writer.shown, QStringList(""));
+    }
+
+    void whoWritesSeesThatNothingIsStored()
+    {
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        Editor writer(here);
+        manager.Register(&writer);
+        QSignalSpy failed(m_store.get(), &CLMAnnotationStore::failed);
+        {
+            const FullDisk full(QFileInfo(m_store->GetPath() + "-wal").size() + 10'000);
+            manager.KeepNoteText(CLMNote(here, std::string(500'000, 'x')), &writer);
+            QTRY_VERIFY(writer.problem.contains("userdata.db3"));
+        }
+        manager.KeepNoteText(CLMNote(here, "one"), &writer);
+        QTRY_COMPARE(writer.problem, QString());
+        QCOMPARE(failed.size(), 0);
     }
 
     void everyWindowHearsOfChangedMarks()
