@@ -112,6 +112,19 @@ private:
     MergedUserData& m_merged;
 };
 
+/// All at once: one book may have the number here that another one has there.
+void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    database.execute("create temp table NUMBERS (THERE integer primary key, HERE integer)");
+    for (const auto& [there, here] : numbers)
+        if (there != here)
+            changeRows(database, "insert into NUMBERS values (?, ?)", there, here);
+    for (const std::string table : {"NOTES", "BOOKMARKS"})
+        database.execute("update old." + table +
+                         " set BOOKID = (select HERE from NUMBERS where THERE = BOOKID) "
+                         "where BOOKID in (select THERE from NUMBERS)");
+}
+
 /// A copy that has the tables of today.
 QString copyUpToDate(const QString& other, const QString& folder, const QString& copy)
 {
@@ -123,7 +136,8 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 
 } // namespace
 
-QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged)
+QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
+                      const std::map<std::int32_t, std::int32_t>& numbers)
 {
     merged = {};
     if (QFileInfo(other) == QFileInfo(userData))
@@ -142,6 +156,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.execute("pragma synchronous = full");
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
+        renumber(database, numbers);
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();

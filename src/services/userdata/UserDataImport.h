@@ -2,6 +2,9 @@
 
 #include <QString>
 
+#include <cstdint>
+#include <map>
+
 namespace lm
 {
 
@@ -16,8 +19,9 @@ struct MergedUserData {
 
 /// Adds the notes, bookmarks and highlights of another "userdata.db3", or of a backup, to the user's own: all of them
 /// or none, and each once, however often it is done. Words that are highlighted already keep their colour. The other
-/// file is only read. Open the stores again afterwards, so that everybody hears of it. Answers with what went wrong, as
-/// a sentence for the user.
-QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged);
+/// file is only read. Open the stores again afterwards, so that everybody hears of it. Books may have other numbers
+/// here than there. Answers with what went wrong, as a sentence for the user.
+QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
+                      const std::map<std::int32_t, std::int32_t>& numbers = {});
 
 } // namespace lm

@@ -22,11 +22,12 @@ namespace lm
 namespace
 {
 
-ImportPart importNotes(const QString& userData)
+/// The numbers are those of books that came with them.
+ImportPart importNotes(const QString& userData, const std::map<std::int32_t, std::int32_t>& numbers)
 {
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
     MergedUserData merged;
-    const QString problem = mergeUserData(userData, services().m_paths.GetUserDataFile(), merged);
+    const QString problem = mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers);
     if (!problem.isEmpty())
         part.problems.push_back(problem);
     const std::pair<int, QString> kinds[] = {{merged.notes, Import::tr("Notes: %1")},
@@ -66,12 +67,15 @@ Import::~Import()
 
 void Import::run()
 {
-    if (!m_source.catalogue.isEmpty())
+    std::map<std::int32_t, std::int32_t> numbers;
+    if (!m_source.catalogue.isEmpty()) {
         m_report.parts.push_back(importLibrary(m_source.catalogue, *services().m_library, *services().m_bookFactory,
                                                services().m_paths, *this));
+        numbers = m_report.parts.back().numbers;
+    }
     if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
         emit progress(100, tr("Notes, bookmarks and highlights"));
-        m_report.parts.push_back(importNotes(m_source.userData));
+        m_report.parts.push_back(importNotes(m_source.userData, numbers));
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <cstdint>
+#include <map>
 #include <vector>
 
 namespace lm
@@ -13,6 +15,8 @@ struct ImportPart {
     std::vector<QString> came = {};
     int known = 0; ///< were here already
     std::vector<QString> problems = {};
+    /// Books by their numbers there, with those that they have here. It isn't kept.
+    std::map<std::int32_t, std::int32_t> numbers = {};
 };
 
 struct ImportReport {

@@ -6,6 +6,7 @@
 #include "base/SafeFile.h"
 #include "books/BookFactory.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/user/UserBookManager.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
 #include "volinstall/BookWorkshop.h"
@@ -91,53 +92,112 @@ public:
     {
     }
 
-    bool isKnown(const _sBook& book) const
+    /// The same book in the library; null for one that has to come.
+    BookPtr findSame(const _sBook& book) const
     {
         const BookPtr present = m_library.FindBook(book.BOOKID);
-        if (present)
-            return isAddress(present->LOCATION) || QFile::exists(QString::fromStdString(present->LOCATION));
+        // The reader may have changed since then what a page, a feed or a parallel book leads to. Of what he wrote
+        // himself, both texts are his.
+        const bool isKnown =
+            !isNumberedByLot(book) || (book.CATEGORY != ebcUserBooks && present && present->TITLE == book.TITLE);
+        if (isKnown)
+            return present && isThere(*present) ? present : nullptr;
         if (isAddress(book.LOCATION))
-            return m_library.FindBookByLocation(book.LOCATION) != nullptr;
-        return book.CATEGORY == ebcParallelBooks && isParallelBookKnown(book);
+            return m_library.FindBookByLocation(book.LOCATION);
+        const QString file = findBook(m_dataFolder, QString::fromStdString(book.LOCATION));
+        if (file.isEmpty())
+            return nullptr;
+        const std::vector<BookPtr> others = m_library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
+        const auto same = std::ranges::find_if(others, [isSame = comparison(book, file)](const BookPtr& other) {
+            return isThere(*other) && isSame(*other);
+        });
+        return same == others.end() ? nullptr : *same;
     }
 
-    /// Throws a std::exception whose text tells the user why the book stays behind.
-    void add(_sBook book)
+    /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
+    _sBook add(_sBook book)
     {
-        const QString place = isAddress(book.LOCATION) ? QString() : bring(book);
-        if (!place.isEmpty())
-            book.LOCATION = place.toStdString();
-        const BookPtr present = m_library.FindBook(book.BOOKID);
+        BookPtr present = m_library.FindBook(book.BOOKID);
+        const bool isAnother = present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
+        if (isAnother) {
+            present = nullptr;
+            book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
+            const std::string title = book.TITLE;
+            for (int number = 2; m_library.FindBook(book.TITLE); ++number)
+                book.TITLE = title + " (" + std::to_string(number) + ")";
+        }
+        if (!isAddress(book.LOCATION))
+            book.LOCATION = bring(book, isAnother).toStdString();
         book.PKID = present ? present->PKID : 0;
         book.PARENTID = folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
-            return;
+            return book;
         throw std::runtime_error("The library can't be changed now. Another program may be using it.");
     }
 
 private:
-    /// Every installation makes the same ones for a new user, with numbers of their own.
-    bool isParallelBookKnown(const _sBook& book) const
+    /// What readers make or collect has numbers that each library draws for itself: another one's tell nothing here.
+    static bool isNumberedByLot(const _sBook& book)
     {
-        CLMParallelBookFile old(findBook(m_dataFolder, QString::fromStdString(book.LOCATION)));
-        const std::vector<BookPtr> present = m_library.FindBooksByCategory(ebcParallelBooks);
-        return old.Load() && std::ranges::any_of(present, [&](const BookPtr& other) {
-                   CLMParallelBookFile file(QString::fromStdString(other->LOCATION));
-                   return other->TITLE == book.TITLE && file.Load() &&
-                          file.GetDescriptor().m_eType == old.GetDescriptor().m_eType &&
-                          file.GetSettings().m_TranslationList == old.GetSettings().m_TranslationList;
-               });
+        return isAddress(book.LOCATION) || book.CATEGORY == ebcUserBooks || book.CATEGORY == ebcPdfBooks ||
+               book.CATEGORY == ebcParallelBooks;
+    }
+
+    static bool isThere(const _sBook& book)
+    {
+        return isAddress(book.LOCATION) || QFile::exists(QString::fromStdString(book.LOCATION));
+    }
+
+    /// Compares the book, which lies in the file, with one of the library.
+    std::function<bool(const _sBook&)> comparison(const _sBook& book, const QString& file) const
+    {
+        if (book.CATEGORY == ebcParallelBooks) {
+            // Every installation makes the same ones for a new user.
+            const auto old = std::make_shared<CLMParallelBookFile>(file);
+            const bool isWhole = old->Load();
+            return [old, isWhole, title = book.TITLE](const _sBook& other) {
+                CLMParallelBookFile present(QString::fromStdString(other.LOCATION));
+                return isWhole && other.TITLE == title && present.Load() &&
+                       present.GetDescriptor().m_eType == old->GetDescriptor().m_eType &&
+                       present.GetSettings().m_TranslationList == old->GetSettings().m_TranslationList;
+            };
+        }
+        if (book.CATEGORY == ebcUserBooks) {
+            return [fingerprint = fingerprintOf(file)](const _sBook& other) {
+                const QString present = QString::fromStdString(other.LOCATION);
+                return !fingerprint.isEmpty() &&
+                       (LMUserBook::CSummaryInfo(QFileInfo(present).path()).GetOrigin() == fingerprint ||
+                        fingerprintOf(present) == fingerprint);
+            };
+        }
+        return [file](const _sBook& other) {
+            const QString present = QString::fromStdString(other.LOCATION);
+            return QFileInfo(present) == QFileInfo(file) ||
+                   (QFileInfo(present).size() == QFileInfo(file).size() && readFile(present) == readFile(file));
+        };
+    }
+
+    /// Read from a copy, as the file may lie where nothing can be written. Empty when it can't be read.
+    static QString fingerprintOf(const QString& file)
+    {
+        const QTemporaryDir folder;
+        const QString copy = folder.filePath(QStringLiteral("book"));
+        try {
+            return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
+        } catch (const std::exception&) {
+            return {};
+        }
     }
 
     /// Where the book's own main file lies now.
-    QString bring(const _sBook& book) const
+    QString bring(const _sBook& book, bool hasNewNumber) const
     {
         const QString location = QString::fromStdString(book.LOCATION);
         const QString file = findBook(m_dataFolder, location);
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
         // Books that the reader keeps in places of his own stay there.
-        if (file == location && !file.startsWith(m_dataFolder + u'/')) {
+        if (file == location && !file.startsWith(m_dataFolder + u'/') && !hasNewNumber) {
             check(file);
             return file;
         }
@@ -153,9 +213,29 @@ private:
         isFolder ? copyFolder(original, copy) : copyFile(original, copy);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
+        writeNumber(book, copy);
         if (!QDir().rename(copy, target))
             throw FileError(target, tr("it can't be written"));
         return target + inFolder;
+    }
+
+    /// The reader's own books know their numbers themselves, and where they came from.
+    static void writeNumber(const _sBook& book, const QString& copy)
+    {
+        if (book.CATEGORY == ebcUserBooks) {
+            LMUserBook::CSummaryInfo header(copy);
+            header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
+            header.SetBookId(BookId(book.BOOKID));
+        } else if (book.CATEGORY == ebcParallelBooks) {
+            CLMParallelBookFile file(copy);
+            std::string reason;
+            const bool isRead = file.Load(&reason);
+            CLMParallelBookDesc descriptor = file.GetDescriptor();
+            descriptor.m_lBookId = book.BOOKID;
+            file.SetDescriptor(std::move(descriptor));
+            if (!isRead || !file.Save(&reason))
+                throw std::runtime_error(reason);
+        }
     }
 
     /// Other kinds, such as PDF files, are opened by other programs.
@@ -231,13 +311,14 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             part.problems.push_back(tr("You stopped the import. Start it again for the books that are left."));
             break;
         }
-        if (import.isKnown(*books[i])) {
-            ++part.known;
-            continue;
-        }
         try {
-            import.add(*books[i]);
-            part.came.push_back(title);
+            const BookPtr same = import.findSame(*books[i]);
+            const _sBook here = same ? *same : import.add(*books[i]);
+            part.numbers[books[i]->BOOKID] = here.BOOKID;
+            if (same)
+                ++part.known;
+            else
+                part.came.push_back(QString::fromStdString(here.TITLE));
         } catch (const std::exception& error) {
             part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
         }

@@ -19,6 +19,7 @@ struct Entry {
 constexpr Entry type = {"eUserBookType", "0", "type"};
 constexpr Entry name = {"BookName", "Unknown Name", "name"};
 constexpr Entry id = {"BookId", "0", "id"};
+constexpr Entry origin = {"Origin", "-", "origin"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -99,6 +100,17 @@ lm::BookId CSummaryInfo::GetBookId() const
 void CSummaryInfo::SetBookId(lm::BookId bookId)
 {
     write(m_folder, id, QString::number(std::int32_t{bookId}));
+}
+
+QString CSummaryInfo::GetOrigin() const
+{
+    const QString fingerprint = read(m_folder, origin);
+    return fingerprint == QLatin1String(origin.whenMissing) ? QString() : fingerprint;
+}
+
+void CSummaryInfo::SetOrigin(const QString& fingerprint)
+{
+    write(m_folder, origin, fingerprint);
 }
 
 } // namespace LMUserBook

@@ -38,6 +38,9 @@ public:
     /// Always one of those that user books have in the catalogue: 0xFF0000 to 0xFFFFFF.
     lm::BookId GetBookId() const;
     void SetBookId(lm::BookId id);
+    /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.
+    QString GetOrigin() const;
+    void SetOrigin(const QString& fingerprint);
 
 private:
     QString m_folder;

@@ -6,6 +6,7 @@
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 
+#include <QCryptographicHash>
 #include <QScopeGuard>
 
 #include <sqlite3.h>
@@ -134,6 +135,24 @@ void CreateUserBook(const CSummaryInfo& header)
     if (!bytes)
         throw std::bad_alloc();
     lm::writeFile(path, QByteArrayView(bytes.get(), size));
+}
+
+QString GetFingerprint(const QString& database)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement items(connection,
+                            "select PKID, CAPTION, '' from TOPICS "
+                            "union all select PKID, CAPTION, TOPICID from SUBTOPICS "
+                            "union all select PKID, CAPTION, RAWDATA from SECTIONS "
+                            "union all select PKID, PARENTID, PARENTTYPE from SECTIONPARENTS order by 1, 2");
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    for (sqlite3_cursor row = items.execute_reader(); row.read();) {
+        for (const int column : {0, 1, 2}) {
+            const QByteArray value = row.get_blob(column);
+            hash.addData(QByteArray::number(value.size()) + ' ' + value);
+        }
+    }
+    return QString::fromLatin1(hash.result().toHex());
 }
 
 CLMUserBookManager::CLMUserBookManager(const QString& path)

@@ -24,6 +24,10 @@ constexpr ItemKind KindOf(std::int32_t key)
 /// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't.
 void CreateUserBook(const CSummaryInfo& header);
 
+/// What tells the text of a book from that of others, whatever has become of its file. The file is only read. Throws a
+/// std::exception when it can't be.
+QString GetFingerprint(const QString& database);
+
 /// The database of one user book. Any thread may call.
 ///
 /// What can't be read is answered with nothing. A change is made as a whole or not at all, and then answered with false

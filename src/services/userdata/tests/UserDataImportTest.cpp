@@ -53,6 +53,16 @@ private slots:
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
     }
 
+    void marksFollowTheirBook()
+    {
+        lm::MergedUserData merged;
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(lm::mergeUserData(other(), own(), merged, {{7, 8}, {8, 7}}), QString());
+        QCOMPARE(merged.known, 3);
+        QCOMPARE(m_store.GetNotesInRange(BookId(8)).size(), 1u);
+        QCOMPARE(m_store.GetAllBookmarks().front().GetLocation().GetBookId(), BookId(8));
+    }
+
     void highlightedWordsKeepTheirColour()
     {
         CLMBookMark mine(place, {8, 20}, 0xFF00);

@@ -4,6 +4,8 @@
 #include "base/SafeFile.h"
 #include "books/BookFactory.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
@@ -51,6 +53,8 @@ private slots:
         qputenv("LANTERNIST_DATA", path("new/data").toUtf8());
         m_factory = std::make_unique<CLMBookFactory>();
         m_factory->AddKind(".zid", [this] { return std::make_shared<CLMZidBook>(m_runs); });
+
+        m_factory->AddKind("KD4.udf", [this] { return std::make_shared<CLMUserBook>(m_runs); });
 
         QVERIFY(QDir().mkpath(path("home/shared/books")));
         lm::ZidWriter writer(
@@ -125,6 +129,35 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcParallelBooks).size(), 2u);
     }
 
+    /// Numbers of own books are drawn by lot, so two libraries may give the same one to different books.
+    void ownBooksAreKnownByWhatTheySay()
+    {
+        const auto write = [](const QString& folder, CLibrary& library, const std::string& text) {
+            const LMUserBook::CSummaryInfo header = makeOwnBook(folder, text);
+            QVERIFY(library.AddBook({0, header.GetBookId(), 0, "Sermons", header.GetDatabasePath().toStdString(), "",
+                                     library.CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        };
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        write(path("disk/shared/books/own"), old, "of the old disk");
+        old.Close();
+        write(path("new/books/own"), *m_library, "of today");
+
+        const lm::ImportPart first = import();
+        QCOMPARE(first.came.back(), "Sermons (2)");
+        const BookPtr book = m_library->FindBook(first.numbers.at(0xFF0010));
+        const QString file = QString::fromStdString(book->LOCATION);
+        QVERIFY(book->BOOKID != 0xFF0010);
+        QCOMPARE(std::int32_t(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookId()), book->BOOKID);
+        QCOMPARE(textOf(file), "of the old disk");
+        QCOMPARE(textOf(path("new/books/own/KD4.udf")), "of today");
+
+        // What is written on since then doesn't make it another one.
+        LMUserBook::CLMUserBookManager(file).SetSectionData(1, "of tomorrow");
+        QCOMPARE(import().numbers.at(0xFF0010), book->BOOKID);
+        QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
+    }
+
     void whatWasStoppedGoesOnLater()
     {
         QCOMPARE(import(1).came.size(), 1u);
@@ -162,6 +195,24 @@ private:
         const lm::EarlierData found = lm::findEarlierData(path("disk"), CLMAppPaths(), problem);
         Progress progress(books);
         return lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, progress);
+    }
+
+    static LMUserBook::CSummaryInfo makeOwnBook(const QString& folder, const std::string& text)
+    {
+        LMUserBook::CSummaryInfo header(folder);
+        header.SetBookId(lm::BookId(0xFF0010));
+        header.SetBookName("Sermons");
+        header.SetUserBookType(LMUserBook::Organisation::None);
+        LMUserBook::CreateUserBook(header);
+        LMUserBook::CLMUserBookManager book(header.GetDatabasePath());
+        book.SetSectionData(book.InsertSection(0, "One"), text);
+        return header;
+    }
+
+    static std::string textOf(const QString& ownBook)
+    {
+        const LMUserBook::CLMUserBookManager book(ownBook);
+        return book.GetSectionData(book.GetLastSection()).value_or("");
     }
 
     const NoRuns m_runs;
