@@ -24,7 +24,12 @@ QByteArray readAll(const cDodiBook& book)
     }
     for (const int section : book.GetNonBibleSections())
         out << section << book.SectionWordCount(section).value_or(-1);
-    out << book.GetVSyncKey(43, 1, 2).value_or(-1) << book.GetVSyncKey(44, 1, 1).value_or(-1);
+    for (const int number : {43, 44}) {
+        const std::optional<int> section = book.GetVSyncKey(number, 1, 2);
+        out << section.value_or(-1);
+        if (section && !book.GetEntry(*section))
+            throw std::logic_error("a verse leads out of the book");
+    }
     for (const auto& [word, section] : book.GetSyncKeys())
         out << word << section;
     for (const int number : {1, 43, 45}) {

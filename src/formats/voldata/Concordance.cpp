@@ -131,7 +131,7 @@ std::vector<Concordance::Section> Concordance::packedSections(const GolombWord& 
     return sections;
 }
 
-std::vector<int> Concordance::positions(quint16 language, const Section& section) const
+std::vector<int> Concordance::positions(quint16 language, const Section& section, int words) const
 {
     const qint64 list = section.positions;
     std::vector<int> positions;
@@ -139,11 +139,12 @@ std::vector<int> Concordance::positions(quint16 language, const Section& section
         const Language* found = find(language);
         const auto count = m_file.number<quint16>(list);
         const quint32 gap = expectedGap(found ? found->positionBase : 0, count);
-        const auto numbers = readGaps(m_file.bytes(list + 2, m_file.size()), count, gap, -1, 0x10000);
+        const auto numbers =
+            readGaps(m_file.bytes(list + 2, m_file.size()), std::min<quint32>(count, words), gap, -1, 0x10000);
         return {numbers.begin(), numbers.end()};
     }
     const int shorts = m_file.number<quint8>(list);
-    const int count = shorts + m_file.number<quint16>(list + 1);
+    const int count = std::min(shorts + m_file.number<quint16>(list + 1), words);
     qint64 at = list + 3;
     for (int i = 0; i < count && at < m_file.size(); ++i) {
         const int position = i < shorts ? m_file.number<quint8>(at) : m_file.number<quint16>(at);

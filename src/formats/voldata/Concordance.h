@@ -22,7 +22,8 @@ public:
         quint32 positions = 0; ///< where their list stands
     };
     std::vector<Section> sections(quint16 language, int word) const;
-    std::vector<int> positions(quint16 language, const Section& section) const;
+    /// No more than the section has words: damaged lists seem endless.
+    std::vector<int> positions(quint16 language, const Section& section, int words) const;
 
 private:
     const Language* find(quint16 language) const;

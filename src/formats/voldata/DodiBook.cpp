@@ -13,6 +13,8 @@ using namespace lm::dodi;
 namespace
 {
 
+constexpr int mostWords = 0x10000; ///< of a section whose words nobody has counted
+
 /// An index that only searches need: read when the first one asks, whichever thread that is.
 template <class Index>
 class AtFirstUse
@@ -49,6 +51,11 @@ public:
     const MentionsIndex& mentions() const
     {
         return m_mentions.get(m_folder, QStringLiteral("verses.idx"), text.version(), sections.sectionCount());
+    }
+
+    std::vector<int> places(quint16 language, const Concordance::Section& section) const
+    {
+        return concordance().positions(language, section, sections.wordCount(section.key).value_or(mostWords));
     }
 
     const BookText text;
@@ -111,12 +118,15 @@ QByteArray cDodiBook::GetViewableArea(int block) const
 
 std::optional<int> cDodiBook::GetVSyncKey(int book, int chapter, int verse) const
 {
-    return m_files->sync.section(book, chapter, verse);
+    const std::optional<int> key = m_files->sync.section(book, chapter, verse);
+    return key && m_files->sections.hasEntry(*key) ? key : std::nullopt;
 }
 
 std::vector<std::pair<QString, int>> cDodiBook::GetSyncKeys() const
 {
-    return m_files->sync.keys();
+    auto keys = m_files->sync.keys();
+    std::erase_if(keys, [this](const auto& key) { return !m_files->sections.hasEntry(key.second); });
+    return keys;
 }
 
 std::vector<int> cDodiBook::GetOccurrences(int book, int chapter, int verse, cMention mention) const
@@ -156,13 +166,13 @@ std::vector<int> cDodiBook::GetWordPositionList(quint16 language, int word, int 
 {
     const auto sections = m_files->concordance().sections(language, word);
     const auto found = std::ranges::find(sections, section, &Concordance::Section::key);
-    return found == sections.end() ? std::vector<int>() : m_files->concordance().positions(language, *found);
+    return found == sections.end() ? std::vector<int>() : m_files->places(language, *found);
 }
 
 std::vector<std::pair<int, std::vector<int>>> cDodiBook::GetWordPlaces(quint16 language, int word) const
 {
     std::vector<std::pair<int, std::vector<int>>> places;
     for (const auto& section : m_files->concordance().sections(language, word))
-        places.emplace_back(section.key, m_files->concordance().positions(language, section));
+        places.emplace_back(section.key, m_files->places(language, section));
     return places;
 }

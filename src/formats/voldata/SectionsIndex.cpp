@@ -42,7 +42,7 @@ int SectionsIndex::linked(quint32 link, int first, int end) const
 
 std::optional<cSectionsData> SectionsIndex::entry(int key) const
 {
-    if (key < 0 || key >= m_entries)
+    if (!hasEntry(key))
         return {};
     const Section section = record(key);
     const auto blockEnd = std::ranges::upper_bound(m_blockStarts, key);

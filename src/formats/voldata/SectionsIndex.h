@@ -14,6 +14,7 @@ public:
     SectionsIndex(const QString& folder, const Version& book, bool hasVerses);
 
     int sectionCount() const { return m_sections; }
+    bool hasEntry(int key) const { return key >= 0 && key < m_entries; }
     std::optional<cSectionsData> entry(int key) const;
     std::optional<int> wordCount(int key) const;
     std::vector<int> notBible() const;

@@ -60,6 +60,8 @@ std::vector<std::pair<QString, int>> SyncIndex::keys() const
     qint64 at = m_file.headerOffset() + header.size;
     for (quint32 i = 0; i < header.count && at < m_file.size() && header.entrySize > 0; ++i, at += header.entrySize) {
         const auto entry = m_file.record<KeyEntry>(at, header.entrySize);
+        if (m_file.number<quint16>(entry.text) > longestWord)
+            continue;
         keys.emplace_back(TaggedStringToLang(m_file.text(entry.text)), int(entry.section));
     }
     return keys;
