@@ -15,6 +15,9 @@ namespace lm
 namespace
 {
 
+constexpr std::size_t mostItems = 1'000;
+constexpr std::size_t longestText = 1'000'000;
+
 /// What HTML allows and XML doesn't: bare ampersands, and entities such as "&nbsp;".
 QByteArray withXmlEntities(const QByteArray& text)
 {
@@ -160,8 +163,13 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
     std::vector<xmlNode*> items = children(channel, {"item", "entry"});
     if (items.empty())
         items = children(root, {"item"});
-    for (const xmlNode* item : items)
-        feed.items.push_back(readItem(item, address));
+    feed.isCut = items.size() > mostItems;
+    items.resize(std::min(items.size(), mostItems));
+    for (const xmlNode* item : items) {
+        std::string& text = feed.items.emplace_back(readItem(item, address)).description;
+        feed.isCut |= text.size() > longestText;
+        text.resize(std::min(text.size(), longestText));
+    }
     // Much can be mended, but not nothing.
     return isDamaged && feed.items.empty() ? std::nullopt : std::optional(feed);
 }

@@ -3,6 +3,9 @@
 #include "userdata/Download.h"
 #include "userdata/FeedReader.h"
 
+#include <QFuture>
+#include <QPromise>
+#include <QThreadPool>
 #include <QUrl>
 
 using namespace sqlite3x;
@@ -60,10 +63,11 @@ void CLMRssFeedStore::Refresh(std::string url)
         m_timer.start();
     if (!m_download) {
         m_download = std::make_unique<CLMDownload>();
-        connect(m_download.get(), &CLMDownload::finished, this, [this](const QByteArray& text, QString problem) {
+        connect(m_download.get(), &CLMDownload::finished, this, [this](const QByteArray& text, const QString& problem) {
             if (problem.isEmpty())
-                problem = store(text);
-            emit refreshed(problem);
+                readFeed(text);
+            else
+                emit refreshed(problem);
         });
     }
     m_download->Start(QUrl(QString::fromStdString(url)));
@@ -86,12 +90,28 @@ void CLMRssFeedStore::load(std::string url)
     });
 }
 
-QString CLMRssFeedStore::store(const QByteArray& text)
+/// On another thread: nobody waits for a large feed.
+void CLMRssFeedStore::readFeed(const QByteArray& text)
+{
+    const auto answer = std::make_shared<QPromise<std::optional<lm::Feed>>>();
+    answer->start();
+    answer->future().then(this, [this, url = m_channel.url](const std::optional<lm::Feed>& feed) {
+        // Meanwhile the window may have gone to another one.
+        if (url == m_channel.url)
+            emit refreshed(store(feed));
+    });
+    QThreadPool::globalInstance()->start([answer, text, url = QUrl(QString::fromStdString(m_channel.url))] {
+        answer->addResult(lm::readFeed(text, url));
+        answer->finish();
+    });
+}
+
+QString CLMRssFeedStore::store(const std::optional<lm::Feed>& feed)
 {
     const std::string url = m_channel.url;
-    const std::optional<lm::Feed> feed = lm::readFeed(text, QUrl(QString::fromStdString(url)));
     if (!feed)
         return tr("There is no feed at this address, or a damaged one.");
+    m_isCut = feed->isCut;
 
     const QDateTime now = QDateTime::currentDateTimeUtc();
     const bool isStored = change([&](Connection& database) {

@@ -7,9 +7,14 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CLMDownload;
+namespace lm
+{
+struct Feed;
+}
 
 /// Texts are UTF-8, as the feed has them; descriptions are HTML that nobody has checked.
 struct CLMRssChannel {
@@ -52,6 +57,8 @@ public:
 
     const CLMRssChannel& GetChannel() const { return m_channel; }
     const std::vector<CLMRssItem>& GetItems() const { return m_items; }
+    /// The feed holds more than anybody reads, and only its beginning was stored.
+    bool IsCut() const { return m_isCut; }
 
     /// Of any feed. An empty item when there is none.
     CLMRssItem GetItemById(std::int32_t item) const;
@@ -67,11 +74,13 @@ signals:
 
 private:
     void load(std::string url);
-    QString store(const QByteArray& text);
+    void readFeed(const QByteArray& text);
+    QString store(const std::optional<lm::Feed>& feed);
     bool changeItems(std::string_view sql, std::int32_t id);
 
     CLMRssChannel m_channel;
     std::vector<CLMRssItem> m_items;
+    bool m_isCut = false;
     std::chrono::hours m_keep{24};
     std::unique_ptr<CLMDownload> m_download;
     QTimer m_timer;

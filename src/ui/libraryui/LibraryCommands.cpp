@@ -11,6 +11,7 @@
 #include "userdata/RssFeedStore.h"
 
 #include <QFileDialog>
+#include <QRegularExpression>
 #include <QThread>
 #include <QUrl>
 
@@ -33,8 +34,11 @@ QString message(const char* name)
 }
 
 /// Addresses are typed as people say them.
-std::string completeAddress(const QString& typed)
+std::string completeAddress(QString typed)
 {
+    // Feeds are often named "feed://…", or "feed:https://…".
+    static const QRegularExpression feed("^feed:(//)?", QRegularExpression::CaseInsensitiveOption);
+    typed.remove(feed);
     for (const char* scheme : {"http://", "https://", "ftp://", "file://"})
         if (typed.startsWith(QLatin1String(scheme), Qt::CaseInsensitive))
             return typed.toStdString();

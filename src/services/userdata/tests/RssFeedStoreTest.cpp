@@ -78,6 +78,17 @@ private slots:
         QCOMPARE(titles(), QStringList({"a"}));
     }
 
+    void anEndlessFeedIsCut()
+    {
+        QStringList many;
+        for (int i = 0; i < 1100; ++i)
+            many += QStringLiteral("item %1").arg(i);
+        m_server.page(QStringLiteral("daily"), feed(many));
+        QCOMPARE(refresh("daily"), QString());
+        QVERIFY(m_store->IsCut());
+        QCOMPARE(titles().size(), 1000);
+    }
+
     void aFeedIsFetchedAgainAfterItsTime()
     {
         m_server.page(QStringLiteral("daily"), feed({"a"}));

@@ -218,7 +218,9 @@ void CLMRssReportDoc::SetTimes()
 void CLMRssReportDoc::ShowFeed(const QString& problem)
 {
     m_view->RefreshItems(m_feeds.GetItems());
-    m_view->tell(problem.isEmpty() ? QString() : tr("The feed could not be read anew. %1").arg(problem));
+    m_view->tell(!problem.isEmpty() ? tr("The feed could not be read anew. %1").arg(problem)
+                 : m_feeds.IsCut()  ? tr("This feed holds more than can be shown. You see its beginning.")
+                                    : QString());
     if (const std::string& title = m_feeds.GetChannel().title; !title.empty())
         SetTitle(QString::fromStdString(title));
     RefreshCommands();
