@@ -15,6 +15,7 @@
 #include <QDirIterator>
 #include <QTemporaryDir>
 
+#include <functional>
 #include <map>
 
 using LMLibrary::_sBook;
@@ -26,6 +27,9 @@ namespace lm
 
 namespace
 {
+
+/// After each block of a large file the user may have changed his mind.
+constexpr qint64 blockSize = 16 << 20;
 
 QString tr(const char* text)
 {
@@ -55,16 +59,34 @@ QString findBook(const QString& dataFolder, const QString& location)
     return {};
 }
 
-void copyFile(const QString& from, const QString& to)
+/// Whether the user still wants it.
+using GoesOn = std::function<bool()>;
+
+void copyFile(const QString& from, const QString& to, const GoesOn& goesOn)
 {
-    QFile file(from);
-    if (!file.copy(to))
-        throw FileError(from, QCoreApplication::translate("Import", "it can't be copied: %1").arg(file.errorString()));
-    // It may come from a disk that can only be read.
-    QFile::setPermissions(to, QFile::permissions(to) | QFile::ReadOwner | QFile::WriteOwner);
+    const auto fail = [&](const QString& reason) {
+        throw FileError(from, QCoreApplication::translate("Import", "it can't be copied: %1").arg(reason));
+    };
+    // Whoever opens a pipe waits for what never comes.
+    if (!QFileInfo(from).isFile())
+        fail(tr("this is no file"));
+    QFile original(from);
+    QFile copy(to);
+    if (!original.open(QIODevice::ReadOnly))
+        fail(original.errorString());
+    if (!copy.open(QIODevice::WriteOnly))
+        fail(copy.errorString());
+    while (!original.atEnd()) {
+        if (!writeAll(copy, original.read(blockSize)))
+            fail(copy.errorString());
+        if (original.error() != QFileDevice::NoError)
+            fail(original.errorString());
+        if (!original.atEnd() && !goesOn())
+            fail(tr("you stopped the import"));
+    }
 }
 
-void copyFolder(const QString& from, const QString& to)
+void copyFolder(const QString& from, const QString& to, const GoesOn& goesOn)
 {
     QDirIterator entries(from, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks,
                          QDirIterator::Subdirectories);
@@ -75,7 +97,7 @@ void copyFolder(const QString& from, const QString& to)
         if (entries.fileInfo().isDir())
             QDir().mkpath(copy);
         else
-            copyFile(entries.filePath(), copy);
+            copyFile(entries.filePath(), copy, goesOn);
     }
 }
 
@@ -115,7 +137,7 @@ public:
     }
 
     /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
-    _sBook add(_sBook book)
+    _sBook add(_sBook book, const GoesOn& goesOn)
     {
         BookPtr present = m_library.FindBook(book.BOOKID);
         const bool isAnother = present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
@@ -127,7 +149,7 @@ public:
                 book.TITLE = title + " (" + std::to_string(number) + ")";
         }
         if (!isAddress(book.LOCATION))
-            book.LOCATION = bring(book, isAnother).toStdString();
+            book.LOCATION = bring(book, isAnother, goesOn).toStdString();
         book.PKID = present ? present->PKID : 0;
         book.PARENTID = folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
@@ -190,7 +212,7 @@ private:
     }
 
     /// Where the book's own main file lies now.
-    QString bring(const _sBook& book, bool hasNewNumber) const
+    QString bring(const _sBook& book, bool hasNewNumber, const GoesOn& goesOn) const
     {
         const QString location = QString::fromStdString(book.LOCATION);
         const QString file = findBook(m_dataFolder, location);
@@ -210,7 +232,7 @@ private:
                      QFileInfo(original));
         const BookWorkshop workshop(m_paths.GetBooksFolder());
         const QString copy = workshop.folder() + u'/' + QFileInfo(target).fileName();
-        isFolder ? copyFolder(original, copy) : copyFile(original, copy);
+        isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
         writeNumber(book, copy);
@@ -307,13 +329,16 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     const std::vector<BookPtr> books = old.GetBooks();
     for (std::size_t i = 0; i < books.size(); ++i) {
         const QString title = QString::fromStdString(books[i]->TITLE);
-        if (!progress.OnProgress(100.0F * float(i) / float(books.size()), books[i]->TITLE)) {
+        const GoesOn goesOn = [&] {
+            return progress.OnProgress(100.0F * float(i) / float(books.size()), books[i]->TITLE);
+        };
+        if (!goesOn()) {
             part.problems.push_back(tr("You stopped the import. Start it again for the books that are left."));
             break;
         }
         try {
             const BookPtr same = import.findSame(*books[i]);
-            const _sBook here = same ? *same : import.add(*books[i]);
+            const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
             if (same)
                 ++part.known;
