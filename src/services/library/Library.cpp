@@ -357,7 +357,8 @@ std::uint32_t CLibrary::CategoryFolder(_EBookCategory category)
 {
     const std::string name = CLMLibraryLocation::CategoryName(category);
     return change([&] {
-        const FolderPtr found = folder("WHERE TITLE = ?", name);
+        // Below others, it is a folder of the reader's that has the same name.
+        const FolderPtr found = folder("WHERE TITLE = ? AND PARENTID = 0", name);
         return found ? found->PKID : newFolder(name, 0);
     });
 }

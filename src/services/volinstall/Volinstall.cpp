@@ -248,7 +248,7 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
 void CLMVolinstall::ResolveCategory(CVolumeSectionInfo& book)
 {
     const std::string title = book.Type.toStdString();
-    const FolderPtr folder = m_library.FindFolder(title);
+    const FolderPtr folder = m_library.FindFolder(title, 0);
     book.PARENTID = folder ? folder->PKID : m_library.AddFolder(title, 0);
 
     static const std::pair<const char*, _EBookCategory> types[] = {{"Bibles", ebcBibles},
@@ -272,9 +272,8 @@ void CLMVolinstall::ResolveCategory(CVolumeSectionInfo& book)
 
 void CLMVolinstall::AddHomePage()
 {
-    const FolderPtr folder = m_library.FindFolder(CLMLibraryLocation::CategoryName(ebcWebPages));
-    if (folder)
-        m_library.AddBook({0, homePageId, 0, "Lanternist Homepage", homePage, "", folder->PKID, ebcWebPages});
+    m_library.AddBook(
+        {0, homePageId, 0, "Lanternist Homepage", homePage, "", m_library.CategoryFolder(ebcWebPages), ebcWebPages});
 }
 
 } // namespace LMVolinstall

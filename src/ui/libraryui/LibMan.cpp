@@ -207,7 +207,7 @@ LibraryItem* CLMLibMan::chosen() const
 bool CLMLibMan::isUserFolderChosen() const
 {
     const LibraryItem* const item = chosen();
-    return item && item->folder() && LibraryTree::isUserFolder(item->text(0));
+    return item && item->folder() && LibraryTree::isUserFolder(*item);
 }
 
 LMLibrary::BookPtr CLMLibMan::GetSelectedItem() const

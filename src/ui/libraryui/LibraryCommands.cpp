@@ -131,9 +131,8 @@ int importOutlines(xmlNode* parent, const FolderPtr& folder)
         const QString url = GetXmlAttribute(outline, QStringLiteral("xmlUrl"));
         if (url.isEmpty()) {
             const std::string title = name.toStdString();
-            if (!library().FindFolder(title))
-                library().AddFolder(title, folder->PKID);
-            const FolderPtr group = library().FindFolder(title);
+            library().AddFolder(title, folder->PKID); // unless it is there
+            const FolderPtr group = library().FindFolder(title, folder->PKID);
             count += importOutlines(outline, group ? group : folder);
             continue;
         }

@@ -100,6 +100,9 @@ LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
 
 void LibraryTree::reload()
 {
+    // A catalogue that can't be read at the moment isn't an empty one.
+    if (!m_library.GetChildren(0))
+        return;
     QList<std::uint32_t> opened;
     for (auto [folder, item] : m_folders.asKeyValueRange())
         if (item->isExpanded())
@@ -198,18 +201,20 @@ _EBookCategory LibraryTree::categoryOf(const QTreeWidgetItem* item)
         return ebcNone;
     if (const LibraryItem* const own = asLibraryItem(item); own && own->book())
         return _EBookCategory(own->book()->CATEGORY);
-    for (; item; item = item->parent())
-        for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
-                                              ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
-            if (item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
-                return category;
+    // Folders below others may have any name.
+    while (item->parent())
+        item = item->parent();
+    for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
+                                          ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
+        if (item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
+            return category;
     return ebcOtherBooks;
 }
 
-bool LibraryTree::isUserFolder(const QString& title)
+bool LibraryTree::isUserFolder(const LibraryItem& folder)
 {
     for (int category = ebcBibles; category <= ebcDailyReadingPlans; ++category)
-        if (title == nameOf(_EBookCategory(category)))
+        if (!folder.parent() && folder.text(0) == nameOf(_EBookCategory(category)))
             return false;
     return true;
 }
@@ -219,7 +224,7 @@ bool LibraryTree::isUserFolder(const QString& title)
 bool LibraryTree::canMove(const QTreeWidgetItem* item) const
 {
     const LibraryItem* const own = asLibraryItem(item);
-    return own && (own->book() || isUserFolder(own->text(0)));
+    return own && (own->book() || isUserFolder(*own));
 }
 
 bool LibraryTree::canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const

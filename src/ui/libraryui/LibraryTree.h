@@ -61,8 +61,8 @@ public:
 
     /// That of a book, or the one whose books a folder takes.
     static _EBookCategory categoryOf(const QTreeWidgetItem* item);
-    /// Whether the user may rename, move and delete a folder of that title; the others belong to the program.
-    static bool isUserFolder(const QString& title);
+    /// Whether the user may rename, move and delete the folder. Those of the categories belong to the program.
+    static bool isUserFolder(const LibraryItem& folder);
 
     bool canMove(const QTreeWidgetItem* item) const override;
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;

@@ -142,8 +142,8 @@ private slots:
         row("folder of the user", "My Notes", "Dictionaries", true);
         row("folder into itself", "My Notes", "Inner", false);
         row("folder of the program", "Commentaries", "Other Books", false);
-        row("user's folder named as a category", "bibles", "Bibles", true);
-        row("Bible to such a folder", "KJV - King James Version, Ed.2", "bibles", true);
+        row("user's folder named as a category", "bibles", "Dictionaries", true);
+        row("Bible to such a folder", "KJV - King James Version, Ed.2", "bibles", false);
     }
     void takesBooksWhereTheyFit()
     {
