@@ -11,6 +11,7 @@ CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBook
     , m_installer(library, factory, paths.GetBooksFolder())
     , m_folders{paths.GetBooksFolder(), lm::findBookFile(paths.GetBaseFolder(), QStringLiteral("lmbooks")),
                 lm::findBookFile(paths.GetProgramFolder(), QStringLiteral("lmbooks"))}
+    , m_parallelFolder(paths.GetParallelFolder())
 {
 }
 
@@ -23,6 +24,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         if (!folder.isEmpty())
             books += LMVolinstall::FindBooks(folder, m_factory);
     }
+    // The program makes them itself. Those that the reader has removed stay away.
+    erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
 
     LMVolinstall::Installed all;
     for (qsizetype i = 0; i < books.size(); ++i) {

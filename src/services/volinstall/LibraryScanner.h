@@ -24,4 +24,5 @@ private:
     const CLMBookFactory& m_factory;
     LMVolinstall::CLMVolinstall m_installer;
     const QStringList m_folders;
+    const QString m_parallelFolder;
 };

@@ -24,6 +24,9 @@ constexpr const char* homePage = "https://lanternist.example/";
 /// Volume ini files that don't tell how many books they list may have this many.
 constexpr int mostVolumes = 1024;
 
+/// Somebody may name his home folder.
+constexpr int deepest = 4;
+
 bool endsWith(const QString& path, const char* ending)
 {
     return path.endsWith(QLatin1String(ending), Qt::CaseInsensitive);
@@ -51,19 +54,25 @@ QString ResolveFullPath(const QString& folder, const QString& path)
     return {};
 }
 
-} // namespace
-
-QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory)
+void findBooks(const QDir& dir, const CLMBookFactory& factory, int depth, QFileInfoList& found)
 {
-    const QDir dir(folder);
-    QFileInfoList found;
     for (const QString& pattern : factory.GetNamePatterns().filter(QStringLiteral("*")))
         found += dir.entryInfoList({pattern}, QDir::Files);
     // Hidden ones aren't listed.
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         if (!factory.FindMainFile(entry.filePath()).isEmpty())
             found += entry;
+        else if (depth > 0 && !entry.isSymLink())
+            findBooks(entry.filePath(), factory, depth - 1, found);
     }
+}
+
+} // namespace
+
+QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory)
+{
+    QFileInfoList found;
+    findBooks(folder, factory, deepest, found);
     return found;
 }
 
@@ -71,6 +80,7 @@ void Installed::append(const Installed& other)
 {
     books.insert(books.end(), other.books.begin(), other.books.end());
     problems += other.problems;
+    known += other.known;
 }
 
 CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, QString booksFolder)
@@ -89,10 +99,13 @@ Installed CLMVolinstall::InstallBook(const QString& path)
             throw lm::FileError(path, QStringLiteral("there is no such file"));
         if (endsWith(full, ".ini"))
             return InstallVolumeIni(full);
-        if (!QFileInfo(full).isDir())
-            return {{InstallFile(full)}, {}};
-        const QString file = m_factory.FindMainFile(full);
-        return file.isEmpty() ? InstallFolder(full) : Installed{{InstallFile(file)}, {}};
+        const QString file = QFileInfo(full).isDir() ? m_factory.FindMainFile(full) : full;
+        if (file.isEmpty())
+            return InstallFolder(full);
+        const _sBook book = InstallFile(file);
+        const QString place = QString::fromStdString(book.LOCATION);
+        const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
+        return {{book}, {}, isElsewhere ? QStringList(place) : QStringList()};
     } catch (const std::exception& error) {
         return {{}, {QString::fromUtf8(error.what())}};
     }
@@ -138,7 +151,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     }
     const QString folder = ChooseFolder(book, QFileInfo(package).completeBaseName());
     if (folder.isEmpty())
-        return Enter(book);
+        return *m_library.FindBook(book.BOOKID);
 
     book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName()).toStdString();
     workshop.swap(folder);
@@ -150,8 +163,14 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     }
 }
 
+/// Whether the library stays with the book that it has. A newer edition takes over, but not from what the reader wrote.
+bool CLMVolinstall::Keeps(const _sBook& present, const _sBook& book)
+{
+    return isThere(present.LOCATION) && (present.CATEGORY == ebcUserBooks || book.EDITIONID <= present.EDITIONID);
+}
+
 /// The folder for an unpacked book: the one it has already, or a new one of the package's name. Empty when the library
-/// has the book in another form or place, which then stays.
+/// keeps the book that it has in another form or place.
 QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) const
 {
     const BookPtr present = m_library.FindBook(book.BOOKID);
@@ -159,7 +178,10 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
         const QFileInfo file(QString::fromStdString(present->LOCATION));
         const bool unpacked = file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 &&
                               file.dir() != QDir(m_booksFolder) && QFileInfo(file.path()).dir() == QDir(m_booksFolder);
-        return unpacked ? file.path() : QString();
+        if (unpacked)
+            return file.path();
+        if (Keeps(*present, book))
+            return {};
     }
 
     const auto holdsTheBook = [&](const QString& folder) {
@@ -193,19 +215,23 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     return book;
 }
 
-/// The library keeps the book that it has under this number, unless its file is gone: then this one takes over.
+/// The library knows a book by its number.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
     const BookPtr present = m_library.FindBook(book.BOOKID);
     const bool isSame = present && present->LOCATION == book.LOCATION;
-    if (present && !isSame && (isThere(present->LOCATION) || book.LOCATION.empty()))
-        return *present;
-    if (isSame && present->EDITIONID == book.EDITIONID)
+    const bool isKept =
+        isSame ? present->EDITIONID == book.EDITIONID : present && (Keeps(*present, book) || book.LOCATION.empty());
+    if (isKept)
         return *present;
 
     _sBook entry = present ? *present : book;
     entry.LOCATION = book.LOCATION;
-    entry.EDITIONID = book.EDITIONID;
+    if (entry.EDITIONID != book.EDITIONID) {
+        entry.EDITIONID = book.EDITIONID;
+        entry.TITLE = book.TITLE;
+        entry.TRANSLATION = book.TRANSLATION;
+    }
     const bool done = present ? m_library.UpdateBook(entry) : (entry.PKID = m_library.AddBook(entry)) != 0;
     if (!done)
         throw std::runtime_error("The library can't be changed now. Another program may be using it.");

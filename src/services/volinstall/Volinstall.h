@@ -14,11 +14,12 @@ namespace LMVolinstall
 struct Installed {
     std::vector<LMLibrary::_sBook> books; ///< as the catalogue has them now, new or not
     QStringList problems;                 ///< for each book that isn't there now, a sentence that tells the user why
+    QStringList known = {};               ///< of books that the library kept as it had them, the files elsewhere
 
     void append(const Installed& other);
 };
 
-/// The books that lie in a folder: files first, then folders that are books.
+/// The books that lie in a folder and in folders below it: files first, then folders that are books.
 QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
@@ -40,6 +41,7 @@ private:
     Installed InstallVolumeIni(const QString& path);
     Installed InstallFolder(const QString& folder);
 
+    static bool Keeps(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book);
     LMLibrary::_sBook ReadBook(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     QString ChooseFolder(const LMLibrary::_sBook& book, const QString& name) const;

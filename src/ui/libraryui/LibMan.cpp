@@ -1,5 +1,6 @@
 #include "libraryui/LibMan.h"
 
+#include "base/FoldDiacritics.h"
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
@@ -11,6 +12,7 @@
 #include "libraryui/LibraryTree.h"
 #include "libraryui/SiteIcons.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
+#include "libraryui/ownbooks/NewRecord.h"
 #include "libraryui/plans/PlanBranch.h"
 #include "pages/BookPages.h"
 #include "shell/CommandIds.h"
@@ -242,14 +244,14 @@ bool CLMLibMan::SelectBook(BookId book)
 std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text, bool matchCase, bool wholeWord,
                                                             std::optional<_EBookCategory> category) const
 {
-    const QString escaped = QRegularExpression::escape(text);
+    const QString escaped = QRegularExpression::escape(FoldDiacritics(text));
     const QRegularExpression wanted(
         wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
         QRegularExpression::UseUnicodePropertiesOption |
             (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
     std::vector<LMLibrary::BookPtr> found;
     for (const LibraryItem* const item : m_tree->bookItems())
-        if ((!category || item->book()->CATEGORY == *category) && item->text(0).contains(wanted))
+        if ((!category || item->book()->CATEGORY == *category) && FoldDiacritics(item->text(0)).contains(wanted))
             found.push_back(item->book());
     return found;
 }
@@ -324,7 +326,18 @@ void CLMLibMan::showProperties()
         CLMBookPropertiesDialog(this, QString::fromStdString(book->TITLE), *page).exec();
 }
 
-void CLMLibMan::InstallBooks(const QStringList& paths)
+/// Other programs show it; the library only notes where it lies.
+LMVolinstall::Installed CLMLibMan::addPdfFile(const QString& path)
+{
+    if (!m_library.FindBookByLocation(path.toStdString()))
+        addRecord(nullptr, {ebcPdfBooks, m_library.CreateBookId(ebcPdfBooks),
+                            QFileInfo(path).completeBaseName().toStdString(), path.toStdString()});
+    const LMLibrary::BookPtr book = m_library.FindBookByLocation(path.toStdString());
+    return book ? LMVolinstall::Installed{{*book}, {}}
+                : LMVolinstall::Installed{{}, {tr("%1: the library can't be changed now.").arg(path)}};
+}
+
+void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 {
     LMVolinstall::Installed installed;
     {
@@ -338,12 +351,21 @@ void CLMLibMan::InstallBooks(const QStringList& paths)
             progress.SetText(tr("Installing \"%1\"").arg(path));
             progress.Advance();
             progress.PeekAndPump();
-            installed.append(installer.InstallBook(path));
+            const bool isPdf = path.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive) && QFileInfo(path).isFile();
+            installed.append(isPdf ? addPdfFile(path) : installer.InstallBook(path));
         }
     }
     showInstalled(installed);
+    for (const LMLibrary::_sBook& book : installed.books)
+        if (m_tree->canDropOn(m_tree->findFolder(folder), m_tree->findBook(BookId(book.BOOKID))))
+            m_library.MoveBook(book.PKID, folder);
+    if (folder)
+        ReloadTree();
     if (!installed.books.empty())
         SelectBook(BookId(installed.books.front().BOOKID));
+    if (!installed.known.isEmpty())
+        ShowMessageTaskDialog(window(), installed.known.join(u'\n'), tr("The library has this already"), OkButton,
+                              TaskIcon::information);
 }
 
 void CLMLibMan::rescan()

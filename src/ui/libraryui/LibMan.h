@@ -61,9 +61,9 @@ public:
 
     /// What can be done with what is chosen.
     void FillMenu(QMenu& menu);
-    /// Takes books, packages, folders of books and volume ini files, and tells the user about those that aren't there
-    /// afterwards.
-    void InstallBooks(const QStringList& paths);
+    /// Takes books, packages, folders of books, volume ini files and PDF files, and tells the user about those that
+    /// aren't there afterwards. They go into the folder where they fit, else into that of their kind.
+    void InstallBooks(const QStringList& paths, std::uint32_t folder = 0);
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -92,6 +92,7 @@ private:
     void removeFolder();
     void rescan();
     void showProperties();
+    LMVolinstall::Installed addPdfFile(const QString& path);
     void showInstalled(const LMVolinstall::Installed& installed);
     void showRefusal();
 

@@ -289,7 +289,10 @@ void LibraryTree::dropEvent(QDropEvent* event)
         Tree::dropEvent(event);
     } else {
         event->acceptProposedAction();
-        emit filesDropped(pathsOf(event->mimeData()));
+        const LibraryItem* folder = asLibraryItem(itemAt(event->position().toPoint()));
+        if (folder && folder->book())
+            folder = asLibraryItem(folder->parent());
+        emit filesDropped(pathsOf(event->mimeData()), folder ? folder->folder() : 0);
     }
 }
 

@@ -72,7 +72,8 @@ public:
     QTreeWidgetItem* cutItem() const { return m_cut; }
 
 signals:
-    void filesDropped(const QStringList& paths);
+    /// On a folder, or on a book in it; 0 for neither.
+    void filesDropped(const QStringList& paths, std::uint32_t folder);
     void moveRefused();
 
 protected:

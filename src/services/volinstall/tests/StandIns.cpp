@@ -14,8 +14,11 @@ void StandInBook::Open(const CLMLibraryLocation& location)
     const qsizetype blank = text.indexOf(' ');
     if (blank < 0)
         throw lm::FileError(path, QStringLiteral("the file is damaged"));
-    m_information = std::make_shared<CLMBookInformation>(lm::BookFacts{
-        .id = lm::BookId(text.left(blank).toInt()), .category = ebcBibles, .title = text.mid(blank + 1).toStdString()});
+    const QList<QByteArray> numbers = text.left(blank).split('.');
+    m_information = std::make_shared<CLMBookInformation>(lm::BookFacts{.id = lm::BookId(numbers[0].toInt()),
+                                                                       .edition = numbers.value(1).toInt(),
+                                                                       .category = ebcBibles,
+                                                                       .title = text.mid(blank + 1).toStdString()});
 }
 
 CLMBookFactory standInFactory()

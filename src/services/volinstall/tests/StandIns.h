@@ -4,8 +4,8 @@
 
 #include <QByteArray>
 
-/// Stands in for books of all kinds. The file holds what it says about itself, as "7 Some title"; anything else is a
-/// damaged book, and "kill" one that ends the program.
+/// Stands in for books of all kinds. The file holds what it says about itself, as "7 Some title", or "7.2 Some title"
+/// in its second edition; anything else is a damaged book, and "kill" one that ends the program.
 class StandInBook : public CLMBook
 {
 public:

@@ -281,6 +281,22 @@ private slots:
         QVERIFY(install("a.zid").books.empty());
     }
 
+    void theNewestEditionIsTheLibrarys()
+    {
+        write("one/first.zid", "7.1 Words");
+        write("two/second.zid", "7.2 More Words");
+        writePackage(path("third.lm"), {{"book.dat", "7.3 All Words"}});
+        QVERIFY(install("one/first.zid").known.isEmpty());
+        for (const char* const name : {"two/second.zid", "third.lm"}) {
+            const Installed newer = install(name);
+            QVERIFY(newer.known.isEmpty());
+            QCOMPARE(newer.books.at(0).TITLE, m_library->FindBook(7)->TITLE);
+        }
+        QCOMPARE(m_library->FindBook(7)->TITLE, "All Words");
+        QCOMPARE(install("two/second.zid").known, QStringList(path("books/third/book.dat")));
+        QCOMPARE(m_library->FindBook(7)->EDITIONID, 3);
+    }
+
     void aVolumeIniFileListsBooks()
     {
         write("cd/VOLUME.INI", "[Stats]\r\nTotal_Count=0\r\n"
@@ -312,7 +328,8 @@ private slots:
         write("books/kjv.ZID", "2 Two");
         write("books/FF0003_u/KD4.udf", "3 Three");
         write("books/.trash/book.dat", "4 Thrown away");
-        write("books/parallel/Mine.lmp", "no book for the installer");
+        write("books/parallel/Mine.zid", "9 The program's own");
+        write("books/Greek/Lexica/seven.zid", "7 Seven");
         write("LMBooks/Fünf/book.dat", "5 Five");
         write("books/torn.zid", "torn");
         writePackage(path("books/SIX_L.lm"), {{"SIX/book.dat", "6 Six"}});
@@ -331,7 +348,7 @@ private slots:
             QCOMPARE(result.problems.size(), 1);
             QStringList found = titles();
             found.sort();
-            QCOMPARE(found, QStringList({"Another book", "Five", "Six", "Three", "Two"}));
+            QCOMPARE(found, QStringList({"Another book", "Five", "Seven", "Six", "Three", "Two"}));
             QVERIFY(files("books").contains("SIX_L"));
             QVERIFY(!files("books").contains("SIX_L-2"));
         }

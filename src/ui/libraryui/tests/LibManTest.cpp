@@ -275,6 +275,7 @@ private slots:
         QTest::newRow("part of a word") << "hen" << false << false << -1 << 2;
         QTest::newRow("whole word") << "hen" << false << true << -1 << 0;
         QTest::newRow("category") << "e" << false << false << int(ebcDictionaries) << 1;
+        QTest::newRow("accents") << "Hénry" << false << false << -1 << 2;
         QTest::newRow("a folder") << "Dictionaries" << false << false << -1 << 0;
         QTest::newRow("no pattern") << "." << false << false << int(ebcCommentaries) << 0;
     }
@@ -312,6 +313,20 @@ private slots:
         QCOMPARE(heading, "Some books are not in the library");
         QCOMPARE(m_pane->GetSelectedItem()->TITLE, "My Thoughts");
         QCOMPARE(m_tree->chosen()->parent()->text(0), "User Books");
+    }
+
+    void aFileGoesWhereItIsDropped()
+    {
+        const std::uint32_t folder = m_library->AddFolder("Maps", id("PDF Books"));
+        m_pane->ReloadTree();
+        QFile file(m_folder->filePath("Holy Land.pdf"));
+        QVERIFY(file.open(QFile::WriteOnly));
+        m_pane->InstallBooks({file.fileName()}, folder);
+        QCOMPARE(m_pane->GetSelectedItem()->TITLE, "Holy Land");
+        QCOMPARE(m_tree->chosen()->parent()->text(0), "Maps");
+        // Among Bibles it has no place.
+        m_pane->InstallBooks({file.fileName()}, id("Bibles"));
+        QCOMPARE(m_tree->chosen()->parent()->text(0), "Maps");
     }
 
     void menuHasWhatCanBeDone()
