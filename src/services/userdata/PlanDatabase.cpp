@@ -73,6 +73,14 @@ std::optional<CLMPlanSchedule> readSchedule(Connection& database, std::uint32_t 
     return schedule;
 }
 
+int readDays(Connection& database, std::uint32_t plan)
+{
+    return sqlite3_statement(database, "select coalesce(max(DAYS), 0) from DURATION, PLAN "
+                                       "where DURATION.PKID = DURATIONID and PLAN.PKID = ?")
+        .bind_all(plan)
+        .execute_int();
+}
+
 /// Replaces the readings of the plan, if any. Days that have been read stay so. False when the map knows no verses.
 bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLMBookMap& map, bool isMorningEvening)
 {
@@ -84,10 +92,7 @@ bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLM
     changeRows(database, "delete from SCHEDULE_ITEM where PLANID = ?", plan);
     changeRows(database, "update PLAN set STARTDATE = ? where PKID = ? and STARTDATE is null",
                QDate::currentDate().toString(Qt::ISODate), plan);
-    const int days = sqlite3_statement(database, "select DAYS from DURATION, PLAN "
-                                                 "where DURATION.PKID = DURATIONID and PLAN.PKID = ?")
-                         .bind_all(plan)
-                         .execute_int();
+    const int days = readDays(database, plan);
     sqlite3_statement insert(database, "insert into SCHEDULE_ITEM (PLANID, SEGMENTID, DAY, PARTOFTHEDAY, TRANSLATION, "
                                        "B1, C1, V1, B2, C2, V2, READ) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
     int number = 0;
@@ -150,6 +155,11 @@ std::optional<_sPlan> CLMPlanDatabase::GetPlan(std::uint32_t plan) const
 std::vector<_sScheduleSegment> CLMPlanDatabase::GetSegments(std::uint32_t plan) const
 {
     return read([&](Connection& database) { return readSegments(database, plan); });
+}
+
+int CLMPlanDatabase::GetDays(std::uint32_t plan) const
+{
+    return read([&](Connection& database) { return readDays(database, plan); });
 }
 
 bool CLMPlanDatabase::UpdatePlan(const _sPlan& plan)

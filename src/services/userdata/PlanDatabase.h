@@ -63,6 +63,8 @@ public:
     std::vector<_sPlan> GetPlansByDuration(const _sDuration& duration) const;
     std::optional<_sPlan> GetPlan(std::uint32_t plan) const;
     std::vector<_sScheduleSegment> GetSegments(std::uint32_t plan) const;
+    /// How long it takes; 0 when there is no such plan.
+    int GetDays(std::uint32_t plan) const;
 
     /// Stores the name, the first day and the source book. The readings move with the first day.
     bool UpdatePlan(const _sPlan& plan);

@@ -36,17 +36,11 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     setWindowTitle(tr("Reading Plan"));
     SetMainInstruction(windowTitle());
     SetMainIcon(QStringLiteral("reading-settings"));
-    // A plan that was never opened has no first day yet.
-    const auto schedule = services.m_plans->CreateSchedule(plan.PKID, settings.m_isMorningEvening.m_value);
-    if (schedule)
-        m_plan = schedule->plan;
-    const int days =
-        schedule && !schedule->items.empty() ? int(m_plan.STARTDATE.daysTo(schedule->items.back().STARTDATE)) : 0;
-
     m_name->setMinimumWidth(360);
     m_firstDay->setCalendarPopup(true);
     m_firstDay->setDisplayFormat(QStringLiteral("d MMMM yyyy"));
-    m_firstDay->setDate(m_plan.STARTDATE);
+    // A plan begins when it is first opened, not when somebody looks at what it is.
+    m_firstDay->setDate(m_plan.STARTDATE.isValid() ? m_plan.STARTDATE : QDate::currentDate());
     m_isMorningEvening->setChecked(settings.m_isMorningEvening.m_value);
     m_translations->setFixedHeight(m_translations->fontMetrics().lineSpacing() * 7);
     listBibles();
@@ -67,8 +61,8 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     addOkCancel();
     m_name->setFocus();
 
-    const auto showLastDay = [this, days] {
-        m_lastDay->setText(QLocale().toString(m_firstDay->date().addDays(days), m_firstDay->displayFormat()));
+    const auto showLastDay = [this, days = services.m_plans->GetDays(plan.PKID)] {
+        m_lastDay->setText(QLocale().toString(m_firstDay->date().addDays(days - 1), m_firstDay->displayFormat()));
     };
     connect(m_firstDay, &QDateEdit::dateChanged, this, showLastDay);
     showLastDay();
@@ -110,7 +104,8 @@ void CLMDrpPropertiesDialog::accept()
         return CLMVistaDialog::accept();
     if (!chosen.name.isEmpty())
         m_plan.NAME = chosen.name.toStdString();
-    m_plan.STARTDATE = chosen.firstDay;
+    if (m_plan.STARTDATE.isValid() || chosen.firstDay != m_before.firstDay)
+        m_plan.STARTDATE = chosen.firstDay;
     m_plan.SOURCEBOOK = BookId(chosen.bible);
     LMDRP::CLMDrpSettings& settings = CLMSettings::Instance()->m_drpsettings;
     const LMDRP::CLMDrpSettings before = settings;

@@ -9,6 +9,8 @@
 
 #include <QMenu>
 
+#include <algorithm>
+
 using namespace lm;
 
 namespace
@@ -58,15 +60,17 @@ void CLMPlanTreeBranch::Refresh()
     qDeleteAll(m_root->takeChildren());
 
     m_active = activePlan();
-    for (const LMDRP::_sDuration& duration : m_services.m_plans->GetDurations()) {
+    std::vector<LMDRP::_sDuration> durations = m_services.m_plans->GetDurations();
+    std::ranges::sort(durations, {}, &LMDRP::_sDuration::DAYS);
+    for (const LMDRP::_sDuration& duration : durations) {
         QTreeWidgetItem* const item =
             m_tree.addItem(m_root, QString::fromStdString(duration.DESCRIPTION), TreeIcon::folder);
         for (const LMDRP::_sPlan& plan : m_services.m_plans->GetPlansByDuration(duration))
             m_tree.addItem(item, QString::fromStdString(plan.NAME),
                            iconOf(m_services.m_plans->GetSegments(plan.PKID).size(), plan.PKID == m_active), plan.PKID);
         item->setExpanded(opened.contains(item->text(0)));
+        item->sortChildren(0, Qt::AscendingOrder);
     }
-    m_root->sortChildren(0, Qt::AscendingOrder);
 }
 
 std::optional<LMDRP::_sPlan> CLMPlanTreeBranch::planOf(const QTreeWidgetItem* item) const

@@ -175,7 +175,8 @@ private slots:
         } else {
             dialog.accept();
         }
-        QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, isKept ? QDate(2028, 2, 29) : QDate::currentDate());
+        // Whoever only looks doesn't start the plan.
+        QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, isKept ? QDate(2028, 2, 29) : QDate());
         QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value, isKept);
     }
 
@@ -186,7 +187,7 @@ private slots:
         const QTreeWidgetItem* const root = tree.topLevelItem(0);
         QCOMPARE(root->childCount(), 7);
         QCOMPARE(root->child(0)->text(0), "1 Month Reading Plans");
-        QCOMPARE(root->child(6)->text(0), "9 Months Reading Plans");
+        QCOMPARE(root->child(6)->text(0), "2 Years Reading Plans");
 
         QMenu ofDuration, ofPlan;
         QVERIFY(branch.FillMenu(ofDuration, root->child(0)) && ofDuration.isEmpty());
