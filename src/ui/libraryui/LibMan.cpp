@@ -313,6 +313,8 @@ void CLMLibMan::removeBook()
         question +=
             tr("\n\nWhat you wrote stays on the disk. \"Re-scan library folder\" in the menu of \"Bibles\" brings "
                "the book back.");
+    else if (QFile::exists(QString::fromStdString(book->LOCATION)))
+        question += tr("\n\nIts file stays on the disk.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
     if (!m_library.DeleteBook(book->PKID))

@@ -89,7 +89,8 @@ const DocumentKind* Documents::kindOf(const QString& path, QString* reason) cons
     const bool isFile = isFileName(name);
     if (isFile && !QFileInfo::exists(path)) {
         *reason =
-            tr("There is no file \"%1\". It may have been moved or deleted, or be on a disc or drive that isn't there.")
+            tr("There is no file \"%1\". Is its disc or drive there? A book that was renamed or moved is found again "
+               "by \"Re-scan library folder\" in the menu of \"Bibles\".")
                 .arg(path);
         return nullptr;
     }

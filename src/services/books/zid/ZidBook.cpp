@@ -40,7 +40,9 @@ void openReader(CCoreDeco& reader, const QString& path)
             throw lm::FileError(path, QStringLiteral("the book is empty"));
         return;
     case CCoreDeco::Result::Unreadable:
-        throw lm::FileError(path, QStringLiteral("the file is missing or can't be read"));
+        throw lm::FileError(path, QFile::exists(path)
+                                      ? QStringLiteral("the file can't be read. It may have been copied only in part")
+                                      : QStringLiteral("the file is missing"));
     case CCoreDeco::Result::NotZid:
         throw lm::FileError(path, QStringLiteral("this is no ZID book"));
     case CCoreDeco::Result::Damaged:
