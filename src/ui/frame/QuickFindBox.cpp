@@ -22,6 +22,7 @@ namespace lm
 
 QuickFindBox::QuickFindBox(Commands& commands)
 {
+    setAccessibleName(tr("Go to"));
     addCommands(commands);
     auto* const menu = new QMenu(this);
     for (const int command : {int(quickFindCommand), int(findInBookCommand), 0, int(wholePhraseCommand),

@@ -35,6 +35,15 @@ void Gallery::setChecked(int id)
 {
     m_checked = id;
     update();
+    nameItem();
+}
+
+/// Readers who don't see the pictures hear which one they look at, or which one holds.
+void Gallery::nameItem()
+{
+    const int id = m_hot >= 0 ? m_items[m_hot].id : m_checked;
+    const auto item = std::ranges::find(m_items, id, &GalleryItem::id);
+    setAccessibleName(item == m_items.end() ? QString() : item->text);
 }
 
 QMenu* Gallery::makeMenu(QWidget* parent)
@@ -118,6 +127,7 @@ void Gallery::lookAt(int index)
         return;
     m_hot = index;
     update();
+    nameItem();
     if (index >= 0)
         emit hovered(m_items[index].id);
     else

@@ -56,6 +56,7 @@ protected:
 private:
     void lookAt(int index);
     void choose();
+    void nameItem();
     QRect rectOf(int index) const;
     int indexAt(const QPoint& point) const;
     int columnsShown() const;

@@ -3,6 +3,7 @@
 #include "base/Resources.h"
 #include "kit/ReportTable.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -76,6 +77,10 @@ public:
     void polish(QWidget* widget) override
     {
         QProxyStyle::polish(widget);
+        // Readers who don't see its picture hear what it tells the mouse.
+        if (const auto* const button = qobject_cast<QAbstractButton*>(widget);
+            button && button->text().isEmpty() && button->accessibleName().isEmpty())
+            widget->setAccessibleName(button->toolTip());
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)

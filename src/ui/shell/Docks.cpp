@@ -2,6 +2,7 @@
 
 #include "shell/Document.h"
 
+#include <QAbstractItemView>
 #include <QContextMenuEvent>
 
 using namespace lm;
@@ -37,8 +38,14 @@ PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> creat
 
 void PaneDock::makeWidget()
 {
-    if (const auto create = std::exchange(m_create, nullptr))
-        setContents(*this, create());
+    const auto create = std::exchange(m_create, nullptr);
+    if (!create)
+        return;
+    setContents(*this, create());
+    // For readers who hear where they are. Lists that have a name of their own keep it.
+    for (auto* const list : findChildren<QAbstractItemView*>())
+        if (list->accessibleName().isEmpty())
+            list->setAccessibleName(windowTitle());
 }
 
 ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)

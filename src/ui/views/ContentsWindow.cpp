@@ -22,6 +22,7 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     , m_panes(new QSplitter)
     , m_contentsWidth(contentsWidth)
 {
+    contents->setAccessibleName(tr("Contents"));
     m_panes->setHandleWidth(1);
     m_panes->addWidget(contents);
     m_panes->addWidget(text);
