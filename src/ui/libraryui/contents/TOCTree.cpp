@@ -30,6 +30,13 @@ void CLMTOCTree::MarkNotes(CLMAnnotationStore& notes, lm::BookId book)
     for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
         connect(&notes, signal, this,
                 [this](const CLMNote& note) { UpdateNote(note.GetBookId(), note.GetSectionKey()); });
+    // Many may have come at once, out of a backup or another library.
+    connect(&notes, &CLMAnnotationStore::opened, this, [this] {
+        MarkNotes(*m_notes, m_book);
+        for (QTreeWidgetItemIterator i(this); *i; ++i)
+            if ((*i)->parent())
+                setTreeIcon(*i, GetSectionIcon(KeyOf(*i)));
+    });
 }
 
 void CLMTOCTree::UpdateNote(lm::BookId book, std::int32_t key)

@@ -87,6 +87,14 @@ private slots:
         QCOMPARE(icon(1), without);
         QCOMPARE(icon(2), with);
         QCOMPARE(icon(3), without);
+
+        // As after an import.
+        CLMAnnotationStore other;
+        QVERIFY(other.Open(notes.GetPath()));
+        CLMNote again(CLMBookLocation(bible, 1'000'000), "note");
+        other.UpdateNote(again);
+        QVERIFY(notes.Open(notes.GetPath()));
+        QCOMPARE(icon(1), with);
     }
 };
 
