@@ -1,6 +1,10 @@
 #pragma once
 
-#include <QString>
+#include "base/Sqlite.h"
+
+#include <QTemporaryDir>
+
+#include <memory>
 
 namespace lm
 {
@@ -8,6 +12,11 @@ namespace lm
 /// Copies a database that may lie where nothing can be written, with what its journal holds. The copy can be written.
 /// False when the file can't be read, or there is no room.
 bool copyDatabase(const QString& from, const QString& to);
+
+/// Opens a database; where nothing can be written, a copy of it that can only be read. That one lives as long as the
+/// answer, which is null for a database that was opened itself.
+std::unique_ptr<QTemporaryDir> openWhereItLies(sqlite3x::sqlite3_connection& database, const QString& path,
+                                               sqlite3x::sqlite3_connection::Access access);
 
 /// Gives a damaged database another name, and to the journal beside it, which would be read into the next file of the
 /// old name. Answers with the new path; empty when that can't be done.

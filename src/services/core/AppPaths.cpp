@@ -75,8 +75,13 @@ void CLMAppPaths::createFolders()
     };
     require(m_dataFolder, dataVariable);
     for (const QString& folder :
-         {GetBooksFolder(), GetLogFolder(), GetParallelFolder(), GetMailTemplateFolder(), GetWorkbooksFolder()})
-        require(folder, sharedVariable);
+         {GetBooksFolder(), GetLogFolder(), GetParallelFolder(), GetMailTemplateFolder(), GetWorkbooksFolder()}) {
+        // What several users share may be somebody else's, who lets them read it only.
+        if (QDir(GetBooksFolder()).isReadable())
+            prepare(folder);
+        else
+            require(folder, sharedVariable);
+    }
 }
 
 QString CLMAppPaths::GetTempFolder() const

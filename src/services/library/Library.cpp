@@ -184,7 +184,7 @@ CLibrary::State CLibrary::Open(const QString& path)
 CLibrary::State CLibrary::connect(const QString& path)
 {
     try {
-        m_connection.open(path);
+        m_copy = lm::openWhereItLies(m_connection, path, sqlite3_connection::Access::create);
         m_connection.set_busy_timeout(patience);
         const int version = m_connection.execute_int("PRAGMA user_version");
         if (version > schemaVersion)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabaseOwner.h"
-#include "base/Sqlite.h"
 #include "locations/LibraryLocation.h"
 
 #include <array>
@@ -143,6 +143,7 @@ private:
     std::uint32_t newFolder(const std::string& title, std::uint32_t parent);
 
     mutable std::recursive_mutex m_mutex;
+    std::unique_ptr<QTemporaryDir> m_copy; ///< of a catalogue that can only be read
     sqlite3x::sqlite3_connection m_connection;
     std::string m_fileName;
     State m_state = State::closed;

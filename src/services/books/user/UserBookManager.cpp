@@ -160,7 +160,7 @@ CLMUserBookManager::CLMUserBookManager(const QString& path)
 {
     const QString file = m_header.GetDatabasePath();
     try {
-        m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
+        m_copy = lm::openWhereItLies(m_database, file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
         m_database.execute_int("select exists (select 1 from SECTIONS)");
     } catch (const database_error& error) {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabaseOwner.h"
-#include "base/Sqlite.h"
 #include "books/BookStructure.h"
 #include "books/user/SummaryInfo.h"
 #include "words/SortedLists.h"
@@ -107,6 +107,7 @@ private:
 
     CSummaryInfo m_header;
     mutable std::recursive_mutex m_mutex;
+    std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read
     mutable sqlite3x::sqlite3_connection m_database;
     bool m_isChanging = false;
     /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word.
