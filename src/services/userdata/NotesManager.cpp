@@ -101,9 +101,20 @@ bool CNotesManager::SaveNoteText(const CLMNote& note, const CNoteEditor* sender,
 {
     m_writer.waitForDone();
     m_sender = sender;
-    const bool isStored = write(m_store, note, known, false);
+    const bool isStored = store(m_store, note, known, false);
     m_sender = nullptr;
     showProblem(isStored ? QString() : m_store.GetProblem(), sender);
+    return isStored;
+}
+
+bool CNotesManager::store(CLMAnnotationStore& store, const CLMNote& note, const std::string& known, bool isWriting)
+{
+    const auto place = std::tuple(std::int32_t(note.GetBookId()), note.GetSectionKey(), note.GetId());
+    // Whoever goes on writing takes for stored what isn't, if the last time failed.
+    const std::string& before = m_unstored.emplace(place, known).first->second;
+    const bool isStored = store.IsOpen() && write(store, note, before, isWriting);
+    if (isStored)
+        m_unstored.erase(place);
     return isStored;
 }
 
@@ -121,16 +132,17 @@ void CNotesManager::KeepNoteText(const CLMNote& note, const CNoteEditor* sender,
         QString problem;
         if (QFile::exists(path)) {
             // With a connection of its own, so that nobody who reads notes waits either.
-            CLMAnnotationStore store;
+            CLMAnnotationStore own;
             for (const Signal signal :
                  {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
-                connect(&store, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
-            if (!store.Open(path) || !write(store, note, known, true))
-                problem = store.GetProblem();
+                connect(&own, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored, sender); });
+            own.Open(path);
+            if (!store(own, note, known, true))
+                problem = own.GetProblem();
         } else {
             // Opened now, a deleted file would begin anew with this note only. The connection that had it knows why.
             if (!m_isFailing)
-                write(m_store, note, known, true);
+                store(m_store, note, known, true);
             problem = m_store.GetProblem();
         }
         m_isFailing = !problem.isEmpty();

@@ -4,6 +4,7 @@
 
 #include <QThreadPool>
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -50,6 +51,7 @@ private:
     using Signal = void (CLMAnnotationStore::*)(const CLMNote&);
     void tell(Signal signal, const CLMNote& note, const CNoteEditor* sender);
     void show(const CLMBookLocation& section, const std::string& html);
+    bool store(CLMAnnotationStore& store, const CLMNote& note, const std::string& known, bool isWriting);
     /// False when there is no such editor any more.
     bool showProblem(const QString& problem, const CNoteEditor* writer) const;
 
@@ -57,7 +59,9 @@ private:
     std::vector<CNoteEditor*> m_editors;
     const CNoteEditor* m_sender = nullptr;
     bool m_isFailing = false; ///< of the writer
-    QThreadPool m_writer;     ///< one thread, so that texts are stored in the order in which they were written
+    /// What was known of notes whose last change couldn't be stored, by book, section and id.
+    std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t>, std::string> m_unstored;
+    QThreadPool m_writer; ///< one thread, so that texts are stored in the order in which they were written
 };
 
 } // namespace lmnotes

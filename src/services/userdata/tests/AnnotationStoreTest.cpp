@@ -273,14 +273,18 @@ private slots:
         const CLMBookLocation here(BookId(7), 3);
         Editor writer(here);
         manager.Register(&writer);
+        QVERIFY(manager.SaveNoteText(CLMNote(here, "one"), &writer));
+        const std::string text(500'000, 'x');
         QSignalSpy failed(m_store.get(), &CLMAnnotationStore::failed);
         {
             const FullDisk full(QFileInfo(m_store->GetPath() + "-wal").size() + 10'000);
-            manager.KeepNoteText(CLMNote(here, std::string(500'000, 'x')), &writer);
+            manager.KeepNoteText(CLMNote(here, text), &writer, "one");
             QTRY_VERIFY(writer.problem.contains("userdata.db3"));
         }
-        manager.KeepNoteText(CLMNote(here, "one"), &writer);
+        // The writer takes it for stored by now.
+        manager.KeepNoteText(CLMNote(here, text), &writer, text);
         QTRY_COMPARE(writer.problem, QString());
+        QVERIFY(m_store->GetSectionNotesAt(here)->GetText() == text);
         QCOMPARE(failed.size(), 0);
     }
 
