@@ -87,20 +87,18 @@ function isRaisedNumber(raised) {
     return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
 }
 
-/** A copy of what lies in the range, without raised numbers and without what only the program follows. */
-function getCleanContents(range) {
+/** A copy of what lies in the range, as far as it is text. */
+function getContents(range) {
     const holder = document.createElement("div");
     holder.append(range.cloneContents());
-    holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
-    [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
-    const isForProgram = link => !/^(https?|ftp|mailto):/i.test(link.getAttribute("href"));
-    [...holder.querySelectorAll("a")].filter(isForProgram).forEach(link => link.replaceWith(...link.childNodes));
-    return holder;
+    return holder.querySelector("#BookView") ?? holder;
 }
 
 /** The words in one line. */
 function getRangeText(range) {
-    const holder = getCleanContents(range);
+    const holder = getContents(range);
+    holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
+    [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
     holder.querySelectorAll("p, div, br, tr, td, li, h1, h2, h3, h4").forEach(element => element.before(" "));
     return holder.textContent.replace(/\s+/g, " ").trim();
 }
@@ -117,25 +115,24 @@ function GetSelectedText() {
 
 /** As the page has it. */
 function GetSelectedHtml() {
-    const holder = document.createElement("div");
     const range = getSelectionRange();
-    if (range)
-        holder.append(range.cloneContents());
-    return holder.innerHTML;
+    return range ? getContents(range).innerHTML : "";
 }
 
-/** What is selected as formatted text, and as plain text with its lines. */
+/** What is selected, whatever way it leaves the page by: as formatted text, and as plain text with its lines. What the
+ *  reader is writing is his own. */
 function getSelectionToCopy() {
     const range = getSelectionRange();
-    if (!range)
+    const place = range?.startContainer;
+    if (!range || (place.nodeType === Node.TEXT_NODE ? place.parentElement : place).isContentEditable)
         return null;
-    const holder = getCleanContents(range);
-    const html = holder.innerHTML;
+    const holder = document.createElement("div");
+    holder.innerHTML = external.CleanCopy(GetSelectedHtml());
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
     const text = holder.innerText;
     holder.remove();
-    return [html, text];
+    return [holder.innerHTML, text];
 }
 
 /** Numbers of the first and last word that the selection touches, or null. */
@@ -179,11 +176,11 @@ function GetSelectedTextEnd() {
 
 // ---- What lies at a point of the window
 
-/** A single word in the face for Greek and Hebrew, whose letters may be signs elsewhere. All faces have it as their last
- *  resort, so only the first one counts. */
+/** A single word in the face for Greek and Hebrew, whose letters may be signs elsewhere. Texts without a face of their
+ *  own have this one too: where there are Latin letters, it is none of them. */
 function isGreekOrHebrewWord(element) {
     return element && /^"?LMGreekHebrew/.test(getComputedStyle(element).fontFamily) &&
-        !/\S\s+\S/.test(element.textContent);
+        !/\S\s+\S|\p{Script=Latin}/u.test(element.textContent);
 }
 
 function cleanWord(text) {
@@ -388,7 +385,13 @@ function showText(address, frame, html, state) {
     if (document.body.className !== frame || lettersShown > mostLettersOfPage)
         return false;
     history.replaceState(null, "", address);
-    getTextElement().innerHTML = html;
+    const element = getTextElement();
+    element.innerHTML = html;
+    // A text on its own brings along the element that it stands in.
+    const inner = element.querySelector("#BookView");
+    if (element !== document.body)
+        inner?.replaceWith(...inner.childNodes);
+    document.getSelection().removeAllRanges();
     pageWords = selectedText = null;
     window.scrollTo(0, 0);
     if (frame === "simple")
@@ -399,6 +402,21 @@ function showText(address, frame, html, state) {
     return true;
 }
 
+/** Of copies and drags that the engine makes by itself. */
+function handOver(event) {
+    const isSelection = event.clipboardData || event.target.nodeType === Node.TEXT_NODE;
+    const forms = isSelection && getSelectionToCopy();
+    if (!forms)
+        return;
+    const data = event.clipboardData ?? event.dataTransfer;
+    data.setData("text/html", forms[0]);
+    data.setData("text/plain", forms[1]);
+    if (event.clipboardData)
+        event.preventDefault(); // else it takes its own
+}
+
+document.addEventListener("copy", handOver);
+document.addEventListener("dragstart", handOver);
 document.addEventListener("click", followLink, true);
 document.addEventListener("mouseover", watchLinks);
 document.documentElement.addEventListener("mouseleave", leavePage);

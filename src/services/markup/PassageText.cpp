@@ -10,11 +10,15 @@ namespace
 // Books write their attributes with quotes of either kind or none, and the browser quotes them when it hands a page
 // out.
 
-QRegularExpression expression(const char* pattern)
+QRegularExpression expression(const std::string& pattern)
 {
-    return QRegularExpression(QLatin1String(pattern), QRegularExpression::CaseInsensitiveOption |
-                                                          QRegularExpression::DotMatchesEverythingOption);
+    return QRegularExpression(QString::fromStdString(pattern), QRegularExpression::CaseInsensitiveOption |
+                                                                   QRegularExpression::DotMatchesEverythingOption);
 }
+
+const std::string anyLink = "<a [^>]*?href=[^>]*>";
+/// One that only this program can follow.
+const std::string ownLink = "<a [^>]*?href=[\"']?+(?!https?:|ftp:|mailto:)[^>]*>";
 
 /// The text between the first such start tag and the last such end, if both are there.
 bool cutOut(QString& html, const QRegularExpression& start, const QRegularExpression& end)
@@ -44,8 +48,32 @@ void cutOutBookText(QString& html)
 
 void removeHiddenSpans(QString& html)
 {
-    static const auto hidden = expression("<span [^>]*?(?:visibility: ?hidden|display: ?none)[^>]*>[^<]*</span>");
+    static const auto hidden = expression(
+        "<span [^>]*?(?:visibility: ?hidden|display: ?none|id=[\"']?(?:lemma|morphology)\\b)[^>]*>[^<]*</span>");
     html.replace(hidden, QStringLiteral("<span></span>"));
+}
+
+/// Other programs lack the face for Greek and Hebrew and that called "Default", and would put a poor one in its place.
+void removeOwnFace(QString& html)
+{
+    static const auto alone = expression("font-family: ?LMGreekHebrew(?:, ?(?:sans-)?serif)? ?(?:;|(?=[\"'>]))");
+    static const auto amongOthers = expression(", ?LMGreekHebrew\\b|\\bLMGreekHebrew, ?");
+    static const auto ofFont = expression(" face=([\"']?)(?:Default|LMGreekHebrew)\\1(?=[ >])");
+    html.remove(alone).remove(amongOthers).remove(ofFont);
+}
+
+/// As the program's style sheet has them: elsewhere verses side by side would stand at different heights.
+void setCellsToTop(QString& html)
+{
+    static const auto cell = expression("<td(?=[\\s>])(?![^>]*valign)");
+    html.replace(cell, QStringLiteral("<td valign=\"top\""));
+}
+
+/// Else plain text would have "1In the beginning".
+void setNumbersApart(QString& html)
+{
+    static const auto number = expression("(<sup[^>]*>\\s*\\d+)(?=\\s*</sup>(?:<[^>]*>|\\s)*[\\p{L}\\p{Pi}\"'(\\[])");
+    html.replace(number, QStringLiteral("\\1&nbsp;"));
 }
 
 void removeFormatting(QString& html)
@@ -69,12 +97,27 @@ void removeSuperscripts(QString& html)
     html.remove(raised);
 }
 
+/// Strong's numbers and the signs of notes say nothing without what they lead to.
+void removeRaisedLinks(QString& html)
+{
+    static const auto raised = expression("<sup[^>]*>(?:<(?!/sup|a )[^>]*>|\\s)*" + ownLink + ".*?</sup>|" + //
+                                          ownLink + "(?:<(?!/a|sup)[^>]*>|\\s)*<sup[^>]*>.*?</a>");
+    static const auto emptied = expression("<span [^>]+></span>");
+    html.remove(raised).remove(emptied);
+}
+
 void removeHyperlinks(QString& html)
 {
     static const auto lineEnd = expression("[\\r\\n]");
-    static const auto link = expression("<a [^>]*?href=[^>]*>(.+?)</a>");
+    static const auto whole = expression(anyLink + "(.+?)</a>");
     html.replace(lineEnd, QStringLiteral(" "));
-    html.replace(link, QStringLiteral("\\1"));
+    html.replace(whole, QStringLiteral("\\1"));
+}
+
+void removeOwnLinks(QString& html)
+{
+    static const auto whole = expression(ownLink + "(.*?)</a>");
+    html.replace(whole, QStringLiteral("\\1"));
 }
 
 /// By which the program finds its places in the page. To others they would be links without an address.
@@ -92,17 +135,21 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     cutOutBody(html);
     cutOutBookText(html);
     removeHiddenSpans(html);
-    if (options) {
-        if (options->bOmitBibleFormatting.value.second)
-            removeFormatting(html);
-        if (options->bVersePerLine.value.second)
-            startLineWithEachVerse(html);
-        if (options->bRemoveVerseMarks.value.second)
-            removeSuperscripts(html);
-        if (options->bRemoveHyperlinks.value.second)
-            removeHyperlinks(html);
-        removeAnchors(html);
-    }
+    removeOwnFace(html);
+    setCellsToTop(html);
+    if (options && options->bOmitBibleFormatting.value.second)
+        removeFormatting(html);
+    if (options && options->bVersePerLine.value.second)
+        startLineWithEachVerse(html);
+    if (options && options->bRemoveVerseMarks.value.second)
+        removeSuperscripts(html);
+    if (!options || options->bRemoveHyperlinks.value.second)
+        removeRaisedLinks(html);
+    if (options && options->bRemoveHyperlinks.value.second)
+        removeHyperlinks(html);
+    removeOwnLinks(html);
+    removeAnchors(html);
+    setNumbersApart(html);
     return html.toStdString();
 }
 

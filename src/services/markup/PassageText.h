@@ -9,9 +9,12 @@ namespace LMEcSettings
 struct CLMStandardCopySettings;
 }
 
-/// Turns the page of a book, or a part of one, into text that can stand in a letter: without the page's frame and what
-/// it hides, and as the user's options for copies ask. HTML in UTF-8.
+/// Text on its way out of the program: copied, mailed, printed in a list, or asked for by another program. It is without
+/// the page's frame, and without what only this program knows or follows: forms of words, places, links, its own face.
+
+/// The page of a book, or a part of one. Without options it stands as in the book, else as they ask: they are meant for
+/// Bibles and take away paragraphs. HTML in UTF-8.
 std::string CleanPassageText(const std::string& html, const LMEcSettings::CLMStandardCopySettings* options = nullptr);
 
-/// The same with the options for ordinary copies.
+/// That of a Bible, with the user's options for copies.
 CLMMemBufPtr CleanPassageHtml(const std::string& html);

@@ -66,7 +66,10 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
         return note ? note->GetText() : std::string();
     }
     const CLMMemBufPtr text = book->GetContent(CLMBookLocation(hit.book, hit.section), {});
-    return text ? CleanPassageHtml(text->bytes().toStdString())->bytes().toStdString() : std::string();
+    if (!text)
+        return {};
+    const bool isBible = book->GetInformation()->GetCategory() == ebcBibles;
+    return isBible ? CleanPassageHtml(text->ToString())->ToString() : CleanPassageText(text->ToString());
 }
 
 std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)

@@ -44,7 +44,6 @@ public:
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
-    std::string MakeLetterText(const std::string& page) const override;
 
 private:
     CLMBookDoc(lm::BookWindow* window);

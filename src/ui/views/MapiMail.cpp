@@ -5,6 +5,7 @@
 #include "core/AppPaths.h"
 #include "kit/Letter.h"
 #include "kit/TaskDialog.h"
+#include "markup/PassageText.h"
 #include "markup/Template.h"
 
 #include <QComboBox>
@@ -86,7 +87,7 @@ bool CLMMapiMail::SendHtml(const CLMMemBufPtr& page) const
     const QString path = makeLetterPath();
     try {
         lm::TemplateValues values;
-        values.set("CONTENT", page->ToString());
+        values.set("CONTENT", CleanPassageText(page->ToString()));
         values.set("TEMPLATES_FOLDER_PATH", QFileInfo(m_template).path().toStdString());
         const std::string letter = lm::fillTemplate(lm::readFile(m_template).toStdString(), values);
         lm::writeFile(path, letter);

@@ -1,12 +1,10 @@
 #include "views/PageDocument.h"
 
-#include "core/CopySettings.h"
 #include "kit/ShellOpen.h"
 #include "libraryui/SpokenWords.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
-#include "markup/PassageText.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/BookSearch.h"
@@ -61,15 +59,6 @@ void PageDocument::ShowMenu(const QPoint& position, const std::function<bool(QMe
     menu->popup(position);
 }
 
-std::string PageDocument::MakeLetterText(const std::string& page) const
-{
-    // As it stands, but for links into the program, which lead nowhere from a letter.
-    LMEcSettings::CLMStandardCopySettings options;
-    for (LMEcSettings::SettingDesc* const option : options.GetOptions())
-        option->value.second = option == &options.bRemoveHyperlinks;
-    return CleanPassageText(page, &options);
-}
-
 void PageDocument::RefreshCommands() const
 {
     if (MainWindow* const window = MainWindow::get())
@@ -93,7 +82,7 @@ void PageDocument::AddPageCommands()
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
     AddCommand(sendDocumentCommand, {[this] {
                    m_page->GetBodyInnerHtml(
-                       [this](const QString& html) { mailPage(makePage(MakeLetterText(html.toStdString()))); });
+                       [this](const QString& html) { mailPage(makePage(m_page->CleanCopy(html.toStdString()))); });
                }});
     AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
     AddCommand(printCommand, {.run = [this] { GetPage()->Print(); }});

@@ -29,8 +29,6 @@ protected:
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
     /// Whose text is copied, printed or looked up: the one that the reader is in.
     virtual CLMHtmlView* GetPage() const { return m_page; }
-    /// What "Send Document" puts into a letter, out of a page's HTML.
-    virtual std::string MakeLetterText(const std::string& page) const;
     /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
     virtual void FollowPage(const std::string&) {}
     /// Commands to which the document answers go by what the reader does in it.

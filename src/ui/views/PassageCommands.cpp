@@ -2,7 +2,6 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/ReferenceFormatter.h"
-#include "markup/PassageText.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/BookDoc.h"
@@ -14,17 +13,6 @@ namespace
 {
 
 using Purpose = PassageDialog::Purpose;
-
-/// The text of a Bible as the user's options for copies ask, that of other books as it stands.
-void copySelection(CLMView& view)
-{
-    if (view.GetBook()->GetInformation()->GetCategory() != ebcBibles)
-        view.CopySelection();
-    else
-        view.CallPageScript("GetSelectedHtml", {}, [](const QVariant& html) {
-            CopyHtmlToClipboard(CleanPassageHtml(html.toString().toStdString()));
-        });
-}
 
 /// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse,
 /// and a word of a heading with the whole chapter.
@@ -67,16 +55,9 @@ BCVRange currentVerses(const CLMView& view)
 
 } // namespace
 
-/// A Bible as the user copies it.
-std::string CLMBookDoc::MakeLetterText(const std::string& page) const
-{
-    return GetBookType() == ebcBibles ? CleanPassageHtml(page)->ToString() : PageDocument::MakeLetterText(page);
-}
-
 void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
-    AddCommand(copyCommand, {.run = [this] { copySelection(*m_view); }, .isEnabled = hasSelection});
     AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
     AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});
 

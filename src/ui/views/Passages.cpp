@@ -6,7 +6,6 @@
 #include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
-#include "markup/PageFrames.h"
 #include "shell/MainWindow.h"
 #include "views/MapiMail.h"
 #include "web/OfflineDocument.h"
@@ -131,14 +130,6 @@ bool CopySelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages
 bool SendSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source)
 {
     return lm::mailPage(BuildSelectedPassages(passages, action, source));
-}
-
-bool CopyHtmlToClipboard(const CLMMemBufPtr& html)
-{
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    page->Append(html);
-    page->Append(MakeHtmlPageTail());
-    return lm::copyPage(page);
 }
 
 CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book)

@@ -15,9 +15,6 @@ CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPas
 bool CopySelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source);
 bool SendSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action, PassageSource source);
 
-/// What the user selected in a page, after CleanPassageHtml().
-bool CopyHtmlToClipboard(const CLMMemBufPtr& html);
-
 /// The enhanced format.
 CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book);
 CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book);

@@ -295,6 +295,13 @@ void CLMView::Retrace(int step)
     emit readerMoved();
 }
 
+/// Out of a Bible as the reader's options for copies ask.
+std::string CLMView::CleanCopy(const std::string& html)
+{
+    const bool isBible = m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
+    return isBible ? CleanPassageHtml(html)->ToString() : CLMHtmlView::CleanCopy(html);
+}
+
 void CLMView::AnchorChanged(const std::string& anchor)
 {
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);

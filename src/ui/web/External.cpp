@@ -356,6 +356,11 @@ QString CLMExternal::WordPronounceUrl(const QString& word)
     return word.isEmpty() ? QString() : QString::fromStdString(m_view.GetPronounceUrl(word.toStdString()));
 }
 
+QString CLMExternal::CleanCopy(const QString& html)
+{
+    return QString::fromStdString(m_view.CleanCopy(html.toStdString()));
+}
+
 /// The page knows its bookmarks by their index, everybody else by their id.
 bool CLMExternal::SetHitInfo(const QJsonObject& hit)
 {

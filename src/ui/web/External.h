@@ -1,5 +1,7 @@
 #pragma once
 
+#include "markup/PassageText.h"
+
 #include <QDateTime>
 #include <QJsonArray>
 #include <QJsonObject>
@@ -70,6 +72,8 @@ public:
     /// The section that the view is at; empty when there is none.
     virtual std::string GetDefaultAnchor() { return {}; }
     virtual void OnSelectionChange() {}
+    /// What the reader takes out of the page, as it leaves the program.
+    virtual std::string CleanCopy(const std::string& html) { return CleanPassageText(html); }
 
     /// Bookmarks and highlights of the page. The page draws them anew after each change.
     virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }
@@ -169,6 +173,8 @@ public:
 
     Q_INVOKABLE QString GetDefaultAnchor();
     Q_INVOKABLE QString WordPronounceUrl(const QString& word);
+
+    Q_INVOKABLE QString CleanCopy(const QString& html);
 
     // What every page tells its view
     Q_INVOKABLE bool SetHitInfo(const QJsonObject& hit);

@@ -67,6 +67,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
         m_hit.Update(hit);
     });
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
+    connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::offerSelection);
     connect(external, &CLMExternal::linkClicked, this, [this](const QString& address) {
         m_hoverDelay.stop(); // who follows a link needn't be told where it leads
         emit linkClicked(address);
@@ -201,11 +202,20 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 /// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
-    if (!HtmlHasTextSelection())
-        return;
     CallPageScript("getSelectionToCopy", {}, [](const QVariant& answer) {
         if (const QVariantList forms = answer.toList(); forms.size() == 2)
             lm::copyToClipboard(forms[0].toString(), forms[1].toString());
+    });
+}
+
+/// By now the engine has offered it with all that the page holds.
+void CLMHtmlView::offerSelection()
+{
+    if (!hasSelection() || !lm::offersSelection())
+        return;
+    CallPageScript("getSelectionToCopy", {}, [](const QVariant& answer) {
+        if (const QVariantList forms = answer.toList(); forms.size() == 2)
+            lm::offerSelection(forms[1].toString());
     });
 }
 

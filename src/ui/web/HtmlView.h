@@ -87,6 +87,7 @@ protected:
 private:
     void beginLoading();
     void hoverLink(const QString& address);
+    void offerSelection();
     bool CanExchangeText() const;
     void forgetOldPages();
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);

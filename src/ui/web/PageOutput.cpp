@@ -124,6 +124,16 @@ void copyToClipboard(const QString& html, const QString& text)
     QGuiApplication::clipboard()->setMimeData(data);
 }
 
+void offerSelection(const QString& text)
+{
+    QGuiApplication::clipboard()->setText(text, QClipboard::Selection);
+}
+
+bool offersSelection()
+{
+    return QGuiApplication::clipboard()->ownsSelection();
+}
+
 void setUpPaper(QWidget* window)
 {
     const std::shared_ptr<QPrinter> printer = makePrinter();

@@ -12,6 +12,10 @@ namespace lm
 
 void copyToClipboard(const QString& html, const QString& text);
 
+/// What the middle button puts elsewhere, and whether it is this program's.
+void offerSelection(const QString& text);
+bool offersSelection();
+
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 

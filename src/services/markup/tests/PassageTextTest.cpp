@@ -15,7 +15,8 @@ private slots:
 
 void PassageTextTest::pageBecomesText_data()
 {
-    QTest::addColumn<QByteArray>("options"); // f: no formatting, l: a line for each verse, m: no marks, h: no links
+    // f: no formatting, l: a line for each verse, m: no marks, h: no links; "as it stands": no options
+    QTest::addColumn<QByteArray>("options");
     QTest::addColumn<QByteArray>("html");
     QTest::addColumn<QByteArray>("text");
     const auto row = [](const char* name, const char* options, const char* html, const char* text) {
@@ -25,10 +26,10 @@ void PassageTextTest::pageBecomesText_data()
         "<html><head><title>t</title></head><body class=\"bible\"><table><tr><td id=\"SideBar\"></td>"
         "<td id=\"BookView\" class=\"bookView\">In\n<table><td>the</td></table><a id=\"endofbody\"></a></td><td>notes"
         "</td></tr></table></body></html>",
-        "In\n<table><td>the</td></table>");
+        "In\n<table><td valign=\"top\">the</td></table>");
     row("the same as older books have it", "", "<TD class=bookView id=BookView>beginning<A id=endofbody></A></TD>",
         "beginning");
-    row("a frame without an end", "", "<td id=BookView>God</td><td>notes</td>", "God</td><td>notes");
+    row("a frame without an end", "", "<td id=BookView>God</td><td>notes</td>", "God</td><td valign=\"top\">notes");
     row("a part of a page", "", "<b>a</b> <span style='visibility: hidden;'>x</span>b", "<b>a</b> <span></span>b");
     row("formatting", "f", "<P class='a'>a <span style='b'>b</SPAN></P><pre>c</pre>", "a bc</pre>");
     row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c", "<br>a<br>bc");
@@ -42,6 +43,24 @@ void PassageTextTest::pageBecomesText_data()
         "<p style=\"x\"><a name=\"2\"><span style=\"y\"><sup>1</sup></span></a><span style=\"y\">λόγος</span>"
         "<span id=\"lemma\" style=\"display: none\">λόγος</span>",
         "<br>λόγος");
+    // Whatever the options say, nothing stays that only the program can follow.
+    const char* const verse = "<p style='font-family:LMGreekHebrew, serif; color:red'><a name=1><sup>1</sup></a>In the"
+                              " beginning<sup><a href='linkToStrongs H7225'>H7225</a></sup><span id=\"lemma\">x</span>"
+                              " <a href='lm://x'>God</a><a href=dirilinkto3><sup>*</sup></a></p>";
+    row("a verse as it stands", "as it stands", verse,
+        "<p style=' color:red'><sup>1&nbsp;</sup>In the beginning<span></span> God</p>");
+    row("numbers of verses alone", "h", verse,
+        "<p style=' color:red'><sup>1&nbsp;</sup>In the beginning<span></span> God</p>");
+    row("numbers of words too", "f", verse, "<sup>1&nbsp;</sup>In the beginning<sup>H7225</sup> God<sup>*</sup>");
+    row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
+        "<font size=\"3\">a</font>");
+    row("an article", "as it stands",
+        "<p>on the 1<sup>st</sup> day<sup><a href=\"https://example.org\">2</a></sup></p>\n<p style=\"font-family: "
+        "Arial, "
+        "LMGreekHebrew, sans-serif\">b</p>",
+        "<p>on the 1<sup>st</sup> day<sup><a href=\"https://example.org\">2</a></sup></p>\n<p style=\"font-family: "
+        "Arial, "
+        "sans-serif\">b</p>");
 }
 
 void PassageTextTest::pageBecomesText()
@@ -54,7 +73,8 @@ void PassageTextTest::pageBecomesText()
     settings.bVersePerLine.value.second = options.contains('l');
     settings.bRemoveVerseMarks.value.second = options.contains('m');
     settings.bRemoveHyperlinks.value.second = options.contains('h');
-    QCOMPARE(QByteArray::fromStdString(CleanPassageText(html.toStdString(), &settings)), text);
+    const bool hasOptions = options != "as it stands";
+    QCOMPARE(QByteArray::fromStdString(CleanPassageText(html.toStdString(), hasOptions ? &settings : nullptr)), text);
 }
 
 QTEST_GUILESS_MAIN(PassageTextTest)

@@ -1,6 +1,7 @@
 #include "PageTester.h"
 
 #include "core/Settings.h"
+#include "markup/PageFrames.h"
 #include "web/OfflineDocument.h"
 #include "web/PageOutput.h"
 
@@ -44,6 +45,7 @@ class PageOutputTest : public QObject
 
 private slots:
     void copiesFormattedAndPlainText();
+    void allWaysOutOfAPageTakeTheSame();
     void fetchesNothingFromOutside();
     void endsEachTaskInItsTurn();
     void countsWordsAsPagesDo_data();
@@ -68,6 +70,25 @@ void PageOutputTest::copiesFormattedAndPlainText()
     const QMimeData* const copied = QApplication::clipboard()->mimeData();
     QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ");
     QVERIFY(copied->html().contains("<b>John 1:1</b><br>Ἐν ἀρχῇ"));
+}
+
+/// Of all that is in a page, the program's command, the keys and the mouse take the text.
+void PageOutputTest::allWaysOutOfAPageTakeTheSame()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view,
+                     LoadBookPageHeadNonBible()->bytes() +
+                         "<p>God<sup><a href='linkToStrongs G2316'>G2316</a></sup> so <a href='lm://x'>loved</a></p>" +
+                         LoadBookPageTail()->bytes()));
+    evaluate(view, "document.getSelection().selectAllChildren(document.body)");
+    const QString take = "(() => { const data = new DataTransfer();"
+                         "document.querySelector('p').firstChild.dispatchEvent(new %1, {bubbles: true, %2: data}));"
+                         "return (data.getData('text/html') + data.getData('text/plain')).trim(); })()";
+    const QString copied = "<p>God so loved</p>God so loved";
+    QCOMPARE(evaluate(view, take.arg("ClipboardEvent('copy'", "clipboardData")).toString(), copied);
+    QCOMPARE(evaluate(view, take.arg("DragEvent('dragstart'", "dataTransfer")).toString(), copied);
+    view.CopySelection();
+    QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), "God so loved");
 }
 
 void PageOutputTest::fetchesNothingFromOutside()
