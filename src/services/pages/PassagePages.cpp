@@ -40,7 +40,7 @@ CLMMemBufPtr fillPassageTemplate(const lm::TemplateValues& values)
     return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(page));
 }
 
-/// The facts of the book that the user wants above its text, in the order of the preferences.
+/// The facts of the book that the user wants above its text, in the order of the preferences. It may lack some.
 void addBookHeader(lm::TemplateValues& entry, const CLMBookInformation& book, const CLMEcBookSettings& settings)
 {
     struct Line {
@@ -61,7 +61,7 @@ void addBookHeader(lm::TemplateValues& entry, const CLMBookInformation& book, co
         const auto line = std::find_if(lines.begin(), lines.end(), [position](const Line& line) {
             return line.option.value == std::pair(position, true);
         });
-        if (line == lines.end())
+        if (line == lines.end() || line->value.empty())
             continue;
         lm::TemplateValues header;
         setFlag(header, "INCLUDELABLES", isOn(settings.bIncludeLables));
@@ -116,9 +116,8 @@ public:
     std::optional<lm::TemplateValues> write(BCVRange passage, const std::function<bool()>& goOn) const
     {
         passage.start.translation = passage.end.translation = m_numbering;
+        m_map.ResolveRange(passage); // else "John 3" would be headed "John 3:1"
         lm::TemplateValues entry;
-        if (m_format.enhanced)
-            addBookHeader(entry, *m_book.GetInformation(), *m_format.enhanced);
         entry.set("BIBLE", "TRUE");
         m_format.setFlags(entry);
         entry.set("REFERENCE", lm::toHtml(FormatBCVRangeEx(m_map, passage, m_format.shortNames())));
@@ -185,8 +184,8 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
 {
     const auto settings = CLMSettings::Instance();
     const LMEcSettings::CLMEcSettings& options = settings->m_enhanced;
-    const Format format = action == Action::EnhancedCopy ? Format{options.BibleSettings, &options.BibleSettings}
-                                                         : Format{options.StandardCopySettings, nullptr};
+    const Format format{options.StandardCopySettings,
+                        action == Action::EnhancedCopy ? &options.BibleSettings : nullptr};
     lm::TemplateValues page;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const LMLibrary::BookPtr record = m_library.FindBook(ids[i]);
@@ -195,12 +194,16 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
             continue;
         const auto goOn = [&] { return !progress || progress->OnProgress(100.0F * i / ids.size(), record->TITLE); };
         const BibleWriter bible(*book, record->TRANSLATION, format, m_map, m_notes);
+        bool isFirst = true;
         for (const BCVRange& passage : passages) {
             auto entry = bible.write(passage, goOn);
             if (!entry)
                 return nullptr;
-            if (!entry->rows("VERSES").empty())
-                page.addRow("BOOKS", std::move(*entry));
+            if (entry->rows("VERSES").empty())
+                continue;
+            if (std::exchange(isFirst, false) && format.enhanced)
+                addBookHeader(*entry, *book->GetInformation(), *format.enhanced);
+            page.addRow("BOOKS", std::move(*entry));
         }
     }
     return page.rows("BOOKS").empty() ? nullptr : fillPassageTemplate(page);
@@ -222,7 +225,7 @@ CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html,
     const bool isBible = information->GetCategory() == ebcBibles;
     lm::TemplateValues entry;
     addBookHeader(entry, *information, isBible ? options.BibleSettings : options.NonBibleSettings);
-    entry.set("NONBIBLEDATA", CleanPassageText(html, &options.NonBibleSettings));
+    entry.set("NONBIBLEDATA", CleanPassageText(html, isBible ? &options.StandardCopySettings : nullptr));
     lm::TemplateValues page;
     page.addRow("BOOKS", std::move(entry));
     return fillPassageTemplate(page);

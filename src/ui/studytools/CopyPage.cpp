@@ -49,11 +49,12 @@ CLMEnhancedDlg::CLMEnhancedDlg()
     LMEcSettings::CLMEcSettings& options = CLMSettings::Instance()->m_enhanced;
     const std::size_t standard = options.StandardCopySettings.GetOptions().size();
     addGroup(tr("What goes along"),
-             tr("\"Copy Passage\" and \"Enhanced Copy\" use these; so do passages that are sent or printed."));
+             tr("With \"Enhanced Copy\" from Bibles and from other books. The text of Bibles looks the same wherever it "
+                "goes: copied, sent or printed."));
     auto* const tabs = new QTabWidget;
     tabs->addTab(makeTab(without(options.BibleSettings.GetOptions(), standard)), tr("Bibles"));
     tabs->addTab(makeTab(without(options.NonBibleSettings.GetOptions(), standard)), tr("Other books"));
-    tabs->addTab(makeTab(options.StandardCopySettings.GetOptions()), tr("Plain text"));
+    tabs->addTab(makeTab(options.StandardCopySettings.GetOptions()), tr("Text of Bibles"));
     form()->addRow(tabs);
 }
 

@@ -84,7 +84,7 @@ lm::BookFacts readFacts(const CCoreDeco& reader)
                             ebcOtherBooks),
         .title = text(Fact::Title),
         .abbreviation = text(Fact::Abbreviation),
-        .editionText = std::to_string(number(Fact::EditionId)),
+        .editionText = number(Fact::EditionId) ? std::to_string(number(Fact::EditionId)) : std::string(),
         .copyright = text(Fact::Copyright),
         .author = text(Fact::Author),
         .publisher = text(Fact::Publisher),

@@ -78,6 +78,11 @@ void PassagePagesTest::passagesOfSeveralBibles()
         QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
     }
     QVERIFY(!m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy));
+    // What the user says of the book stands once above its passages, and a chapter is headed as one.
+    const BCVRange chapter{{45, 8, 0}, {45, 8, 0}};
+    QCOMPARE(
+        textOf(m_pages.BuildPassagePageForAction({oneVerse, chapter}, {kjv}, CLMPassagePages::Action::EnhancedCopy)),
+        "Title : King James Romans 8:1 (KJV) There is Romans 8:1-39 (KJV) There is");
 }
 
 void PassagePagesTest::theUserChoosesWhatGoesAlong_data()
@@ -89,7 +94,7 @@ void PassagePagesTest::theUserChoosesWhatGoesAlong_data()
         QTest::newRow(name) << choose << QString(text);
     };
     row(
-        "at first", [](Settings&) {}, "Title : King James Edition : Copyright : John 3:16-17 (KJV) For God For also");
+        "at first", [](Settings&) {}, "Title : King James John 3:16-17 (KJV) For God For also");
     const auto withoutHeader = [](Settings& settings) {
         settings.Title.value = settings.Edition.value = settings.Copyright.value = {0, false};
     };
@@ -130,7 +135,7 @@ void PassagePagesTest::theUserChoosesWhatGoesAlong()
 void PassagePagesTest::selectionOfABook()
 {
     QCOMPARE(textOf(m_pages.BuildSelectionPassageHtml("<p>Grace <sup>1</sup>is</p>", dictionary)),
-             "Title : Words &amp; Things Edition : Copyright : Grace is");
+             "Title : Words &amp; Things Grace 1&nbsp; is");
     QVERIFY(!m_pages.BuildSelectionPassageHtml("x", lm::BookId(999)));
 }
 
