@@ -2,7 +2,7 @@
 #include "BuildDatabase.h"
 #include "VersificationText.h"
 
-#include <set>
+#include <map>
 #include <tuple>
 
 using namespace sqlite3x;
@@ -77,7 +77,7 @@ public:
 private:
     void insertName(const std::string& name, std::int64_t full)
     {
-        if (!m_names.insert(QString::fromStdString(name).toUpper()).second)
+        if (m_names.try_emplace(QString::fromStdString(name).toUpper(), full).first->second != full)
             throw std::runtime_error("two books are called " + name);
         sqlite3_statement(m_db, "insert into BOOKNAME values(?, ?, ?)").bind_all(m_nextName++, name, full).execute();
     }
@@ -96,7 +96,7 @@ private:
     sqlite3_connection& m_db;
     int m_translations = 0;
     std::int64_t m_nextName = 1;
-    std::set<QString> m_names;
+    std::map<QString, std::int64_t> m_names;
     std::map<int, std::int64_t> m_fullNames;
     std::map<std::tuple<int, int, int>, std::int64_t> m_verses;
 };

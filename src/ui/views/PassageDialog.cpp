@@ -111,12 +111,26 @@ bool PassageDialog::refuseReferences(const QString& reason)
     return false;
 }
 
+/// The first one, as it may stand in a long list. It goes on from what stands before it.
+QString PassageDialog::findUnreadable() const
+{
+    const QString text = m_references->text();
+    qsizetype start = 0;
+    for (qsizetype end = text.indexOf(u';'); end >= 0; end = text.indexOf(u';', start)) {
+        if (!readTypedReferences(text.first(end), m_map, m_translation))
+            return text.sliced(start, end - start).trimmed();
+        start = end + 1;
+    }
+    return text.sliced(start).trimmed();
+}
+
 /// Of a range that ends beyond the last verse, what is there.
 bool PassageDialog::readReferences()
 {
     const auto passages = readTypedReferences(m_references->text(), m_map, m_translation);
     if (!passages || passages->empty())
-        return refuseReferences(tr("These references can't be read. Write them like this: John 3:16-18; Romans 8:1"));
+        return refuseReferences(
+            tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1").arg(findUnreadable()));
     QStringList missing;
     m_passages.clear();
     for (const BCVRange& passage : *passages) {
