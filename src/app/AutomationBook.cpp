@@ -4,13 +4,15 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
+#include "markup/PassageText.h"
 #include "pages/PassagePages.h"
 #include "userdata/AnnotationStore.h"
+
+#include <QRegularExpression>
 
 using LM::services;
 using namespace lm;
@@ -40,27 +42,38 @@ BCVRange requirePassage(const QString& text, const CLMBook& book)
     return *passage;
 }
 
-QString plainPage(const CLMBook& book, const BCVRange& passage)
+/// Another program's text has its own, unless the user wants these along.
+QString removeLooks(QString html)
 {
-    CLMBookLocation place(book.GetInformation()->GetBookId(), std::make_shared<CLMBookReference>(passage));
-    place.SetContent(std::make_shared<CLMSimpleContent>());
-    const CLMMemBufPtr content = book.GetContent(place, {});
-    return QStringLiteral("<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head>"
-                          "<body>") +
-           (content ? QString::fromUtf8(content->bytes()) : QString()) + QStringLiteral("</body></html>");
+    static const QRegularExpression looks(
+        QStringLiteral("</?font[^>]*>|<style>[^<]*</style>|"
+                       "(?:\\bbackground-|(?<!-))color: ?[^;\"'>]*;? ?(?=[^<>]*>)|\\bfont-(?:family|size): "
+                       "?(?:&quot;|[^;\"'>])*;? ?(?=[^<>]*>)"));
+    return CLMSettings::Instance()->m_stretainformat.m_value ? html : html.remove(looks);
 }
 
-/// As people read it, with what the user wants along.
-QString withPassageExtras(const QString& html, const CLMBook& book, BCVRange passage)
+/// As it stands in the book; empty when the book lacks it.
+QString plainPassage(const CLMBook& book, BCVRange passage)
 {
+    const CLMMemBufPtr text = book.GetRangeContent(passage);
+    if (!text || text->GetSize() == 0)
+        return {};
     if (passage.end.IsEmpty())
         passage.end = passage.start;
     services().m_bookMap->ResolveRange(passage);
     const auto structure = book.GetStructure();
     const auto first = structure->FindKey(CLMBookReference(passage.start), true);
     const auto last = structure->FindKey(CLMBookReference(passage.end), true);
-    return addExtras(html, book, QString::fromStdString(FormatBCVRange(*services().m_bookMap, passage)),
-                     first.value_or(-1), last.value_or(-1));
+    return makeAnswer(text->ToString(), book, QString::fromStdString(FormatBCVRange(*services().m_bookMap, passage)),
+                      first.value_or(-1), last.value_or(-1));
+}
+
+QString enhancedPassage(const CLMBook& book, const BCVRange& passage)
+{
+    const CLMPassagePages pages(*services().m_library, *services().m_bookCache, *services().m_bookMap,
+                                *services().m_annotations);
+    const CLMMemBufPtr page = pages.BuildPassageHtml(passage, book.GetInformation()->GetBookId());
+    return page ? removeLooks(QString::fromUtf8(page->bytes())) : QString();
 }
 
 QVariantList passageHtml(const CLMBook& book, const BCVRange& passage)
@@ -68,12 +81,11 @@ QVariantList passageHtml(const CLMBook& book, const BCVRange& passage)
     const std::string& translation = book.GetInformation()->GetAbbreviation();
     if (services().m_bookMap->GetVerses(translation, passage).size() > mostVerses)
         throw RemoteError(QDBusError::LimitsExceeded, "The passage is too long. Ask for a book of the Bible at most.");
-    if (CLMSettings::Instance()->m_stinserttype.m_value == 0)
-        return {withPassageExtras(plainPage(book, passage), book, passage)};
-    const CLMPassagePages pages(*services().m_library, *services().m_bookCache, *services().m_bookMap,
-                                *services().m_annotations);
-    const CLMMemBufPtr page = pages.BuildPassageHtml(passage, book.GetInformation()->GetBookId());
-    return {page ? QString::fromUtf8(page->bytes()) : QString()};
+    const bool isPlain = CLMSettings::Instance()->m_stinserttype.m_value == 0;
+    const QString html = isPlain ? plainPassage(book, passage) : enhancedPassage(book, passage);
+    if (html.isEmpty())
+        throw RemoteError(QDBusError::Failed, "The book has no such passage.");
+    return {html};
 }
 
 } // namespace
@@ -127,17 +139,21 @@ BCV lm::requireVerse(const RemoteCall& call, int first, std::string translation)
     return verse;
 }
 
-QString lm::addExtras(QString html, const CLMBook& book, const QString& place, std::int32_t first, std::int32_t last)
+QString lm::makeAnswer(const std::string& text, const CLMBook& book, const QString& place, std::int32_t first,
+                       std::int32_t last)
 {
     const auto information = book.GetInformation();
-    QString extras;
+    QString html =
+        QStringLiteral(
+            "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head><body>") +
+        removeLooks(QString::fromStdString(CleanPassageText(text)));
     if (CLMSettings::Instance()->m_stusecitation.m_value) {
         const std::string& abbreviation = information->GetAbbreviation();
         const QString title = QString::fromStdString(abbreviation.empty() ? information->GetTitle() : abbreviation);
-        extras += QStringLiteral("<p>%1 (%2)</p>").arg(place.toHtmlEscaped(), title.toHtmlEscaped());
+        html += QStringLiteral("<p>%1 (%2)</p>").arg(place.toHtmlEscaped(), title.toHtmlEscaped());
     }
     if (CLMSettings::Instance()->m_stinsertnotes.m_value && first >= 0)
         for (const CLMNote& note : services().m_annotations->GetNotesInRange(information->GetBookId(), first, last))
-            extras += QStringLiteral("<div>") + QString::fromStdString(note.GetText()) + QStringLiteral("</div>");
-    return html.insert(html.lastIndexOf(QStringLiteral("</body>")), extras);
+            html += QStringLiteral("<div>") + QString::fromStdString(note.GetText()) + QStringLiteral("</div>");
+    return html + QStringLiteral("</body></html>");
 }

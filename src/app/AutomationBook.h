@@ -31,7 +31,9 @@ BCVRange readPassage(const QString& text);
 /// Book, chapter and verse, from that argument on, as the translation counts them; without one, the default Bible.
 BCV requireVerse(const RemoteCall& call, int first, std::string translation = {});
 
-/// What the user wants along with a text out of a book: where it comes from, and his notes on the sections.
-QString addExtras(QString html, const CLMBook& book, const QString& place, std::int32_t first, std::int32_t last);
+/// A text out of a book as another program gets it, with what the user wants along: colours and fonts, where it comes
+/// from, and his notes on the sections.
+QString makeAnswer(const std::string& text, const CLMBook& book, const QString& place, std::int32_t first,
+                   std::int32_t last);
 
 } // namespace lm

@@ -63,8 +63,8 @@ CLM12Search::CLM12Search(CLMServer& server)
                 return call.answer({QString()});
             const CLMBook& book = dialog.GetBook();
             const std::int32_t section = dialog.GetSection();
-            call.answer({lm::addExtras(dialog.GetResultHtml(), book, book.GetStructure()->GetTitle(section), section,
-                                       section)});
+            call.answer({lm::makeAnswer(dialog.GetResultHtml().toStdString(), book,
+                                        book.GetStructure()->GetTitle(section), section, section)});
         });
     });
 }

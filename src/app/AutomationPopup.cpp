@@ -94,5 +94,9 @@ void CLM12PopupWindow::addShowMethods()
         frame.ShowReference(require(FindDefaultTopicalBook(library())), CLMBookReference(call.text(0)));
     });
     for (const char* const name : {"ShowPictureReference", "ShowMapReference"})
-        add(name, [](CLMSTFrame& frame, const RemoteCall& call) { frame.ShowHtml(call.text(0)); });
+        add(name, [](CLMSTFrame& frame, const RemoteCall& call) {
+            if (call.text(0).isEmpty())
+                throw RemoteError(QDBusError::InvalidArgs, "There is nothing to show.");
+            frame.ShowHtml(call.text(0));
+        });
 }

@@ -82,8 +82,10 @@ CLanternist12::CLanternist12(CLMServer& server)
             throw RemoteError(QDBusError::Failed, "The library has no commentary.");
         return bookAnswer(commentaries.front());
     });
-    addMethod(QStringLiteral("GetBibleByTrans"),
-              [](const RemoteCall& call) { return bookAnswer(library().FindBookByTrans(call.text(0).toStdString())); });
+    addMethod(QStringLiteral("GetBibleByTrans"), [](const RemoteCall& call) {
+        const LMLibrary::BookPtr book = library().FindBookByTrans(call.text(0).toStdString());
+        return bookAnswer(book && book->CATEGORY == ebcBibles ? book : nullptr);
+    });
 
     for (const char* const name : {"ReferenceRecognizer", "SearchDialog", "SettingsDialog", "Importer"})
         addMethod(QLatin1String(name), [name](const RemoteCall&) {

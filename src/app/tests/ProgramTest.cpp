@@ -228,6 +228,9 @@ void ProgramTest::itAnswersOtherPrograms()
         QString answer; ///< part of it, or the name of the error
     } calls[] = {
         {"/Books/Default", "ILM12Book.ContentByRef", {"Genesis 1:2"}, "And the earth"},
+        {"/Books/Default", "ILM12Book.ContentByRef", {"Genesis 1"}, "And the earth"},
+        {"/Books/Default", "ILM12Book.ContentByRef", {"Genesis 2"}, failed},
+        {path("GetBibleByTrans", {""}), "ILM12Book.ContentByRef", {"Genesis 1:2"}, "And the earth"},
         {path("DefaultBible"), "ILM12Book.ContentByRefBCV", {1, 1, 1}, "In the beginning"},
         {path("GetBibleByTrans", {"KJV"}), "ILM12Book.ContentByRef", {"Gen 1:1; 1:2"}, "In the beginning"},
         {"/Books/Default",
@@ -247,6 +250,7 @@ void ProgramTest::itAnswersOtherPrograms()
         {popup, "ILM12PopupWindow.LM9CreateWindow", {0U}, {}},
         {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 1}, {}},
         {popup, "ILM12PopupWindow.ShowBCV", {1, 1, 200}, invalid},
+        {popup, "ILM12PopupWindow.ShowPictureReference", {""}, invalid},
     };
     for (const auto& call : calls) {
         const QDBusMessage reply = ask(call.object, call.method, call.arguments);
