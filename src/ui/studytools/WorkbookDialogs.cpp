@@ -28,6 +28,9 @@ void moveToCorner(QDialog& dialog, const QWidget& window)
     dialog.move(corner.x(), corner.y() - dialog.height() - frame);
 }
 
+/// On paper, below a question without an answer.
+const QString roomToWrite(5, u'\n');
+
 /// A crash takes no more than what was typed in this time, in milliseconds.
 constexpr int keepInterval = 2000;
 
@@ -137,13 +140,24 @@ void CLMWorkbookDialog::Show(int question)
     m_next->setEnabled(m_question + 1 < std::ssize(m_workbook.questions));
 }
 
-void CLMWorkbookDialog::Keep()
+CLMWorkbookDialog::~CLMWorkbookDialog()
+{
+    Store(); // the program ends, and nobody has closed the window
+}
+
+/// Answers false when the disk is full.
+bool CLMWorkbookDialog::Store()
 {
     m_keep.stop();
-    if (m_question < 0 || m_answers[m_question] == m_answer->toPlainText())
-        return;
+    if (m_question < 0 || (m_isStored && m_answers[m_question] == m_answer->toPlainText()))
+        return true;
     m_answers[m_question] = m_answer->toPlainText();
-    if (!writeAnswers(m_workbook, m_answers))
+    return m_isStored = writeAnswers(m_workbook, m_answers);
+}
+
+void CLMWorkbookDialog::Keep()
+{
+    if (!Store())
         ShowMessageTaskDialog(this, tr("Your answer stays in this window. Make room on the disk, then go on."),
                               tr("The answer can't be stored"), OkButton, TaskIcon::warning);
 }
@@ -158,6 +172,7 @@ void CLMWorkbookDialog::Print()
 {
     Keep();
     QPrinter printer;
+    printer.setDocName(m_workbook.title);
     if (QPrintDialog(&printer, this).exec() != Accepted)
         return;
     const std::string form = LoadQuestionTemplate();
@@ -169,16 +184,26 @@ void CLMWorkbookDialog::Print()
                    html(question.header + (question.passage.isEmpty() ? "" : " (" + question.passage + ")")));
         values.set("QUESTION_TEXT", html(question.text));
         values.set("ANSWER_HEADER", m_answers[i].isEmpty() ? std::string() : html(tr("Answer")));
-        values.set("ANSWER_TEXT", html(m_answers[i]));
+        values.set("ANSWER_TEXT", html(m_answers[i].isEmpty() ? roomToWrite : m_answers[i]));
         text += fillTemplate(form, values);
     }
     QTextDocument document;
+    document.setDefaultFont(
+        QFont({QStringLiteral("Gentium Book Plus"), QStringLiteral("Georgia"), QStringLiteral("serif")}, 11));
     document.setHtml(QString::fromStdString(text));
     document.print(&printer);
 }
 
 void OpenWorkbook(QWidget* parent, const QString& path, int question)
 {
+    // A second window would write its older answers over the new ones.
+    for (CLMWorkbookDialog* const open : parent->findChildren<CLMWorkbookDialog*>())
+        if (open->GetPath() == path) {
+            if (question > 0)
+                open->Show(question - 1);
+            open->raise();
+            return open->activateWindow();
+        }
     try {
         auto* const dialog = new CLMWorkbookDialog(parent, readWorkbook(path), question);
         dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -29,17 +29,22 @@ class CLMWorkbookDialog : public CLMVistaDialog
 public:
     /// Begins with the question of that number, from 1 on; without one, with the first that has no answer.
     CLMWorkbookDialog(QWidget* parent, lm::Workbook workbook, int question = 0);
+    ~CLMWorkbookDialog() override;
 
+    const QString& GetPath() const { return m_workbook.path; }
+    /// From 0.
+    void Show(int question);
     void done(int result) override;
 
 private:
-    void Show(int question);
+    bool Store();
     void Keep();
     void Print();
 
     const lm::Workbook m_workbook;
     std::vector<QString> m_answers;
     int m_question = -1;
+    bool m_isStored = true;
     QLabel* m_text;
     QTextEdit* m_answer;
     QPushButton* m_back;

@@ -1,7 +1,8 @@
-#include "studytools/Workbook.h"
+#include "studytools/WorkbookDialogs.h"
 
 #include "base/SafeFile.h"
 
+#include <QTextEdit>
 #include <QtTest>
 
 class WorkbookTest : public QObject
@@ -19,6 +20,20 @@ private slots:
         QVERIFY(lm::writeAnswers(workbooks.front(), answers));
         QCOMPARE(lm::readAnswers(workbooks.front()), answers);
         QCOMPARE(lm::readAnswers(workbooks.back())[1], "");
+    }
+
+    void answersAreKeptHoweverItsWindowEnds()
+    {
+        QWidget window;
+        const QString path = lm::listWorkbooks().front().path;
+        const auto answer = [&window, path] {
+            OpenWorkbook(&window, path, 1);
+            return window.findChildren<QTextEdit*>();
+        };
+        answer().front()->setPlainText("first");
+        QCOMPARE(answer().size(), 1);                  // a second one would write its older answers over these
+        delete window.findChild<CLMWorkbookDialog*>(); // as when the program ends
+        QCOMPARE(answer().front()->toPlainText(), "first");
     }
 
     void whatIsNoWorkbookIsRefused_data()
