@@ -9,8 +9,9 @@ const editor = document.getElementById("editor");
 const editorBody = document.getElementById("editorbody");
 let g_ActiveAnnotation = -1; // the note in the editor; -1 for a new one
 
-// The signs are a matter of style, so the text stays what it is.
+// The signs are a matter of style, so the text stays what it is. On paper they would lead nowhere.
 const noteSigns = document.head.appendChild(document.createElement("style"));
+noteSigns.media = "screen";
 const signWidth = 14;
 let notePlaces = []; // names of the anchors of the notes' sections
 

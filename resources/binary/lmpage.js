@@ -372,6 +372,19 @@ function takeNewStyles(version) {
     before.after(sheet);
 }
 
+// ---- Paper
+
+/** Books have headings. What the reader writes is often called something in the window only. */
+function setPaperTitle(title) {
+    const text = getTextElement();
+    const start = text.innerText.trimStart();
+    const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
+        && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
+    text.toggleAttribute("data-title", false);
+    if (title && !hasHeading && document.body.classList.contains("simple"))
+        text.dataset.title = title;
+}
+
 // ---- Another text in the frame of this page
 
 // What a text leaves behind, some 25 times its size, may stay as long as the page is there.

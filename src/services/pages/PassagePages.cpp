@@ -206,7 +206,10 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
             page.addRow("BOOKS", std::move(*entry));
         }
     }
-    return page.rows("BOOKS").empty() ? nullptr : fillPassageTemplate(page);
+    if (page.rows("BOOKS").empty())
+        return nullptr;
+    page.set("TITLE", *page.rows("BOOKS").front().text("REFERENCE"));
+    return fillPassageTemplate(page);
 }
 
 CLMMemBufPtr CLMPassagePages::BuildPassageHtml(const BCVRange& passage, lm::BookId book) const
@@ -227,6 +230,7 @@ CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html,
     addBookHeader(entry, *information, isBible ? options.BibleSettings : options.NonBibleSettings);
     entry.set("NONBIBLEDATA", CleanPassageText(html, isBible ? &options.StandardCopySettings : nullptr));
     lm::TemplateValues page;
+    page.set("TITLE", lm::toHtml(information->GetTitle()));
     page.addRow("BOOKS", std::move(entry));
     return fillPassageTemplate(page);
 }

@@ -9,6 +9,8 @@
 #include "searchui/ResultModel.h"
 #include "userdata/AnnotationStore.h"
 
+#include <QRegularExpression>
+
 namespace lm
 {
 
@@ -20,12 +22,6 @@ constexpr int stepsBetweenBreaths = 20;
 std::string escaped(const QString& text)
 {
     return toHtml(text.toStdString());
-}
-
-bool isGreek(const QString& query)
-{
-    const char16_t first = query.isEmpty() ? u'\0' : query[0].unicode();
-    return (first >= 0x370 && first <= 0x3FF) || (first >= 0x1F00 && first <= 0x1FFF);
 }
 
 /// In points.
@@ -51,9 +47,11 @@ std::string makeHead(const QString& query)
 {
     CLMContentFormat format;
     format.LoadFromSettings();
-    const std::string words =
-        isGreek(query) ? "<span style=\"font-family: LMGreekHebrew;\">" + escaped(query) + "</span>" : escaped(query);
-    return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head>"
+    const std::string words = escaped(query);
+    return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\">"
+           "<title>Search results for " +
+           words +
+           "</title><style>h3 { margin: 14px 0 2px }</style></head>"
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " + std::to_string(fontSize()) +
            "pt;\"><h1>Search results for \"<b>" + words + "</b>\":</h1>\n<table border=0 width=100%>";
@@ -70,6 +68,16 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
         return {};
     const bool isBible = book->GetInformation()->GetCategory() == ebcBibles;
     return isBible ? CleanPassageHtml(text->ToString())->ToString() : CleanPassageText(text->ToString());
+}
+
+/// Most articles have a heading of their own. A verse stays with that which it gets here.
+std::string makeRow(const QString& title, const std::string& text)
+{
+    static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
+    const QString words = QString::fromStdString(text).remove(tag).trimmed();
+    if (words.startsWith(title, Qt::CaseInsensitive))
+        return "<tr><td>" + text + "</td></tr>\n";
+    return "<tr style=\"break-inside: avoid\"><td><h3>" + escaped(title) + "</h3>\n" + text + "</td></tr>\n";
 }
 
 std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
@@ -98,8 +106,8 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& query, c
         html += makeBookHeading(results, book);
         for (int i = 0; i < results.rowCount(book); ++i) {
             const QModelIndex hit = results.index(i, 0, book);
-            html += "<tr><td><h3>" + escaped(hit.data().toString()) + "</h3>\n" +
-                    textOf(*results.hitAt(hit), results.bookAt(book), notes) + "</td></tr>\n";
+            const std::string text = textOf(*results.hitAt(hit), results.bookAt(book), notes);
+            html += makeRow(hit.data().toString(), text);
             progress.Advance();
             if (++done % stepsBetweenBreaths == 0)
                 progress.PeekAndPump();

@@ -44,6 +44,7 @@ public:
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
+    QString GetPaperTitle() const override;
 
 private:
     CLMBookDoc(lm::BookWindow* window);

@@ -29,6 +29,8 @@ protected:
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
     /// Whose text is copied, printed or looked up: the one that the reader is in.
     virtual CLMHtmlView* GetPage() const { return m_page; }
+    /// What a printed page is called.
+    virtual QString GetPaperTitle() const { return GetTitle(); }
     /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
     virtual void FollowPage(const std::string&) {}
     /// Commands to which the document answers go by what the reader does in it.

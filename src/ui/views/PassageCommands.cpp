@@ -55,6 +55,14 @@ BCVRange currentVerses(const CLMView& view)
 
 } // namespace
 
+/// The chapter or the item; the verse when the reader prints his note on it.
+QString CLMBookDoc::GetPaperTitle() const
+{
+    const std::int32_t section = m_view->GetSection();
+    const auto structure = GetBook()->GetStructure();
+    return structure->GetTitle(GetPage() == m_view ? structure->GetPageRange(section).first : section);
+}
+
 void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };

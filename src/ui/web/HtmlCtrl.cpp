@@ -70,5 +70,5 @@ void CLMHtmlCtrl::FillWordMenu(QMenu& menu)
     menu.addAction(tr("Copy"), this, &CLMHtmlView::CopySelection)->setEnabled(HtmlHasTextSelection());
     menu.addAction(tr("Select All"), this, [this] { triggerPageAction(QWebEnginePage::SelectAll); });
     menu.addSeparator();
-    menu.addAction(tr("Print"), this, &CLMHtmlView::Print);
+    menu.addAction(tr("Print"), this, [this] { Print(); });
 }

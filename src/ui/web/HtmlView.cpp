@@ -219,14 +219,16 @@ void CLMHtmlView::offerSelection()
     });
 }
 
-void CLMHtmlView::Print()
+void CLMHtmlView::Print(const QString& title)
 {
-    lm::printView(*this);
+    CallPageScript("setPaperTitle", {title}); // the page is laid out for paper after that
+    lm::printView(*this, title);
 }
 
-void CLMHtmlView::PrintPreview()
+void CLMHtmlView::PrintPreview(const QString& title)
 {
-    lm::previewView(*this);
+    CallPageScript("setPaperTitle", {title});
+    lm::previewView(*this, title);
 }
 
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)

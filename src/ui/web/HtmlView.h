@@ -55,8 +55,9 @@ public:
 
     /// To the clipboard, as formatted and as plain text.
     virtual void CopySelection();
-    void Print();
-    void PrintPreview();
+    /// The title names the file, and stands above a text that doesn't begin with it.
+    void Print(const QString& title = {});
+    void PrintPreview(const QString& title = {});
 
     /// What the page tells beyond the signals below.
     const CLMExternal& GetExternal() const;

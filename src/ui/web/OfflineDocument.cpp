@@ -148,7 +148,7 @@ void CLMMSHtmlQueue::RunTask()
         break;
     case CLMMSHtmlTask::taskPrint:
         m_patience.stop();
-        lm::printView(*m_document,
+        lm::printView(*m_document, m_document->title(),
                       [this](bool isPrinted) { Finish(isPrinted ? CLMMSHtmlTask::done : CLMMSHtmlTask::failed); });
         break;
     case CLMMSHtmlTask::taskWordOffsets:

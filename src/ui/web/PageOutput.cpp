@@ -10,6 +10,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QShortcut>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
@@ -33,10 +34,13 @@ constexpr int longestPrinting = 5000;
 /// As the user set it up; until then as the system has it.
 std::optional<QPageLayout> paper;
 
-std::shared_ptr<QPrinter> makePrinter()
+std::shared_ptr<QPrinter> makePrinter(QString title = {})
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     printer->setResolution(paperResolution);
+    // The dialog makes a file's name of it, and takes what stands behind a full stop for an ending.
+    static const QRegularExpression noName(QStringLiteral("[\\\\/:*?\"<>|.]+"));
+    printer->setDocName(title.replace(noName, QStringLiteral(" ")).simplified());
     if (paper)
         printer->setPageLayout(*paper);
     else
@@ -86,7 +90,7 @@ private:
 class PreviewWindow : public QDialog
 {
 public:
-    PreviewWindow(QWebEngineView& page, const QString& file)
+    PreviewWindow(QWebEngineView& page, const QString& title, const QString& file)
         : QDialog(page.window())
     {
         setAttribute(Qt::WA_DeleteOnClose);
@@ -104,7 +108,7 @@ public:
         auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
         buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        connect(buttons, &QDialogButtonBox::accepted, &page, [&page] { printView(page); });
+        connect(buttons, &QDialogButtonBox::accepted, &page, [&page, title] { printView(page, title); });
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
 
         auto* const layout = new QVBoxLayout(this);
@@ -141,9 +145,9 @@ void setUpPaper(QWidget* window)
         paper = printer->pageLayout();
 }
 
-void printView(QWebEngineView& view, const std::function<void(bool)>& done)
+void printView(QWebEngineView& view, const QString& title, const std::function<void(bool)>& done)
 {
-    const std::shared_ptr<QPrinter> printer = makePrinter();
+    const std::shared_ptr<QPrinter> printer = makePrinter(title);
     const QPointer<QWebEngineView> guard = &view;
     const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
     if (!guard)
@@ -214,18 +218,18 @@ void printPdfFile(const QString& path, const std::function<void(bool)>& done)
     queue->start("lp", arguments << "--" << path);
 }
 
-void previewView(QWebEngineView& view)
+void previewView(QWebEngineView& view, const QString& title)
 {
     if (PrintedPage::isPrinted(view))
         return;
     const auto printed = std::make_shared<PrintedPage>(view);
-    const auto showSheets = [page = QPointer(&view), printed](const QByteArray& pdf) {
+    const auto showSheets = [page = QPointer(&view), title, printed](const QByteArray& pdf) {
         const auto folder = std::make_shared<QTemporaryDir>();
         QFile file(folder->filePath(QObject::tr("Print Preview") + ".pdf"));
         if (!page || pdf.isEmpty() || !file.open(QIODevice::WriteOnly) || file.write(pdf) != pdf.size())
             return;
         file.close();
-        auto* const window = new PreviewWindow(*page, file.fileName());
+        auto* const window = new PreviewWindow(*page, title, file.fileName());
         QObject::connect(window, &QObject::destroyed, [folder] {});
         window->show();
     };

@@ -19,8 +19,9 @@ bool offersSelection();
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 
-/// Asks the user for a printer or a PDF file. `done` hears whether the page was printed, unless the view goes before.
-void printView(QWebEngineView& view, const std::function<void(bool)>& done = {});
+/// Asks the user for a printer or a PDF file, which is called like the title. `done` hears whether the page was printed,
+/// unless the view goes before.
+void printView(QWebEngineView& view, const QString& title, const std::function<void(bool)>& done = {});
 
 /// The same for a PDF file, which goes to the printer as it is.
 void printPdfFile(const QString& path, const std::function<void(bool)>& done);
@@ -30,6 +31,6 @@ void printPdfFile(const QString& path, const std::function<void(bool)>& done);
 bool finishPrinting();
 
 /// Opens a window with the pages as they will be on paper, to be printed from there.
-void previewView(QWebEngineView& view);
+void previewView(QWebEngineView& view, const QString& title);
 
 } // namespace lm

@@ -32,7 +32,7 @@ struct Stopper : ILMProgressHandler {
 QString textOf(const CLMMemBufPtr& page)
 {
     auto text = QString::fromUtf8(page->bytes());
-    text.remove(QRegularExpression("<style>.*</style>"));
+    text.remove(QRegularExpression("<title>.*</style>", QRegularExpression::DotMatchesEverythingOption));
     return text.replace(QRegularExpression("<[^>]*>"), " ").simplified();
 }
 

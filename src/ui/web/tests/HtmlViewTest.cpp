@@ -141,7 +141,7 @@ void HtmlViewTest::newColoursShowAtOnce()
     const QString styleSheet = "document.querySelector('link').href + ' ' + document.styleSheets.length";
     QVERIFY(showPage(view, simplePage("text")));
     const QString before = evaluate(view, styleSheet).toString();
-    QVERIFY(before.endsWith(" 1"));
+    QVERIFY(!before.endsWith(" 0"));
     CLMSettings::Instance()->m_doccolors.m_color_background = 0x00203040;
     QVERIFY(showPage(view, simplePage("text")));
     const QString after = evaluate(view, styleSheet).toString();

@@ -53,6 +53,7 @@ private slots:
     void writesTheUsersColoursIntoTheText_data();
     void writesTheUsersColoursIntoTheText();
     void printsToFiles();
+    void ownTextsGetTheirTitlesOnPaper();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
 
@@ -198,6 +199,20 @@ void PageOutputTest::printsToFiles()
     const QByteArray pdf = file.readAll();
     QVERIFY(pdf.startsWith("%PDF"));
     QVERIFY2(pdf.contains("/Font"), "the text has become a picture");
+}
+
+void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
+{
+    CLMHtmlView view;
+    const auto title = [&view](const char* text) {
+        return showPage(view, lm::makePage(text)->bytes())
+                   ? evaluate(view, "document.body.classList.add('following'); /* Ctrl is down */"
+                                    "setPaperTitle('The garden'); document.body.dataset.title")
+                         .toString()
+                   : "not shown";
+    };
+    QCOMPARE(title("<p>The garden was quiet.</p>"), "The garden");
+    QCOMPARE(title("<h1>The Garden</h1><p>was quiet.</p>"), "");
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
