@@ -179,6 +179,34 @@ function goBehindReference() {
         selection.modify("move", "forward", "character");
 }
 
+// ---- What is copied has the looks of the text. The engine would add those of the page, such as its colours.
+
+function handOverOwnText(event) {
+    const range = getSelectionRange();
+    const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
+    if (!range || !isText || !editedText.isContentEditable)
+        return;
+    const holder = getContents(range);
+    for (let around = range.commonAncestorContainer; around !== editedText; around = around.parentNode) {
+        if (around.nodeType !== Node.ELEMENT_NODE || getComputedStyle(around).display !== "inline")
+            continue;
+        const copy = around.cloneNode();
+        copy.append(...holder.childNodes);
+        holder.append(copy);
+    }
+    holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
+    const data = event.clipboardData ?? event.dataTransfer;
+    data.setData("text/html", holder.innerHTML);
+    data.setData("text/plain", document.getSelection().toString());
+    if (event.clipboardData)
+        event.preventDefault();
+    if (event.type === "cut")
+        document.execCommand("delete");
+}
+
+for (const name of ["copy", "cut", "dragstart"])
+    editedText.addEventListener(name, handOverOwnText);
+
 // ---- What is pasted keeps its looks. Nothing in it runs, and nothing is fetched for it.
 
 const unwanted = "script, style, link, meta, base, title, noscript, template, iframe, frame, frameset, object, embed, "

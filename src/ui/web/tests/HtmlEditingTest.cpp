@@ -25,6 +25,7 @@ private slots:
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
     void aLongLineIsPastedAndUndone();
+    void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
     void undoingALinkTakesNoLetters();
     void aPictureIsKeptWhole();
@@ -187,6 +188,25 @@ void HtmlEditingTest::aLongLineIsPastedAndUndone()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void HtmlEditingTest::copiesHaveTheLooksOfTheText()
+{
+    m_editing->Execute("insertHTML", "one <b>two three</b>");
+    QVERIFY(m_editing->Settle());
+    const auto leave = [this](const char* way) {
+        const QString script = "(word => {"
+                               "document.getSelection().setBaseAndExtent(word, 0, word, 3);"
+                               "const event = new ClipboardEvent('%1', {clipboardData: new DataTransfer(), "
+                               "bubbles: true});"
+                               "word.parentElement.dispatchEvent(event);"
+                               "return event.clipboardData.getData('text/html');"
+                               "})(document.querySelector('b').firstChild)";
+        return evaluate(*m_view, script.arg(way)).toString();
+    };
+    QCOMPARE(leave("copy"), "<b>two</b>");
+    QCOMPARE(leave("cut"), "<b>two</b>");
+    QVERIFY(!html().contains("two"));
 }
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
