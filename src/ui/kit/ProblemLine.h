@@ -10,6 +10,8 @@ namespace lm
 /// What is wrong with a field, below it. Hidden while there is nothing to say.
 class ProblemLine : public QWidget
 {
+    Q_OBJECT
+
 public:
     explicit ProblemLine(QWidget* parent = nullptr);
     /// An empty text hides it.
