@@ -138,7 +138,10 @@ void CMainFrame::addRooms()
     // It comes while the user reads on.
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
-    auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] { pane(informationPane)->hide(); });
+    auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] {
+        readOn(); // before the system gives the keys to another window
+        pane(informationPane)->hide();
+    });
     escape->setEnabled(false);
     connect(pane(informationPane), &QDockWidget::visibilityChanged, escape,
             [this, escape](bool isVisible) { escape->setEnabled(isVisible && isInformationPopup()); });
@@ -262,6 +265,7 @@ void CMainFrame::addRibbon()
     }
     connect(m_ribbon, &Ribbon::quickAccessChanged, this, &CMainFrame::saveCommandBars);
     connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
+    connect(m_ribbon, &Ribbon::left, this, &CMainFrame::readOn);
 }
 
 void CMainFrame::saveCommandBars()

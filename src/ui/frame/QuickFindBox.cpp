@@ -7,6 +7,7 @@
 #include "shell/CommandIds.h"
 #include "shell/Commands.h"
 #include "shell/Document.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
@@ -68,8 +69,7 @@ void QuickFindBox::startTyping(Purpose purpose)
 {
     setPurpose(purpose);
     lineEdit()->selectAll();
-    activateWindow();
-    setFocus();
+    giveKeys(*this);
 }
 
 /// As in the address bar of a browser: who clicks here wants to go elsewhere.
@@ -87,9 +87,7 @@ void QuickFindBox::find()
         return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
-    // The user reads on.
-    GetActiveDocument()->GetMainView()->activateWindow();
-    GetActiveDocument()->GetMainView()->setFocus();
+    MainWindow::get()->readOn();
 }
 
 CLMSearchParams QuickFindBox::makeRequest() const

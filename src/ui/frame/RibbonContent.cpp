@@ -330,9 +330,9 @@ void listWindows(MainWindow& window, QMenu& menu)
 
 void listDockPlaces(MainWindow& window, QMenu& menu)
 {
-    const CommandIds docked{closeDockedCommand, 0, attachCommand};
-    const CommandIds inTabs{closeCommand,     0, detachCommand, 0, dockLeftCommand, dockRightCommand, dockTopCommand,
-                            dockBottomCommand};
+    const CommandIds docked{closeDockedCommand, 0, attachCommand, undockAllCommand};
+    const CommandIds inTabs{closeCommand,      0, detachCommand,   0, dockLeftCommand, dockRightCommand, dockTopCommand,
+                            dockBottomCommand, 0, undockAllCommand};
     const bool isDocked = window.dockId(window.documents().active());
     menu.addActions(actionsOf(window, isDocked ? docked : inTabs, &menu));
 }
@@ -465,6 +465,10 @@ std::vector<CommandGroup> commandGroups(MainWindow& window)
         addTab(tab);
     for (const ContextTab& context : contextTabs())
         addTab(context.tab);
+    // What else the tool bars and the tabs of windows offer can have a key, too.
+    groups.push_back({MainWindow::tr("Window")});
+    add({toggleContentsCommand, toggleSyncCommand, detachCommand, dockLeftCommand, dockRightCommand, dockTopCommand,
+         dockBottomCommand, attachCommand, undockAllCommand});
     return groups;
 }
 

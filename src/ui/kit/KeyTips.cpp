@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QStackedWidget>
@@ -51,10 +52,21 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     m_tips.push_back({*key, label, std::move(act)});
 }
 
+/// The page of a folded ribbon is a window of its own, and so is a dock that floats.
+bool KeyTips::isAnswered(const QWidget* window) const
+{
+    const bool isDock = qobject_cast<const QDockWidget*>(window) && window->parentWidget() == m_ribbon->window();
+    return m_ribbon->isVisible() && (window == m_ribbon->window() || window == m_ribbon->m_pages || isDock);
+}
+
 void KeyTips::showTabs()
 {
     hide();
     m_isOnPage = false;
+    if (qobject_cast<QDockWidget*>(QApplication::activeWindow())) {
+        m_ribbon->m_tabs->setFocus(); // and not what had the keys in this window before
+        m_ribbon->activateWindow();
+    }
     const auto addWidget = [this](QWidget* widget, const QString& caption, std::function<void()> act) {
         if (widget->isVisible() && widget->isEnabled())
             add(widget, widget->rect(), caption, std::move(act));
@@ -126,20 +138,21 @@ void KeyTips::hide()
 
 bool KeyTips::press(int key, const QString& text)
 {
-    if (key == Qt::Key_Escape) {
-        m_isOnPage ? showTabs() : hide();
-        return true;
-    }
     const QString letter = text.toUpper();
     const auto tip = std::ranges::find_if(m_tips, [&](const Tip& each) { return letter == each.key; });
-    if (tip != m_tips.end()) {
+    if (key == Qt::Key_Escape) {
+        m_isOnPage ? showTabs() : hide();
+    } else if (tip != m_tips.end()) {
         // It may end all tips, itself among them.
         const std::function<void()> act = tip->act;
         act();
-        return true;
+    } else {
+        hide();
+        return false;
     }
-    hide();
-    return false;
+    if (!isActive() && m_ribbon->window()->focusWidget() == m_ribbon->m_tabs && !QApplication::activePopupWidget())
+        emit m_ribbon->left();
+    return true;
 }
 
 bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
@@ -155,12 +168,9 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt;
-        // The page of a folded ribbon is a window of its own.
-        const QWidget* const page = m_ribbon->m_pages;
-        const QWidget* const window = static_cast<QWidget*>(receiver)->window();
         const QWidget* const popup = QApplication::activePopupWidget();
         const bool isHere =
-            (window == m_ribbon->window() || window == page) && m_ribbon->isVisible() && (!popup || popup == page);
+            isAnswered(static_cast<QWidget*>(receiver)->window()) && (!popup || popup == m_ribbon->m_pages);
         if (!isHere || m_altAlone)
             return false;
         if (key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier) {
@@ -178,12 +188,14 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     }
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
-            static_cast<QWidget*>(receiver)->window() == m_ribbon->window())
+            isAnswered(static_cast<QWidget*>(receiver)->window()))
             isActive() ? hide() : showTabs();
         return false;
     case QEvent::MouseButtonPress:
     case QEvent::WindowDeactivate:
         m_altAlone = false;
+        if (event->type() == QEvent::WindowDeactivate && receiver != m_ribbon->window())
+            return false; // whoever comes from there wants to see the letters
         hide();
         return false;
     default:

@@ -15,7 +15,7 @@ namespace lm
 class Ribbon;
 
 /// Letters on the ribbon, to work it by keys: first on the tabs, then on what the chosen tab holds. Alt or F10 shows
-/// them, Escape goes a step back.
+/// them, also in what was taken out of the ribbon's window; Escape goes a step back.
 class KeyTips : public QObject
 {
 public:
@@ -33,6 +33,7 @@ private:
         std::function<void()> act;
     };
 
+    bool isAnswered(const QWidget* window) const;
     void showTabs();
     void showPage();
     void hide();

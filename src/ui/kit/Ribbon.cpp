@@ -535,6 +535,14 @@ void Ribbon::setQuickAccess(const QList<QAction*>& actions)
     emit quickAccessChanged();
 }
 
+void Ribbon::keyPressEvent(QKeyEvent* event)
+{
+    if (event->matches(QKeySequence::Cancel))
+        emit left();
+    else
+        QWidget::keyPressEvent(event);
+}
+
 void Ribbon::contextMenuEvent(QContextMenuEvent* event)
 {
     QMenu menu(this);

@@ -142,9 +142,11 @@ public:
 signals:
     void quickAccessChanged();
     void foldedChanged(bool folded);
+    void left(); ///< the user wants to go on with what he did before
 
 protected:
     bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 

@@ -27,17 +27,13 @@ constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
+/// Within this time all windows of a start are shown, in milliseconds.
+constexpr int showingTime = 250;
+/// Within this time a click follows the window that it brings forward, in milliseconds.
+constexpr int clickTime = 100;
 /// From one floating document to the next, and how often before the first place is taken again.
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
-
-/// Qt brings no tab to the front whose dock was the last one raised.
-void bringForward(QDockWidget& dock)
-{
-    if (!dock.isFloating())
-        dock.lower();
-    dock.raise();
-}
 
 } // namespace
 
@@ -89,9 +85,32 @@ bool MainWindow::event(QEvent* event)
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
-    if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
+    QWidget* const dialog = QApplication::activeModalWidget();
+    if (event->type() == QEvent::WindowActivate)
+        dialog ? dialog->activateWindow() : awaitClick();
+    else if (event->type() == QEvent::FocusIn &&
+             static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason) // a menu has closed
+        QTimer::singleShot(0, this, &MainWindow::returnKeys);
+    const bool isOpening = isNew || (event->type() == QEvent::Show && !event->spontaneous());
+    if (isOpening)
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
+    // The system gives the keys to this window then, and when a dialog has closed.
+    if (((isOpening && isVisible()) || event->type() == QEvent::WindowUnblocked) && isActiveElsewhere())
+        QTimer::singleShot(isOpening ? showingTime : 0, this, [this, active = m_documents.active()] {
+            const auto open = std::ranges::find(m_documents.all(), active); // it may have closed since
+            if (open == m_documents.all().end() || QApplication::activeModalWidget())
+                return;
+            m_documents.activate(active);
+            active->GetMainView()->activateWindow();
+        });
     return QMainWindow::event(event);
+}
+
+/// In a window of its own.
+bool MainWindow::isActiveElsewhere() const
+{
+    const CLMDocBase* const document = m_documents.active();
+    return document && document->GetMainView() && document->GetMainView()->window() != this;
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event)
@@ -159,10 +178,8 @@ void MainWindow::showPane(int id, bool visible)
     if (isNew)
         dock->makeWidget();
     dock->setVisible(visible);
-    if (!visible)
-        return;
-    bringForward(*dock);
-    if (dock->isFloating())
+    dock->raise();
+    if (!visible || dock->isFloating())
         return;
     // On the right are panes to read in.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
@@ -251,8 +268,7 @@ void MainWindow::floatView(CLMDocBase* document)
     const QSize size(width() - corner.x(), height() - corner.y());
     dock->setGeometry(QRect(mapToGlobal(corner) - others * QPoint(floatingStep, floatingStep), size));
     // Taken out of this window, it lost the keyboard.
-    dock->activateWindow();
-    document->GetMainView()->setFocus();
+    giveKeys(*document->GetMainView());
 }
 
 void MainWindow::undockView(CLMDocBase* document)
@@ -264,7 +280,6 @@ void MainWindow::undockView(CLMDocBase* document)
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
     removeDockWidget(dock);
-    dock->setObjectName({});
     dock->deleteLater();
     showActive(document);
 }
@@ -294,10 +309,11 @@ void MainWindow::removeView(CLMDocBase* document)
 {
     m_tabs->RemoveTab(document->GetMainView());
     if (const auto found = m_viewDocks.find(document); found != m_viewDocks.end()) {
-        removeDockWidget(found->second);
-        found->second->setObjectName({}); // a layout that is restored now must not take it for a new one
+        found->second->hide();
         found->second->deleteLater();
         m_viewDocks.erase(found);
+        if (!m_documents.active())
+            followFocus(m_tabs->GetCurrentTab()); // what the reader sees there, not what he opened last
     }
     m_commands.refresh();
 }
@@ -313,19 +329,61 @@ void MainWindow::showActive(CLMDocBase* document)
     QWidget* const view = document->GetMainView();
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
-        bringForward(*m_viewDocks.at(document));
+        m_viewDocks.at(document)->raise();
     } else {
         m_tabs->SetCurrentTab(view);
     }
-    if (!view->isAncestorOf(QApplication::focusWidget())) {
-        if (QApplication::activeWindow())
-            view->activateWindow();
-        view->setFocus();
+    if (!view->isAncestorOf(QApplication::focusWidget()))
+        giveKeys(*view);
+}
+
+void MainWindow::readOn()
+{
+    if (CLMDocBase* const document = m_documents.active())
+        showActive(document);
+}
+
+/// This window comes forward where the reader clicks, and the system gives the keys to the document that had them here
+/// last. But a click on the ribbon or into a pane is meant for the active one, in its own window.
+void MainWindow::awaitClick()
+{
+    if (!isActiveElsewhere())
+        return;
+    m_isClickAwaited = true;
+    qApp->installEventFilter(this);
+    QTimer::singleShot(clickTime, this, [this] {
+        if (!std::exchange(m_isClickAwaited, false))
+            return;
+        qApp->removeEventFilter(this);
+        followFocus(QApplication::focusWidget()); // the window came by the keys, or by its title
+    });
+}
+
+bool MainWindow::eventFilter(QObject* object, QEvent* event)
+{
+    const auto* const widget = qobject_cast<QWidget*>(object);
+    if (widget && event->type() == QEvent::MouseButtonPress && std::exchange(m_isClickAwaited, false)) {
+        if (documentOf(widget))
+            followFocus(widget);
+        else if (documentOf(QApplication::focusWidget()))
+            setFocus(); // until the click has done its work
+    } else if (widget && event->type() == QEvent::MouseButtonRelease) {
+        qApp->removeEventFilter(this);
+        QTimer::singleShot(0, this, &MainWindow::returnKeys);
     }
+    return QMainWindow::eventFilter(object, event);
+}
+
+void MainWindow::returnKeys()
+{
+    if (hasFocus() && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
+        readOn();
 }
 
 void MainWindow::followFocus(const QWidget* focus)
 {
+    if (m_isClickAwaited)
+        return;
     // Panes leave the document active that the user worked with before.
     if (CLMDocBase* const document = documentOf(focus); document && document != m_documents.active())
         m_documents.activate(document);

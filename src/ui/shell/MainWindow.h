@@ -15,6 +15,8 @@ class ViewDock;
 
 /// Whether the reader can see it. QWidget::isVisible() also says so of docks that lie behind others.
 bool isInSight(const QWidget& widget);
+/// Gives it the keyboard, in whichever of the program's windows it is.
+void giveKeys(QWidget& widget);
 
 /// A pane beside the documents, such as the library. The room that has it enters it when the program starts.
 struct ToolPane {
@@ -49,6 +51,9 @@ public:
     const Documents& documents() const { return m_documents; }
     Commands& commands() { return m_commands; }
     CLMTabClientWnd& tabs() const { return *m_tabs; }
+
+    /// The active document has the keys again, wherever they were.
+    void readOn();
 
     void addPane(ToolPane pane);
     /// Where the pane is, its caption, and whether it floats; null when there is no such pane. Arrangements move and
@@ -86,6 +91,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     /// Files from a file manager are opened.
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
@@ -97,6 +103,9 @@ private:
     void placeView(CLMDocBase* document);
     void removeView(CLMDocBase* document);
     void showActive(CLMDocBase* document);
+    bool isActiveElsewhere() const;
+    void awaitClick();
+    void returnKeys();
     void followFocus(const QWidget* focus);
     void showTabMenu(QWidget* page, const QPoint& position);
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
@@ -109,6 +118,7 @@ private:
     CLMTabClientWnd* m_tabs;
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
+    bool m_isClickAwaited = false;
 };
 
 } // namespace lm

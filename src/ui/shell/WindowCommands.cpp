@@ -21,6 +21,16 @@ bool lm::isInSight(const QWidget& widget)
     return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
 }
 
+/// Qt only notes the focus of a window that isn't the active one. It is set first, or the window would come forward
+/// with the keys on another document.
+void lm::giveKeys(QWidget& widget)
+{
+    widget.setFocus();
+    // A reader who is in another program stays there, and a dialog goes first.
+    if (QApplication::activeWindow() && !QApplication::activeModalWidget())
+        widget.activateWindow();
+}
+
 namespace
 {
 
@@ -58,18 +68,18 @@ QWidget* focusOf(QWidget* part)
     return first;
 }
 
-void goToPart(const QWidget& window, int step)
+void goToPart(MainWindow& window, int step)
 {
     const std::vector<QWidget*> parts = partsOf(window);
     const QWidget* const focus = QApplication::focusWidget();
     const auto current = std::ranges::find_if(
         parts, [focus](const QWidget* part) { return part == focus || part->isAncestorOf(focus); });
+    if (current == parts.end() && window.documents().active()) // out of the ribbon
+        return window.readOn();
     if (parts.empty())
         return;
     const std::size_t next = current == parts.end() ? 0 : current - parts.begin() + parts.size() + step;
-    QWidget* const target = focusOf(parts[next % parts.size()]);
-    target->activateWindow();
-    target->setFocus(Qt::ShortcutFocusReason);
+    giveKeys(*focusOf(parts[next % parts.size()]));
 }
 
 } // namespace

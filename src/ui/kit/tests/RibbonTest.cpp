@@ -1,6 +1,7 @@
 #include "kit/Ribbon.h"
 
 #include <QAction>
+#include <QDockWidget>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -49,6 +50,25 @@ private slots:
         QTest::keyClick(m_window.get(), Qt::Key_H);
         QTest::keyClick(m_window.get(), Qt::Key_C);
         QCOMPARE(chosen.size(), 1);
+    }
+
+    void worksByKeysFromADockOnItsOwn()
+    {
+        QDockWidget dock(m_window.get());
+        m_window->addDockWidget(Qt::LeftDockWidgetArea, &dock);
+        dock.setFloating(true);
+        dock.show();
+        dock.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&dock));
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        const QSignalSpy left(m_ribbon, &Ribbon::left);
+        QTest::keyClick(&dock, Qt::Key_F10);
+        QTRY_VERIFY(m_window->isActiveWindow());
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QCOMPARE(left.size(), 0);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+        QCOMPARE(left.size(), 1);
     }
 
     void foldedRibbonOpensForOneCommand()

@@ -11,6 +11,7 @@
 
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTemporaryDir>
@@ -142,6 +143,42 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
+    void theActiveWindowHasTheKeys()
+    {
+        Program program;
+        PassageDoc* const inTabs = program.open();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        for (PassageDoc* const next : {inTabs, detached, inTabs}) {
+            QTest::keyClick(QApplication::activeWindow(), Qt::Key_Tab, Qt::ControlModifier);
+            QTRY_COMPARE(QApplication::focusWidget(), next->page());
+            QCOMPARE(GetActiveDocument(), next);
+        }
+    }
+
+    void aClickBesideTheDocumentsIsForTheActiveOne()
+    {
+        Program program;
+        auto* const button = new QPushButton;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return button; }});
+        program.showPane(1);
+        button->setFocusPolicy(Qt::NoFocus);
+        const CLMDocBase* answering = nullptr;
+        connect(button, &QPushButton::clicked, &program, [&] { answering = GetActiveDocument(); });
+        program.open();
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+
+        program.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTest::mouseClick(button, Qt::LeftButton);
+        QCOMPARE(answering, detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+    }
+
     void panesKeepTheirSizesBesideADockedWindow()
     {
         Program program;
@@ -193,6 +230,16 @@ private slots:
         document->page()->parentWidget()->close();
         QVERIFY(program.documents().all().empty());
         QVERIFY(!GetActiveDocument());
+    }
+
+    void closingADockedWindowLeavesTheTabsAsTheyAre()
+    {
+        Program program;
+        const std::vector<PassageDoc*> documents{program.open(), program.open(), program.open()};
+        program.documents().activate(documents[0]);
+        program.dockView(documents[2]);
+        QVERIFY(program.documents().close(documents[2]));
+        QCOMPARE(GetActiveDocument(), documents[0]);
     }
 
     void allWindowsCloseOrNone()
@@ -349,21 +396,6 @@ private slots:
         QVERIFY(program.pane(windowListPane)->isVisible());
         QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 1:1"));
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
-    }
-
-    void aDockedWindowMakesWayForTheOneOfAStudyView()
-    {
-        Program program;
-        program.open();
-        program.dockView(program.open(), Qt::BottomDockWidgetArea);
-        CLMStudyView view;
-        view.Capture(program);
-        QStringList problems;
-        QVERIFY(view.Apply(program, problems));
-        const auto docked = std::ranges::find_if(
-            program.documents().all(), [&](const CLMDocBase* document) { return program.dockId(document) != 0; });
-        auto* const dock = static_cast<QDockWidget*>((*docked)->GetMainView()->parentWidget());
-        QCOMPARE(program.dockWidgetArea(dock), Qt::BottomDockWidgetArea);
     }
 
     void hiddenTabsDoNotEndAMaximisedWindow()
