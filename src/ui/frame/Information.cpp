@@ -11,6 +11,7 @@
 #include "views/panes/MapView.h"
 #include "web/HtmlView.h"
 
+#include <QGuiApplication>
 #include <QScreen>
 
 using namespace lm;
@@ -35,6 +36,13 @@ QRect placeBeside(const QPoint& point, const QRect& screen)
     return place;
 }
 
+/// Windows of their own may be on another screen than the main one.
+const QScreen& screenAt(const QPoint& point)
+{
+    const QScreen* const screen = QGuiApplication::screenAt(point);
+    return *(screen ? screen : QGuiApplication::primaryScreen());
+}
+
 } // namespace
 
 bool CMainFrame::isInformationPopup() const
@@ -48,7 +56,7 @@ bool CMainFrame::showInformation(const QPoint& point, const std::string& url)
     const bool wasHidden = dock->isHidden();
     // Where the user docked it, it stays.
     if (wasHidden || isInformationPopup())
-        floatPane(informationPane, placeBeside(point, screen()->availableGeometry()));
+        floatPane(informationPane, placeBeside(point, screenAt(point).availableGeometry()));
     else
         showPane(informationPane);
     if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url)) {

@@ -22,7 +22,7 @@ void setContents(QDockWidget& dock, QWidget* contents)
 } // namespace
 
 PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent)
-    : QDockWidget(title, parent)
+    : Dock(title, parent)
     , m_create(std::move(create))
 {
     setObjectName(QString("pane.%1").arg(id));
@@ -49,7 +49,7 @@ void PaneDock::makeWidget()
 }
 
 ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)
-    : QDockWidget(document->GetTitle(), parent)
+    : Dock(document->GetTitle(), parent)
     , m_id(id)
 {
     setObjectName(QString("view.%1").arg(id));

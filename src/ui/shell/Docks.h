@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QDockWidget>
+#include "shell/Dock.h"
 
 #include <functional>
 
@@ -10,7 +10,7 @@ namespace lm
 {
 
 /// Holds a tool pane, whose widget is made when it is first seen.
-class PaneDock : public QDockWidget
+class PaneDock : public Dock
 {
     Q_OBJECT
 
@@ -23,7 +23,7 @@ private:
 };
 
 /// Holds the window of a document. It is closed with the document only.
-class ViewDock : public QDockWidget
+class ViewDock : public Dock
 {
     Q_OBJECT
 
@@ -31,6 +31,9 @@ public:
     /// The id tells the dock from others in a stored layout.
     ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent);
     std::int32_t id() const { return m_id; }
+
+    /// Taken out of the tabs, it goes back there, and not to a side of the main window.
+    bool belongsToTabs = false;
 
 signals:
     void closeRequested();

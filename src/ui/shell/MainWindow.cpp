@@ -31,6 +31,8 @@ constexpr int leastPaneHeight = 120;
 constexpr int showingTime = 250;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
 constexpr int clickTime = 100;
+/// So near to an edge of the middle Qt docks what is dropped.
+constexpr int dockReach = 80;
 /// From one floating document to the next, and how often before the first place is taken again.
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
@@ -149,7 +151,13 @@ void MainWindow::addPane(ToolPane pane)
     connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
     connect(dock, &QDockWidget::topLevelChanged, dock, [dock](bool isFloating) {
         if (!isFloating)
-            dock->raise(); // else it lies behind those that are docked there
+            bringForward(*dock); // else it lies behind those that are docked there
+    });
+    connect(dock, &Dock::toggled, this, [this, dock] {
+        const QRect place = placeAside(*dock);
+        dock->setFloating(!dock->isFloating());
+        if (dock->isFloating())
+            dock->setGeometry(place);
     });
     for (const int command : pane.commands)
         m_commands.add(command, pane.icon, pane.title,
@@ -178,8 +186,10 @@ void MainWindow::showPane(int id, bool visible)
     if (isNew)
         dock->makeWidget();
     dock->setVisible(visible);
-    dock->raise();
-    if (!visible || dock->isFloating())
+    if (!visible)
+        return;
+    bringForward(*dock);
+    if (dock->isFloating())
         return;
     // On the right are panes to read in.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
@@ -212,11 +222,25 @@ void MainWindow::floatPane(int id, const QRect& screenPlace)
     }
 }
 
+QRect MainWindow::placeAside(const QDockWidget& dock) const
+{
+    QRect place(dock.mapToGlobal(QPoint()), dock.size());
+    const bool isAtRight = dockWidgetArea(const_cast<QDockWidget*>(&dock)) == Qt::RightDockWidgetArea;
+    place.translate(isAtRight ? -dock.width() : dock.width(), 0);
+    const auto isTaken = [&](const QDockWidget* other) {
+        return other->isFloating() && other->isVisible() && other->pos() == place.topLeft();
+    };
+    while (std::ranges::any_of(findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly), isTaken))
+        place.translate(floatingStep, floatingStep);
+    return place;
+}
+
 void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::int32_t id)
 {
     if (!dockId(document))
         m_viewDocks[document] = makeViewDock(document, id ? id : freeDockId());
     ViewDock* const dock = m_viewDocks.at(document);
+    dock->belongsToTabs = false;
     const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
     const auto lengthOf = [isBeside](const QWidget* widget) { return isBeside ? widget->width() : widget->height(); };
     // The documents in the middle make room; the panes keep their sizes, unless they are too narrow to read in.
@@ -250,14 +274,44 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
         m_documents.activate(document);
         showMenu({closeDockedCommand, 0, attachCommand}, position);
     });
+    connect(dock, &Dock::toggled, this, [this, document] { toggleView(document); });
+    // Who drags it to the tabs wants it there again, not docked at that side.
+    const auto isOnItsOwn = [dock] {
+        return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly.m_value;
+    };
+    connect(dock, &Dock::dragged, this, [this, dock, isOnItsOwn] {
+        if (isOnItsOwn())
+            return;
+        const QRect upperEdge(0, 0, m_tabs->width(), dockReach);
+        const bool isAtTabs = upperEdge.contains(m_tabs->mapFromGlobal(QCursor::pos()));
+        dock->setAllowedAreas(isAtTabs ? Qt::NoDockWidgetArea : Qt::AllDockWidgetAreas);
+    });
+    connect(dock, &Dock::dropped, this, [this, document, isOnItsOwn] {
+        if (!isOnItsOwn() && m_tabs->HasTabsAt(QCursor::pos()))
+            undockView(document);
+    });
+    connect(dock, &QDockWidget::topLevelChanged, this, [this, dock](bool isFloating) {
+        if (!isFloating)
+            fitDock(dock);
+    });
+    // Qt takes the keys from a dock that goes elsewhere, and another document becomes the active one.
+    const auto keepKeys = [this, dock, document] {
+        // It may have closed since.
+        if (dockId(document) && (dock->wasMoved() || document == m_documents.active()))
+            m_documents.activate(document);
+    };
+    connect(dock, &QDockWidget::dockLocationChanged, dock, keepKeys, Qt::QueuedConnection);
+    connect(dock, &QDockWidget::topLevelChanged, dock, keepKeys, Qt::QueuedConnection);
     return dock;
 }
 
 void MainWindow::floatView(CLMDocBase* document)
 {
-    if (!dockId(document))
+    const bool wasTab = !dockId(document);
+    if (wasTab)
         dockView(document);
     ViewDock* const dock = m_viewDocks.at(document);
+    dock->belongsToTabs = wasTab || dock->belongsToTabs;
     if (CLMSettings::Instance()->m_detachedfloatonly.m_value)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
     const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
@@ -269,6 +323,28 @@ void MainWindow::floatView(CLMDocBase* document)
     dock->setGeometry(QRect(mapToGlobal(corner) - others * QPoint(floatingStep, floatingStep), size));
     // Taken out of this window, it lost the keyboard.
     giveKeys(*document->GetMainView());
+}
+
+void MainWindow::toggleView(CLMDocBase* document)
+{
+    ViewDock* const dock = m_viewDocks.at(document);
+    if (!dock->isFloating())
+        floatView(document);
+    else if (dock->belongsToTabs)
+        undockView(document);
+    else
+        dock->setFloating(false);
+}
+
+/// Dropped at a side, it brings along the size that it had on its own. The rest is to be read, too.
+void MainWindow::fitDock(QDockWidget* dock)
+{
+    const Qt::DockWidgetArea area = dockWidgetArea(dock);
+    const bool isBeside = area == Qt::LeftDockWidgetArea || area == Qt::RightDockWidgetArea;
+    layout()->activate();
+    const int room = isBeside ? width() : height();
+    if ((isBeside ? dock->width() : dock->height()) > room / 2)
+        resizeDocks({dock}, {room / newDockShare}, isBeside ? Qt::Horizontal : Qt::Vertical);
 }
 
 void MainWindow::undockView(CLMDocBase* document)
@@ -329,7 +405,7 @@ void MainWindow::showActive(CLMDocBase* document)
     QWidget* const view = document->GetMainView();
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
-        m_viewDocks.at(document)->raise();
+        bringForward(*m_viewDocks.at(document));
     } else {
         m_tabs->SetCurrentTab(view);
     }

@@ -64,6 +64,8 @@ public:
     void dockPane(int id, Qt::DockWidgetArea area);
     /// Stays on its own until dockPane() brings it back.
     void floatPane(int id, const QRect& screenPlace);
+    /// Where a dock that is taken out hides neither what takes its place nor others that were taken out.
+    QRect placeAside(const QDockWidget& dock) const;
 
     /// Takes the document's window out of the tabs into a dock. `id` is that of a stored place, 0 a new one.
     void dockView(CLMDocBase* document, Qt::DockWidgetArea area = Qt::RightDockWidgetArea, std::int32_t id = 0);
@@ -111,6 +113,8 @@ private:
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
     CLMDocBase* documentOf(const QWidget* widget) const;
     ViewDock* makeViewDock(CLMDocBase* document, std::int32_t id);
+    void toggleView(CLMDocBase* document);
+    void fitDock(QDockWidget* dock);
     std::int32_t freeDockId() const;
 
     Commands m_commands;

@@ -81,6 +81,16 @@ CLMWorkspaceInfo CLMTabClientWnd::GetTabPosition(const QWidget* page) const
     return group ? CLMWorkspaceInfo{indexOf(group), group->indexOf(const_cast<QWidget*>(page))} : CLMWorkspaceInfo();
 }
 
+bool CLMTabClientWnd::HasTabsAt(const QPoint& globalPosition) const
+{
+    for (int i = 0; i < count(); ++i) {
+        const QPoint position = Group(i)->mapFromGlobal(globalPosition);
+        if (Group(i)->rect().contains(position) && position.y() < Group(i)->bar()->height())
+            return true;
+    }
+    return false;
+}
+
 std::vector<int> CLMTabClientWnd::GetFrontTabs() const
 {
     std::vector<int> tabs;

@@ -33,6 +33,8 @@ public:
     /// Whether the current tab is the active document; else that is somewhere outside.
     void SetActive(bool isActive);
     CLMWorkspaceInfo GetTabPosition(const QWidget* page) const;
+    /// Whether a point of the screen lies in a row of tabs, or beside them.
+    bool HasTabsAt(const QPoint& globalPosition) const;
 
     int GetWorkspaceCount() const { return count(); }
     /// The tab that is in front in each group.

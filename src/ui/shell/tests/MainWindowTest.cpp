@@ -179,6 +179,21 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
     }
 
+    void aPaneComesForwardWhicheverWasRaisedLast()
+    {
+        Program program;
+        for (const int id : {1, 2}) {
+            program.addPane({.id = id, .title = "Pane", .create = [] { return new QWidget; }});
+            program.showPane(id);
+        }
+        program.tabifyDockWidget(program.pane(1), program.pane(2));
+        for (const int id : {2, 1, 2, 2}) {
+            program.showPane(id, false);
+            program.showPane(id);
+            QTRY_VERIFY(lm::isInSight(*program.pane(id)));
+        }
+    }
+
     void panesKeepTheirSizesBesideADockedWindow()
     {
         Program program;

@@ -29,7 +29,7 @@ QToolButton* makeDockButton(MainWindow& window, int paneId)
         if (pane->isFloating())
             window.dockPane(paneId, Qt::RightDockWidgetArea);
         else
-            window.floatPane(paneId, QRect(pane->mapToGlobal(QPoint()), pane->size()));
+            window.floatPane(paneId, window.placeAside(*pane));
     });
     return button;
 }

@@ -1,0 +1,50 @@
+#include "shell/Dock.h"
+
+#include <QAbstractButton>
+#include <QGuiApplication>
+#include <QMouseEvent>
+
+using namespace lm;
+
+void lm::bringForward(QDockWidget& dock)
+{
+    if (!dock.isFloating())
+        dock.lower();
+    dock.raise();
+}
+
+Dock::Dock(const QString& title, QWidget* parent)
+    : QDockWidget(title, parent)
+{
+    // Qt's own answer puts it anywhere.
+    if (auto* const button = findChild<QAbstractButton*>(QStringLiteral("qt_dockwidget_floatbutton"))) {
+        button->disconnect(this);
+        connect(button, &QAbstractButton::clicked, this, &Dock::toggled);
+    }
+}
+
+bool Dock::event(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonDblClick:
+        if (widget() && widget()->geometry().contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
+            break;
+        emit toggled();
+        return true;
+    case QEvent::Move:
+        if (isFloating() && QGuiApplication::mouseButtons() & Qt::LeftButton) {
+            m_isDragged = m_wasMoved = true;
+            emit dragged();
+        }
+        break;
+    case QEvent::MouseButtonRelease: {
+        const bool isHandled = QDockWidget::event(event);
+        if (std::exchange(m_isDragged, false) && isFloating())
+            emit dropped();
+        return isHandled;
+    }
+    default:
+        break;
+    }
+    return QDockWidget::event(event);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QDockWidget>
+
+#include <utility>
+
+namespace lm
+{
+
+/// In front of those that share its place. Qt does that only for a dock that wasn't the last one raised.
+void bringForward(QDockWidget& dock);
+
+/// Tells what the reader does with its title; the main window knows where the dock belongs.
+class Dock : public QDockWidget
+{
+    Q_OBJECT
+
+public:
+    Dock(const QString& title, QWidget* parent);
+
+    /// By the reader's hand, since this was last asked.
+    bool wasMoved() { return std::exchange(m_wasMoved, false); }
+
+signals:
+    /// He wants it on its own, or back.
+    void toggled();
+    /// On its own it follows the pointer, and has been let go.
+    void dragged();
+    void dropped();
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    bool m_isDragged = false;
+    bool m_wasMoved = false;
+};
+
+} // namespace lm
