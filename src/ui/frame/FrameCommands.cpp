@@ -15,6 +15,7 @@
 #include "locations/BookLocation.h"
 #include "locations/MediaLocation.h"
 #include "pages/PictureExtractor.h"
+#include "searchui/Search.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -47,7 +48,7 @@ void openFile(MainWindow& window)
 void openStudyView(MainWindow& window)
 {
     CLMStudyOpenDlg dialog(&window);
-    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView())
+    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView() || !canLeaveSearches(window))
         return;
     QStringList problems;
     dialog.GetStudyView()->Apply(window, problems);

@@ -208,6 +208,7 @@ void CMainFrame::followChanges()
     m_saveTimer.setSingleShot(true);
     m_saveTimer.setInterval(saveInterval);
     connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
+    connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);
     // The rules of commands are asked again whenever a window, a pane or the passage changes.
     connect(&commands(), &Commands::updated, this, [this] {
         showTitle();
@@ -232,7 +233,9 @@ void CMainFrame::saveWorkspace()
 bool CMainFrame::event(QEvent* event)
 {
     const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize;
-    if (isVisible() && (isPlaced || event->type() == QEvent::WindowStateChange))
+    // A button is released here when a border between panes was dragged.
+    const bool isArranged = event->type() == QEvent::WindowStateChange || event->type() == QEvent::MouseButtonRelease;
+    if (isVisible() && (isPlaced || isArranged))
         saveSoon();
     return MainWindow::event(event);
 }

@@ -7,6 +7,8 @@
 
 #include <QLayout>
 
+#include <algorithm>
+
 using namespace lm;
 
 namespace
@@ -16,6 +18,7 @@ struct Layout {
     std::string panes; ///< of tool panes and docked documents
     std::vector<int> frontTabs;
     int activeGroup = -1;
+    std::int32_t activeDock = 0;  ///< of the document that is in front, if it is in none of the tabs
     std::vector<QString> passing; ///< panes that floatPane() showed for the moment: they don't come back
 };
 
@@ -25,6 +28,7 @@ void members(Archive& archive, Layout& layout)
     archive("DockPanes", layout.panes);
     archive("FrontTabs", layout.frontTabs);
     archive("ActiveGroup", layout.activeGroup);
+    archive("ActiveDock", layout.activeDock);
     archive("PassingPanes", layout.passing);
 }
 
@@ -42,6 +46,7 @@ QByteArray MainWindow::SaveDockingLayout() const
     Layout layout{packState(saveState()),
                   m_tabs->GetFrontTabs(),
                   m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex,
+                  dockId(m_documents.active()),
                   {}};
     for (const QDockWidget* const dock : findChildren<QDockWidget*>())
         if (dynamic_cast<const PaneDock*>(dock) && dock->allowedAreas() == Qt::NoDockWidgetArea)
@@ -58,10 +63,18 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     QMainWindow::layout()->setGeometry(rect());
     if (!restoreState(withFrontTabs(unpackState(layout.panes))))
         return false;
+    if (!isVisible() && isMaximized())
+        m_layoutToCome = text;
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))
             dock->hide();
     m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
+    for (const auto& [document, dock] : m_viewDocks)
+        dock->belongsToTabs = dock->isFloating();
+    const auto active =
+        std::ranges::find(m_viewDocks, layout.activeDock, [](const auto& view) { return view.second->id(); });
+    if (active != m_viewDocks.end())
+        m_documents.activate(active->first);
     m_commands.refresh();
     return true;
 }

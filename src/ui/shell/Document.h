@@ -93,6 +93,9 @@ public:
     virtual ~CLMLanternistView() = default;
     virtual void SetTOCVisible(bool visible) = 0;
     virtual bool IsTOCVisible() const = 0;
+    /// As the reader wants it, where there is room.
+    virtual void SetTOCWidth(int) {}
+    virtual int GetTOCWidth() const { return 0; }
     virtual void SetNotesVisible(bool visible) = 0;
     virtual bool IsNotesVisible() const = 0;
     /// The lines in sight, in the view's own words. Set after it was told where to go.

@@ -27,6 +27,8 @@ constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
+/// Within this time a window that opens has its last size, in milliseconds.
+constexpr int openingTime = 1'000;
 /// Within this time all windows of a start are shown, in milliseconds.
 constexpr int showingTime = 250;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
@@ -84,6 +86,9 @@ MainWindow* MainWindow::get()
 
 bool MainWindow::event(QEvent* event)
 {
+    // A maximised window gets its size once it is shown. What was fitted into less before doesn't grow with it.
+    if (event->type() == QEvent::Resize && isVisible() && !m_layoutToCome.isEmpty())
+        QTimer::singleShot(0, this, [this] { LoadDockingLayout(std::exchange(m_layoutToCome, {})); });
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
@@ -140,6 +145,7 @@ void MainWindow::reclaimFloatingDocks()
             dock->show();
         }
     }
+    QTimer::singleShot(openingTime, this, [this] { m_layoutToCome.clear(); });
 }
 
 void MainWindow::addPane(ToolPane pane)
@@ -355,9 +361,17 @@ void MainWindow::undockView(CLMDocBase* document)
     ViewDock* const dock = found->second;
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
-    removeDockWidget(dock);
-    dock->deleteLater();
+    removeDock(dock);
     showActive(document);
+}
+
+/// It ends later, since its own button may have asked for that. By then a layout that is restored must not take it for
+/// the new dock of that name.
+void MainWindow::removeDock(ViewDock* dock)
+{
+    removeDockWidget(dock);
+    dock->setObjectName({});
+    dock->deleteLater();
 }
 
 std::int32_t MainWindow::dockId(const CLMDocBase* document) const
@@ -385,8 +399,7 @@ void MainWindow::removeView(CLMDocBase* document)
 {
     m_tabs->RemoveTab(document->GetMainView());
     if (const auto found = m_viewDocks.find(document); found != m_viewDocks.end()) {
-        found->second->hide();
-        found->second->deleteLater();
+        removeDock(found->second);
         m_viewDocks.erase(found);
         if (!m_documents.active())
             followFocus(m_tabs->GetCurrentTab()); // what the reader sees there, not what he opened last

@@ -113,6 +113,7 @@ private:
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
     CLMDocBase* documentOf(const QWidget* widget) const;
     ViewDock* makeViewDock(CLMDocBase* document, std::int32_t id);
+    void removeDock(ViewDock* dock);
     void toggleView(CLMDocBase* document);
     void fitDock(QDockWidget* dock);
     std::int32_t freeDockId() const;
@@ -123,6 +124,7 @@ private:
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
     bool m_isClickAwaited = false;
+    QByteArray m_layoutToCome; ///< until the window has the size for it
 };
 
 } // namespace lm

@@ -34,6 +34,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
     entry.m_cWorkSpaceInfo = window.tabs().GetTabPosition(document.GetMainView());
     if (const auto* view = FindDocView<CLMLanternistView>(&document)) {
         entry.m_bTOCVisible = view->IsTOCVisible();
+        entry.m_nTOCWidth = view->GetTOCWidth();
         entry.m_bNotesVisible = view->IsNotesVisible();
         entry.m_strReadingPlace = view->GetReadingPlace();
     }
@@ -67,6 +68,8 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     auto* const view = FindDocView<CLMLanternistView>(&document);
     if (view) {
         view->SetTOCVisible(entry.m_bTOCVisible);
+        if (entry.m_nTOCWidth > 0)
+            view->SetTOCWidth(entry.m_nTOCWidth);
         view->SetNotesVisible(entry.m_bNotesVisible);
     }
     if (entry.m_bDocked)

@@ -47,10 +47,21 @@ void ContentsWindow::SetTOCVisible(bool visible)
     m_contents->setVisible(visible);
 }
 
-/// However narrow the window, most of it is for the text. Contents that can't be read make room for it.
+void ContentsWindow::SetTOCWidth(int width)
+{
+    m_contentsWidth = width;
+    placeContents();
+}
+
 void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
+    placeContents();
+}
+
+/// However narrow the window, most of it is for the text. Contents that can't be read make room for it.
+void ContentsWindow::placeContents()
+{
     const int room = std::min(m_contentsWidth, width() / 3);
     if (room < m_leastWidth) {
         if (m_panes->orientation() == Qt::Horizontal) {

@@ -23,6 +23,8 @@ public:
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
+    void SetTOCWidth(int width) override;
+    int GetTOCWidth() const override { return m_contentsWidth; }
     void SetNotesVisible(bool) override {}
     bool IsNotesVisible() const override { return false; }
 
@@ -30,6 +32,8 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void placeContents();
+
     QWidget* m_contents;
     QToolBar* m_toolBar;
     QSplitter* m_panes;

@@ -257,6 +257,21 @@ private slots:
         QCOMPARE(GetActiveDocument(), documents[0]);
     }
 
+    void aStudyViewReplacesItsOwnDocks()
+    {
+        Program program;
+        program.open();
+        program.dockView(program.open(), Qt::BottomDockWidgetArea);
+        CLMStudyView view;
+        view.Capture(program);
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        CLMDocBase* const active = GetActiveDocument();
+        QVERIFY(program.dockId(active));
+        auto* const dock = static_cast<QDockWidget*>(active->GetMainView()->parentWidget());
+        QCOMPARE(program.dockWidgetArea(dock), Qt::BottomDockWidgetArea);
+    }
+
     void allWindowsCloseOrNone()
     {
         Program program;
