@@ -39,6 +39,7 @@ std::optional<CLMStudyViewEntry> CLMDocBase::CreateStudyViewEntry() const
 
 void CLMDocBase::AddSyncCommand()
 {
-    AddCommand(lm::toggleSyncCommand,
-               {.run = [this] { SetSyncEnabled(!IsSyncEnabled()); }, .isChecked = [this] { return IsSyncEnabled(); }});
+    AddCommand(lm::toggleSyncCommand, {.run = [this] { SetSyncEnabled(!IsSyncEnabled()); },
+                                       .isEnabled = [] { return GetGlobalSyncMode() == SyncMode::individual; },
+                                       .isChecked = [this] { return Follows(false); }});
 }

@@ -202,10 +202,10 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
     return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
 }
 
-bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source, bool force)
+bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
 {
     const LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-    services.m_syncObject->SyncLocation(place, source, force);
+    services.m_syncObject->SyncLocation(place, source);
     if (!MainWindow::get())
         return false;
     const CLMDocBase* const window = bringToSight(place, source);
@@ -226,7 +226,9 @@ bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source
 
 bool GoToReference(const CLMBookReference& place)
 {
-    return GoToPlace(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place)), nullptr, true);
+    const auto location = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place));
+    lead(GetActiveDocument(), location);
+    return GoToPlace(location);
 }
 
 bool IsOpenedOutside(const QString& address)

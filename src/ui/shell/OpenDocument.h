@@ -28,12 +28,11 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
 /// The same for the default Bible or dictionary, unless the active document is a book of that category.
 CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate = true);
 
-/// The reader goes to a place, whatever he chose it in. Windows that follow go along, with `force` all; and he sees it:
-/// in a window that is in sight, in `source`, which has the link to it, in one that comes forward for it, or in the
-/// book that opens for it, whichever is first. The history leads back. False when no book has the place, which he is
-/// told.
-bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source = nullptr, bool force = false);
-/// The same for a place that he named himself.
+/// The reader goes to a place, whatever he chose it in. Windows that follow go along; and he sees it: in a window that
+/// is in sight, in `source`, which has the link to it, in one that comes forward for it, or in the book that opens for
+/// it, whichever is first. The history leads back. False when no book has the place, which he is told.
+bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source = nullptr);
+/// The same for a place that he named himself: the window in front goes there even if it doesn't follow others.
 bool GoToReference(const CLMBookReference& place);
 
 /// Whether that is for another program. Pages of the web are when the reader has set it so, and has a browser; other

@@ -52,11 +52,12 @@ private slots:
         CLMBookDoc* const commentary = m_program->open(henry);
         CLMBookDoc* const second = m_program->open(webster);
         CLMBookDoc* const first = m_program->open(kingJames);
-        second->SetSyncEnabled(false); // what the user types reaches it all the same
+        second->SetSyncEnabled(false);
+        first->SetSyncEnabled(false); // he types for the one in front
 
         QVERIFY(QuickFind("John 3:16"));
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
-        QCOMPARE(second->GetTitle(), "WBS - Jn 3:16");
+        QCOMPARE(second->GetTitle(), "WBS");
         QTRY_VERIFY(pageText(*first).contains("KJV verse 16 of chapter 3"));
 
         // Pages behind others wait until they are seen.
