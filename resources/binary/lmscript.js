@@ -420,9 +420,14 @@ let scrollingEnds = 0;
 let isPrinting = false;
 let shownWidth = window.innerWidth;
 
-/** Windows are squeezed to nothing while others find their places, and pages hear later that their lines are others. */
+/** Windows are squeezed to nothing while others find their places or have the room. Nobody reads there. */
+function isFolded() {
+    return !window.innerWidth || window.innerHeight < 10;
+}
+
+/** Pages hear later that their lines are others. */
 function isChangingWidth() {
-    return !window.innerWidth || window.innerWidth !== shownWidth;
+    return isFolded() || window.innerWidth !== shownWidth;
 }
 
 function noteReadingPlace() {
@@ -451,7 +456,7 @@ function goToReadingPlace(place) {
 
 /** Other lines, but the same words in sight. */
 function keepReadingPlace() {
-    if (isPrinting || !window.innerWidth)
+    if (isPrinting || isFolded())
         return;
     shownWidth = window.innerWidth;
     onWindowResize();

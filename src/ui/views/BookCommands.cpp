@@ -26,8 +26,8 @@ void CLMBookDoc::AddMoveCommands()
                {.run = [this] { GoBack(); }, .isEnabled = [this] { return IsWhereLinkLed() || m_view->CanGoBack(); }});
     AddCommand(forwardCommand,
                {.run = [this] { m_view->GoForward(); }, .isEnabled = [this] { return m_view->CanGoForward(); }});
-    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
-                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    AddCommand(toggleContentsCommand,
+               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
     AddSyncCommand();
     AddCommand(syncVerseCommand, {.run =
                                       [this] {

@@ -4,10 +4,19 @@
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "views/HtmlEditorPane.h"
 
+#include <QApplication>
 #include <QSplitter>
 #include <QVBoxLayout>
 
 using namespace lm;
+
+namespace
+{
+
+constexpr int leastPageHeight = 100;
+constexpr int leastNoteHeight = 120; ///< its tool bar and three lines
+
+} // namespace
 
 BookWindow::BookWindow(CLMBookCache& books)
     : BookWindow(new CLMView(books), new CLMUserBookTOCView, new QSplitter(Qt::Vertical))
@@ -66,7 +75,32 @@ void BookWindow::MakeNotes()
     m_reading->addWidget(m_notes);
     m_reading->setStretchFactor(0, 1);
     m_reading->setSizes({height() * 2 / 3, height() / 3});
+    connect(qApp, &QApplication::focusChanged, m_notes, [this](QWidget*, const QWidget* focus) {
+        // The ribbon is used for either.
+        if (isAncestorOf(focus) && std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) != m_isWriting)
+            placeNote();
+    });
+    placeNote();
     emit notesMade();
+}
+
+void BookWindow::resizeEvent(QResizeEvent* event)
+{
+    ContentsWindow::resizeEvent(event);
+    placeNote();
+}
+
+/// Where there is no room for text and note, the one that has the keys is there alone.
+void BookWindow::placeNote()
+{
+    if (!m_notes || !m_areNotesVisible)
+        return;
+    const int room = m_reading->height();
+    const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
+    const int note = isForBoth     ? std::clamp(m_reading->sizes().back(), leastNoteHeight, room - leastPageHeight)
+                     : m_isWriting ? room
+                                   : 0;
+    m_reading->setSizes({room - note, note});
 }
 
 void BookWindow::showEvent(QShowEvent* event)

@@ -39,9 +39,11 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading);
+    void placeNote();
     void loadContents();
     void followReader();
 
@@ -50,6 +52,7 @@ private:
     QSplitter* m_reading; ///< the page above the notes
     CLMHtmlEditorPane* m_notes = nullptr;
     bool m_areNotesVisible = false;
+    bool m_isWriting = false;
 };
 
 } // namespace lm

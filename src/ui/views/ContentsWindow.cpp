@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 
+#include <QApplication>
 #include <QSplitter>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -47,6 +48,18 @@ void ContentsWindow::SetTOCVisible(bool visible)
     m_contents->setVisible(visible);
 }
 
+void ContentsWindow::ToggleTOC()
+{
+    m_isTOCWanted = !IsTOCInSight();
+    SetTOCVisible(m_isTOCWanted);
+    placeContents();
+}
+
+bool ContentsWindow::IsTOCInSight() const
+{
+    return m_isTOCVisible && m_panes->sizes().front() > 0;
+}
+
 void ContentsWindow::SetTOCWidth(int width)
 {
     m_contentsWidth = width;
@@ -63,16 +76,19 @@ void ContentsWindow::resizeEvent(QResizeEvent* event)
 void ContentsWindow::placeContents()
 {
     const int room = std::min(m_contentsWidth, width() / 3);
-    if (room < m_leastWidth) {
+    if (room < (m_isTOCWanted ? leastContentsWidth : m_leastWidth)) {
         if (m_panes->orientation() == Qt::Horizontal) {
             m_panes->setOrientation(Qt::Vertical);
             m_panes->setSizes({height() / 3, height() * 2 / 3});
         }
         return;
     }
+    m_isTOCWanted = false;
     m_panes->setOrientation(Qt::Horizontal);
     const int contents = room < leastContentsWidth ? 0 : room;
     m_panes->setSizes({contents, width() - contents});
+    if (!contents && m_contents->isAncestorOf(QApplication::focusWidget()))
+        m_panes->widget(1)->setFocus();
 }
 
 } // namespace lm

@@ -20,6 +20,9 @@ public:
 
     /// For contents that one can't do without: where less than this is left for them, they go above the text.
     void SetLeastContentsWidth(int width) { m_leastWidth = width; }
+    /// Hides the contents, or shows them even where they had made room for the text.
+    void ToggleTOC();
+    bool IsTOCInSight() const;
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
@@ -40,6 +43,7 @@ private:
     int m_contentsWidth; ///< as the user wants it, where there is room
     int m_leastWidth = 0;
     bool m_isTOCVisible = true;
+    bool m_isTOCWanted = false; ///< the reader asked for it where it had made room
 };
 
 } // namespace lm

@@ -19,6 +19,7 @@
 using namespace lm;
 
 static constexpr int scheduleWidth = 250;
+static constexpr int leastScheduleWidth = 150;
 
 // --- the window
 
@@ -32,6 +33,7 @@ ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, CLMHtmlView* page)
     , m_schedule(schedule)
     , m_page(page)
 {
+    SetLeastContentsWidth(leastScheduleWidth);
     setFocusProxy(schedule);
 }
 
@@ -74,8 +76,8 @@ void CLMDrpDoc::AddPlanCommands()
 {
     AddCommand(markReadCommand, {.run = [this] { m_window->schedule()->ToggleRead(); },
                                  .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); }});
-    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
-                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    AddCommand(toggleContentsCommand,
+               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
     for (const auto& [command, layout] :
          {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})
         AddCommand(command,

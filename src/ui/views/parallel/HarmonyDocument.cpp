@@ -37,8 +37,8 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
     , m_page(page)
 {
     AddSyncCommand();
-    AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
-                                       .isChecked = [this] { return m_window->IsTOCVisible(); }});
+    AddCommand(toggleContentsCommand,
+               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
     for (const auto& [command, step] : {std::pair(backCommand, -1), std::pair(forwardCommand, 1)})
         AddCommand(command, {.run =
                                  [this, step = step] {

@@ -187,6 +187,22 @@ private slots:
         QTEST(QString::fromStdString(dialog.GetLinkUrl()), "url");
     }
 
+    void aLowWindowHasRoomForTheNoteOrTheText()
+    {
+        m_program->resize(900, 180);
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const QWidget* const text = FindDocView<CLMView>(bible);
+        constexpr int line = 30;
+        for (int i = 0; i < 2; ++i) {
+            m_program->commands().run(lm::addNoteCommand);
+            waitUntil([&] { return paneOf(*bible) && paneOf(*bible)->height() > line && text->height() < line; });
+            QTest::qWait(200); // the page, which nobody sees, must not take another verse for the current one
+            m_program->commands().run(lm::addNoteCommand);
+            waitUntil([&] { return text->height() > line; });
+            QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        }
+    }
+
     void aFileIsLinkedByItsKind()
     {
         QTemporaryDir folder;
