@@ -468,11 +468,13 @@ function keepReadingPlace() {
         uncoverCurrentVerse();
 }
 
-/** What opened below the text, such as a note, belongs to the current verse and must not hide it. */
+/** Neither other lines nor what opened below the text, such as a note on it, hide the current verse. */
 function uncoverCurrentVerse() {
     const { top, bottom } = getVerseRange(last).getBoundingClientRect();
     if (top > window.innerHeight / 2)
         window.scrollBy(0, Math.max(0, Math.min(bottom - window.innerHeight, top)));
+    else if (top < 0 && bottom - top < window.innerHeight)
+        window.scrollBy(0, Math.floor(top));
 }
 
 function beforeprint() {
