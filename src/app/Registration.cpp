@@ -5,6 +5,8 @@
 #include "base/SafeFile.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QStandardPaths>
 
 namespace lm
 {
@@ -40,6 +42,16 @@ QString quoted(QString text)
     return u'\'' + text.replace(u'\'', QStringLiteral("'\\''")) + u'\'';
 }
 
+/// The system starts this program already: the file that was installed with it is among those that the bus reads.
+bool isRegisteredBySystem()
+{
+    const QString name = QStringLiteral("/dbus-1/services/%1.service").arg(QLatin1String(CLMServer::serviceName));
+    const QString installed =
+        QDir::cleanPath(QCoreApplication::applicationDirPath() + QStringLiteral("/../share") + name);
+    return installed != registrationFile() &&
+           QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, name.mid(1)).contains(installed);
+}
+
 void provideFile(const QString& file, const QByteArray& text)
 {
     QFile stored(file);
@@ -51,6 +63,11 @@ void provideFile(const QString& file, const QByteArray& text)
 
 void registerServer()
 {
+    if (isRegisteredBySystem()) {
+        // Those of another place would count for more.
+        unregisterServer();
+        return;
+    }
     provideFile(registrationFile(),
                 QStringLiteral("[D-BUS Service]\nName=%1\nExec=%2 --automation\n")
                     .arg(QLatin1String(CLMServer::serviceName), quoted(QCoreApplication::applicationFilePath()))

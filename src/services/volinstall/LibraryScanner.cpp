@@ -1,6 +1,7 @@
 #include "volinstall/LibraryScanner.h"
 
 #include "base/BookPath.h"
+#include "base/ProgramData.h"
 
 #include <QDir>
 
@@ -10,7 +11,7 @@ CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBook
     , m_factory(factory)
     , m_installer(library, factory, paths.GetBooksFolder())
     , m_folders{paths.GetBooksFolder(), lm::findBookFile(paths.GetBaseFolder(), QStringLiteral("lmbooks")),
-                lm::findBookFile(paths.GetProgramFolder(), QStringLiteral("lmbooks"))}
+                paths.GetProgramFolder() + QStringLiteral("/lmbooks"), lm::programDataFile(QStringLiteral("lmbooks"))}
     , m_parallelFolder(paths.GetParallelFolder())
 {
 }
