@@ -17,6 +17,7 @@
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "search/SearchStore.h"
+#include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
@@ -163,6 +164,7 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
     const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
     std::string address;
+    std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {
         if (isAddress(argument)) {
             address = argument.toStdString();
@@ -175,16 +177,18 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
             objects.m_bookCache->Forget(lm::BookId(book.BOOKID));
             emit objects.m_events->bookAdded(lm::BookId(book.BOOKID), book.PARENTID);
         }
+        if (installed.books.size() == 1)
+            books.emplace_back(installed.books.front().BOOKID);
         m_notices.tell(installed.problems.join(u'\n'));
     }
-    CreateMainWindow(address);
+    CreateMainWindow(address, books);
 }
 
-void CLMApp::CreateMainWindow(const std::string& address)
+void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books)
 {
     // The window lets events through while it is made, another request among them.
     if (m_splash) {
-        QTimer::singleShot(longestWait, this, [this, address] { CreateMainWindow(address); });
+        QTimer::singleShot(longestWait, this, [=, this] { CreateMainWindow(address, books); });
         return;
     }
     if (!m_frame)
@@ -193,6 +197,8 @@ void CLMApp::CreateMainWindow(const std::string& address)
         return;
     if (!address.empty())
         OpenUrl(address);
+    for (const lm::BookId book : books)
+        OpenBookById(book);
     m_frame->setWindowState(m_frame->windowState() & ~Qt::WindowMinimized);
     m_frame->show();
     m_frame->raise();

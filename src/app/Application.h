@@ -2,6 +2,7 @@
 
 #include "app/Notices.h"
 #include "app/Server.h"
+#include "locations/Ids.h"
 
 #include <memory>
 
@@ -32,10 +33,10 @@ public:
 private:
     void OpenLibrary();
     void OpenUserData();
-    /// Installs the books, and shows the main window with the address.
+    /// Installs the books, and shows the main window with the address and the books that were named one by one.
     void ProcessCommandLine(const QStringList& arguments);
     /// Or brings it to the front when there is one.
-    void CreateMainWindow(const std::string& address = {});
+    void CreateMainWindow(const std::string& address = {}, const std::vector<lm::BookId>& books = {});
     void MakeFrame();
     /// The window is built unseen, and shows once, with the first page in it.
     void ShowWithPage();

@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "library/Library.h"
+#include "shell/StudyView.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QDBusConnectionInterface>
@@ -117,6 +118,11 @@ void ProgramTest::aSecondStartHandsItsBookOver()
     QCOMPARE(first->state(), QProcess::Running);
     first->terminate();
     QVERIFY(hasEnded(*first));
+
+    CLMStudyView windows;
+    QVERIFY(windows.Load());
+    QCOMPARE(windows.m_documents.size(), 1U);
+    QCOMPARE(windows.m_documents.front().m_lBookId, 4711);
 }
 
 void ProgramTest::afterAKillTheNextStartWorks()
