@@ -6,6 +6,10 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
+#include <QFileInfo>
+
+#include <unistd.h>
+
 using Part = CLMImportDialog::Part;
 
 namespace
@@ -58,8 +62,11 @@ void RunAutoImport(QWidget* parent)
 QDialog* OfferAutoImport(QWidget* parent)
 {
     CLMLibraryVersionDetect earlier;
-    return earlier.Detect() ? showDialog(parent, Part::books | Part::notes | Part::settings, earlier.GetFolders())
-                            : nullptr;
+    earlier.Detect();
+    std::vector<QString> folders = earlier.GetFolders();
+    // What somebody else of this machine has written isn't offered unasked.
+    std::erase_if(folders, [](const QString& folder) { return QFileInfo(folder).ownerId() != getuid(); });
+    return folders.empty() ? nullptr : showDialog(parent, Part::books | Part::notes | Part::settings, folders);
 }
 
 void ImportLibraryFile(const QString& path, const std::function<void(bool isWhole)>& done)
