@@ -353,13 +353,24 @@ std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
     });
 }
 
+/// Some libraries have it below another folder only.
+constexpr std::string_view isCategoryFolder = "WHERE TITLE = ? ORDER BY PARENTID <> 0, PKID";
+
+FolderPtr CLibrary::FindCategoryFolder(_EBookCategory category)
+{
+    return read([&] { return folder(isCategoryFolder, CLMLibraryLocation::CategoryName(category)); });
+}
+
 std::uint32_t CLibrary::CategoryFolder(_EBookCategory category)
 {
-    const std::string name = CLMLibraryLocation::CategoryName(category);
+    return CategoryFolder(CLMLibraryLocation::CategoryName(category));
+}
+
+std::uint32_t CLibrary::CategoryFolder(const std::string& title)
+{
     return change([&] {
-        // Below others, it is a folder of the reader's that has the same name.
-        const FolderPtr found = folder("WHERE TITLE = ? AND PARENTID = 0", name);
-        return found ? found->PKID : newFolder(name, 0);
+        const FolderPtr found = folder(isCategoryFolder, title);
+        return found ? found->PKID : newFolder(title, 0);
     });
 }
 

@@ -88,8 +88,11 @@ public:
     FolderPtr FindFolder(const std::string& title, std::uint32_t parent);
     FolderPtr GetFolderParent(const FolderPtr& folder);
     std::optional<FolderContent> GetChildren(std::uint32_t folder);
-    /// The root folder of a category, made anew when it is missing.
+    /// The folder of a category: the one at the top, else the first of that title anywhere; null when there is none.
+    FolderPtr FindCategoryFolder(_EBookCategory category);
+    /// The same, made anew when it is missing.
     std::uint32_t CategoryFolder(_EBookCategory category);
+    std::uint32_t CategoryFolder(const std::string& title);
 
     /// The row with the record's BOOKID stays as it is when there is one; the answer is its PKID.
     std::uint32_t AddBook(const _sBook& book);

@@ -274,8 +274,7 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
 void CLMVolinstall::ResolveCategory(CVolumeSectionInfo& book)
 {
     const std::string title = book.Type.toStdString();
-    const FolderPtr folder = m_library.FindFolder(title, 0);
-    book.PARENTID = folder ? folder->PKID : m_library.AddFolder(title, 0);
+    book.PARENTID = m_library.CategoryFolder(title);
 
     static const std::pair<const char*, _EBookCategory> types[] = {{"Bibles", ebcBibles},
                                                                    {"Bible", ebcBibles},

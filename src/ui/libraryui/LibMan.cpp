@@ -175,7 +175,7 @@ void CLMLibMan::FillMenu(QMenu& menu)
     };
     add({openCommand, openDetachedCommand});
     add({cutCommand, pasteCommand});
-    const _EBookCategory category = LibraryTree::categoryOf(m_tree->chosen());
+    const _EBookCategory category = m_tree->categoryOf(m_tree->chosen());
     add(ownBookCommands(category));
     add({removeBookCommand});
     add({addFolderCommand, renameFolderCommand, removeFolderCommand});
@@ -209,7 +209,7 @@ LibraryItem* CLMLibMan::chosen() const
 bool CLMLibMan::isUserFolderChosen() const
 {
     const LibraryItem* const item = chosen();
-    return item && item->folder() && LibraryTree::isUserFolder(*item);
+    return item && item->folder() && m_tree->isUserFolder(*item);
 }
 
 LMLibrary::BookPtr CLMLibMan::GetSelectedItem() const

@@ -54,7 +54,7 @@ const ChangeCommand changes[] = {
 
 void CLMLibMan::addOwnBookCommands()
 {
-    const auto isOf = [this](_EBookCategory category) { return LibraryTree::categoryOf(m_tree->chosen()) == category; };
+    const auto isOf = [this](_EBookCategory category) { return m_tree->categoryOf(m_tree->chosen()) == category; };
     for (const AddCommand& add : additions) {
         // From the tool bar a book can be added wherever the user is in the tree.
         addCommand(add.id, icon(QLatin1String(add.icon)), tr(add.text),

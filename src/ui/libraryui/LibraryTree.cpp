@@ -120,6 +120,10 @@ void LibraryTree::reload()
     m_folders.clear();
     m_cut = nullptr;
     insertTopLevelItems(0, makeItems(0));
+    m_categories.clear();
+    for (int category = ebcBibles; category <= ebcDailyReadingPlans; ++category)
+        if (const LMLibrary::FolderPtr folder = m_library.FindCategoryFolder(_EBookCategory(category)))
+            m_categories.insert(folder->PKID);
 
     for (const std::uint32_t id : opened)
         if (LibraryItem* const item = findFolder(id))
@@ -195,28 +199,21 @@ void LibraryTree::choose(QTreeWidgetItem* item)
         clearSelection();
 }
 
-_EBookCategory LibraryTree::categoryOf(const QTreeWidgetItem* item)
+_EBookCategory LibraryTree::categoryOf(const QTreeWidgetItem* item) const
 {
     if (!item)
         return ebcNone;
     if (const LibraryItem* const own = asLibraryItem(item); own && own->book())
         return _EBookCategory(own->book()->CATEGORY);
-    // Folders below others may have any name.
-    while (item->parent())
+    // The reader's own folders may have any name.
+    const auto isCategory = [this](const LibraryItem* folder) { return folder && !isUserFolder(*folder); };
+    while (item->parent() && !isCategory(asLibraryItem(item)))
         item = item->parent();
     for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
                                           ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
         if (item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
             return category;
     return ebcOtherBooks;
-}
-
-bool LibraryTree::isUserFolder(const LibraryItem& folder)
-{
-    for (int category = ebcBibles; category <= ebcDailyReadingPlans; ++category)
-        if (!folder.parent() && folder.text(0) == nameOf(_EBookCategory(category)))
-            return false;
-    return true;
 }
 
 // --- moving

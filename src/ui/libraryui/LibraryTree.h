@@ -60,9 +60,9 @@ public:
     void choose(QTreeWidgetItem* item);
 
     /// That of a book, or the one whose books a folder takes.
-    static _EBookCategory categoryOf(const QTreeWidgetItem* item);
+    _EBookCategory categoryOf(const QTreeWidgetItem* item) const;
     /// Whether the user may rename, move and delete the folder. Those of the categories belong to the program.
-    static bool isUserFolder(const LibraryItem& folder);
+    bool isUserFolder(const LibraryItem& folder) const { return !m_categories.contains(folder.folder()); }
 
     bool canMove(const QTreeWidgetItem* item) const override;
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
@@ -95,6 +95,7 @@ private:
     LMLibrary::CLibrary& m_library;
     QHash<std::int32_t, LibraryItem*> m_books;
     QHash<std::uint32_t, LibraryItem*> m_folders;
+    QSet<std::uint32_t> m_categories; ///< their folders
     QTreeWidgetItem* m_cut = nullptr;
 };
 

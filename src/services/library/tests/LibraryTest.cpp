@@ -61,6 +61,13 @@ private slots:
         QVERIFY(m_library->MoveBook(book, 2));
         QVERIFY(m_library->DeleteFolder(greek));
         QVERIFY(m_library->DeleteFolder(1));
+
+        const std::uint32_t below = m_library->AddFolder("Bibles", 2);
+        QCOMPARE(m_library->CategoryFolder(ebcBibles), below);
+        const std::uint32_t top = m_library->AddFolder("Bibles", 0);
+        QCOMPARE(m_library->CategoryFolder(ebcBibles), top);
+        QVERIFY(m_library->DeleteFolder(top));
+        QVERIFY(m_library->DeleteFolder(below));
         QVERIFY(m_library->CategoryFolder(ebcBibles) > 10);
     }
 

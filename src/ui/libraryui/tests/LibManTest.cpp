@@ -166,6 +166,19 @@ private slots:
         QCOMPARE(item(source)->parent() ? item(source)->parent()->text(0) : QString(), parent);
     }
 
+    void aCategoryMayLieBelowAnotherFolder()
+    {
+        const std::uint32_t other = id("Other Books");
+        QVERIFY(m_library->MoveFolder(id("Bibles"), other));
+        m_pane->ReloadTree();
+        QVERIFY(!m_tree->canMove(item("Bibles")));
+        QVERIFY(!m_tree->canDropOn(item("Bibles"), item("Matthew Henry")));
+        QCOMPARE(m_tree->categoryOf(item("Bibles")), ebcBibles);
+        m_library->AddFolder("Bibles", 0);
+        m_pane->ReloadTree();
+        QVERIFY(m_tree->canMove(m_tree->findFolder(m_library->FindFolder("Bibles", other)->PKID)));
+    }
+
     void aRefusedMoveLeavesTheTreeAsItIs()
     {
         m_library->Close();
