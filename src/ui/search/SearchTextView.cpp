@@ -1,5 +1,10 @@
 #include "searchui/SearchTextView.h"
 
+#include "books/BookCache.h"
+#include "core/GlobalObjects.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 
 #include <QWebEngineHistory>
@@ -36,6 +41,17 @@ void CLMSearchTextView::ShowMessage(const QString& title, const QString& text)
     m_isWanted = false;
     m_shownPage.clear();
     ShowPage(lm::makeMessagePage(title, text));
+}
+
+/// Links lead from the hit to other books.
+bool CLMSearchTextView::ShowsBible() const
+{
+    const CLMLocationPtr place = CreateLocationFromUrl(GetURL());
+    const auto* const hit = dynamic_cast<const CLMSearchLocation*>(place.get());
+    const auto* const link = dynamic_cast<const CLMBookLocation*>(place.get());
+    const lm::BookId id = hit ? hit->GetBookId() : link ? link->GetBookId() : lm::BookId();
+    const CLMBookPtr book = id ? LM::services().m_bookCache->GetBook(id) : nullptr;
+    return book && book->GetInformation()->GetCategory() == ebcBibles;
 }
 
 void CLMSearchTextView::showEvent(QShowEvent* event)

@@ -16,6 +16,7 @@ public:
     void ShowMessage(const QString& title, const QString& text);
 
     std::string GetDefaultAnchor() override { return m_anchor; }
+    bool ShowsBible() const override;
 
 protected:
     void VerseContextMenu(const std::string&) override { emit contextMenuRequested(QCursor::pos()); }

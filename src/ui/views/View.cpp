@@ -295,11 +295,9 @@ void CLMView::Retrace(int step)
     emit readerMoved();
 }
 
-/// Out of a Bible as the reader's options for copies ask.
-std::string CLMView::CleanCopy(const std::string& html)
+bool CLMView::ShowsBible() const
 {
-    const bool isBible = m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
-    return isBible ? CleanPassageHtml(html)->ToString() : CLMHtmlView::CleanCopy(html);
+    return m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
 }
 
 void CLMView::AnchorChanged(const std::string& anchor)

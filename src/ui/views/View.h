@@ -72,7 +72,7 @@ public:
     /// For the page that is loaded next.
     void SetReadingPlace(std::string place) { m_readingPlace = std::move(place); }
     std::string GetDefaultAnchor() override;
-    std::string CleanCopy(const std::string& html) override;
+    bool ShowsBible() const override;
 
     // Bookmarks and highlights of the page
     std::vector<lm::PageMark> GetBookmarks() override;

@@ -1,5 +1,7 @@
 #include "web/External.h"
 
+#include "markup/PassageText.h"
+
 #include <QLocale>
 #include <QMetaMethod>
 
@@ -59,6 +61,11 @@ QVariant toParameter(const QJsonValue& value, QMetaType type)
 }
 
 } // namespace
+
+std::string CLMExternalImpl::CleanCopy(const std::string& html) const
+{
+    return ShowsBible() ? CleanPassageHtml(html)->ToString() : CleanPassageText(html);
+}
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)
     : m_view(view)

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "markup/PassageText.h"
-
 #include <QDateTime>
 #include <QJsonArray>
 #include <QJsonObject>
@@ -72,8 +70,10 @@ public:
     /// The section that the view is at; empty when there is none.
     virtual std::string GetDefaultAnchor() { return {}; }
     virtual void OnSelectionChange() {}
+    /// Out of a Bible, text goes as the reader's options for copies ask.
+    virtual bool ShowsBible() const { return false; }
     /// What the reader takes out of the page, as it leaves the program.
-    virtual std::string CleanCopy(const std::string& html) { return CleanPassageText(html); }
+    std::string CleanCopy(const std::string& html) const;
 
     /// Bookmarks and highlights of the page. The page draws them anew after each change.
     virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }

@@ -115,8 +115,22 @@ private slots:
         QCOMPARE(stepTo(nextChapterCommand), std::pair(std::int32_t(kingJames), QString("John 3:16")));
         QCOMPARE(stepTo(previousSectionCommand), std::pair(std::int32_t(kingJames), QString("John 4:16")));
 
+        // A chapter leaves the program the same way from here and from its book.
+        const auto copied = [](const CLMDocBase* document) {
+            QGuiApplication::clipboard()->clear();
+            ask(document, "document.getSelection().selectAllChildren(document.body)");
+            FindDocView<CLMHtmlView>(document)->CopySelection();
+            QTest::qWaitFor([] { return !QGuiApplication::clipboard()->text().isEmpty(); });
+            return QGuiApplication::clipboard()->text().simplified();
+        };
+        QTRY_VERIFY(pageShows(search, "KJV verse 16 of chapter 4"));
+        const QString chapter = copied(search);
+        QVERIFY2(chapter.startsWith("Chapter 4 KJV verse 1 of chapter 4 KJV verse 2"), qPrintable(chapter));
+
         m_program->commands().run(goToSourceCommand);
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
+        QTRY_VERIFY(pageShows(GetActiveDocument(), "KJV verse 16 of chapter 4"));
+        QCOMPARE(copied(GetActiveDocument()), chapter);
     }
 
     void hitsOfOnePageAreScrolledTo()
