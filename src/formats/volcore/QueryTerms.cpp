@@ -22,23 +22,6 @@ QString wordKey(QString word, WordMatching matching)
     return word.replace(u'\u2019', u'\'');
 }
 
-/// One Bible has "Beth-el", another "Bethel".
-bool isSame(QStringView a, QStringView b)
-{
-    const auto joins = [](QStringView word, qsizetype i) {
-        return i > 0 && i + 1 < word.size() && word[i] == u'-' && word[i - 1].isLetter() && word[i + 1].isLetter();
-    };
-    qsizetype i = 0;
-    qsizetype j = 0;
-    for (; i < a.size() || j < b.size(); ++i, ++j) {
-        i += joins(a, i);
-        j += joins(b, j);
-        if (i >= a.size() || j >= b.size() || a[i] != b[j])
-            return false;
-    }
-    return true;
-}
-
 bool isTermLetter(QChar letter)
 {
     return letter.unicode() >= 0x80 ? letter.isLetterOrNumber() || letter.isMark()
@@ -88,16 +71,15 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordMatching ma
     const QString exact = wordKey(term, matching);
     const bool isPattern = term.contains(u'*') || term.contains(u'?') || term.contains(u'[');
     const bool meansNumbers = !isPattern || std::any_of(term.begin(), term.end(), [](QChar c) { return c.isDigit(); });
-    // Most words differ in their first letter.
     const auto fits = [isPattern](QStringView word, QStringView wanted) {
-        return isPattern ? fitsPattern(wanted, word) : word.front() == wanted.front() && isSame(word, wanted);
+        return isPattern ? fitsPattern(wanted, word) : word == wanted;
     };
     std::vector<WordIndex> found;
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
         start = m_ends[i] + 1;
-        if (word.isEmpty() || plain.isEmpty() || !fits(word, plain))
+        if (word.isEmpty() || !fits(word, plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};
         if (!meansNumbers && m_book.wordKind(index) == TokenKind::StrongsNumber)

@@ -7,8 +7,7 @@ namespace lm
 {
 
 QueryWords::QueryWords(const CLMSearchParams& request, QString thesaurus)
-    : m_isPhrase(request.kind == SearchKind::Phrase)
-    , m_wordForms(request.wordForms)
+    : m_wordForms(request.wordForms)
     , m_synonyms(request.synonyms)
     , m_letterCase(request.caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive)
     , m_thesaurus(std::move(thesaurus))
@@ -18,10 +17,6 @@ QueryWords::QueryWords(const CLMSearchParams& request, QString thesaurus)
 QStringList QueryWords::choices(const CLMSearchTerm& term)
 {
     QStringList words = {term.text};
-    // Who copies a sentence means its question mark: "Whom shall I send?"
-    if (m_isPhrase && term.text.size() > 1 && term.text.endsWith(u'?') && !term.text.contains(u'*') &&
-        term.text.count(u'?') == 1)
-        words += term.text.chopped(1);
     if (term.isPattern || term.kind != CLMSearchTerm::Kind::Word)
         return words;
     if (m_wordForms && m_bookWords)

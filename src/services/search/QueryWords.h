@@ -27,7 +27,6 @@ private:
     /// They are the same in all books, so each word is looked up once.
     const QStringList& synonyms(const QString& word);
 
-    const bool m_isPhrase;
     const bool m_wordForms;
     const bool m_synonyms;
     const Qt::CaseSensitivity m_letterCase;

@@ -111,10 +111,11 @@ void QuickFindBox::showReading()
 {
     CLMSearchParams request = makeRequest();
     request.AdjustDiacritics(currentText());
-    const bool hasWords = m_purpose == searchBook && request.Prepare(*LM::services().m_bookMap) == SearchError::None &&
-                          request.GetExpression().size() > 1;
-    QToolTip::showText(mapToGlobal(rect().bottomLeft()), hasWords ? tr("Finds %1").arg(readOut(request)) : QString(),
-                       this);
+    const bool isFine = m_purpose == searchBook && request.Prepare(*LM::services().m_bookMap) == SearchError::None;
+    const QString reading = isFine ? readOut(request) : QString();
+    const bool saysMore = reading != request.GetSearchString().trimmed();
+    QToolTip::showText(mapToGlobal(rect().bottomLeft()),
+                       saysMore && !reading.isEmpty() ? tr("Finds %1").arg(reading) : QString(), this);
 }
 
 } // namespace lm

@@ -65,6 +65,13 @@ QString readOut(const CLMSearchExpression& expression)
     return text;
 }
 
+bool hasSign(const CLMSearchExpression& expression, QChar wildcard)
+{
+    return std::ranges::any_of(expression, [wildcard](const CLMSearchTerm& term) {
+        return term.group ? hasSign(*term.group, wildcard) : term.isPattern && term.text.contains(wildcard);
+    });
+}
+
 QString readOutWords(const CLMSearchParams& request)
 {
     const CLMSearchExpression& expression = request.GetExpression();
@@ -111,6 +118,8 @@ QString readOut(const CLMSearchParams& request)
         if (isAsked)
             parts += text;
     };
+    add(hasSign(request.GetExpression(), u'*'), tr("* stands for any letters"));
+    add(hasSign(request.GetExpression(), u'?'), tr("? stands for one letter"));
     const bool isGreek = request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
     const auto isRange = [&](const char* range) { return request.range == QLatin1String(range); };
     if (isRange(oldTestament))

@@ -148,7 +148,7 @@ void SearchTest::findsNodes_data()
     row("apostrophe", "king's", {}, {3}, "king's");
     row("other apostrophe", "king\u2019s", {}, {3}, "king's");
     row("hyphen", "beth-el", {}, {6}, "Beth-el");
-    row("the same name without it", "Bethel", FindFlag::MatchCase, {6}, "Beth-el");
+    row("another word without it", "bethel", {}, {}, "");
     row("hyphen between two words", "king's-day", Flag::Phrase, {3}, "king's day");
     row("Greek", "\u03B5\u03B9\u03BC\u03B9", {}, {13}, "\u0395\u0399\u039C\u0399");
     row("nothing", " , ", {}, {}, "");

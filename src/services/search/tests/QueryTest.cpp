@@ -111,7 +111,6 @@ class QueryTest : public QObject
 private slots:
     void initTestCase();
     void everyQueryFindsWhatAPlainSearchFinds();
-    void copiedSentencesAreFound();
 
 private:
     SmallLibrary m_library;
@@ -180,26 +179,6 @@ void QueryTest::everyQueryFindsWhatAPlainSearchFinds()
                     .arg(int(request.proximity))
                     .arg(request.range, request.GetSearchString())));
         }
-    }
-}
-
-void QueryTest::copiedSentencesAreFound()
-{
-    LMUserBook::CSummaryInfo header(m_library.path("sentences"));
-    header.SetBookId(lm::BookId(0xFF0011));
-    LMUserBook::CreateUserBook(header);
-    {
-        LMUserBook::CLMUserBookManager book(header.GetDatabasePath());
-        const std::int32_t section = book.InsertSection(book.AddSubtopic(0, "topic"), "Isaiah");
-        QVERIFY(book.SetSectionData(section, "<p>Whom shall I send, and who will go for us? Then said I</p>"));
-    }
-    const CLMBookPtr book = m_library.books.OpenBook(CLMLibraryLocation(header.GetDatabasePath()));
-    for (const char* sentence : {"Whom shall I send", "who will go for us?", "who will go for u?", "for us? Then"}) {
-        CLMSearchParams request;
-        request.kind = SearchKind::Phrase;
-        request.AdjustDiacritics(sentence);
-        QCOMPARE(request.Prepare(m_library.map), SearchError::None);
-        QVERIFY2(CLMBookSearcher(request, {m_library.map, "KJV", {}}).SearchBook(*book).sections.size() == 1, sentence);
     }
 }
 
