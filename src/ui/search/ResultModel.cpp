@@ -99,8 +99,8 @@ lm::MarkedText MakeBookPreviewText(const CLMBook& book, std::int32_t section, Ru
     const CLMMemBufPtr page = book.GetContent(CLMSearchLocation(run, book.GetInformation()->GetBookId(), section), {});
     MarkedText preview = page ? readMarkedText(QString::fromUtf8(page->bytes())) : MarkedText();
     // Many sections begin with their title, which stands above the preview already.
-    if (const QString title = book.GetStructure()->GetTitle(section) + u' '; preview.text.startsWith(title))
-        replaceStart(preview, title.size(), {});
+    if (const QString title = book.GetStructure()->GetTitle(section) + u' '; (preview.text + u' ').startsWith(title))
+        replaceStart(preview, std::min(title.size(), preview.text.size()), {});
     preview = startAtHit(std::move(preview));
     auto& [text, hits] = preview;
     if (text.size() > previewLength)

@@ -15,6 +15,7 @@ private slots:
     void wordsAreFoundWhereTheSearchLooks_data();
     void wordsAreFoundWhereTheSearchLooks();
     void accentsCountWhenTheRequestSaysSo();
+    void chaptersAreFoundByTheirPlace();
     void passagesAreFoundWithWhatLinksToThem();
     void theWordListHasTheWordsInOrder();
 
@@ -77,6 +78,22 @@ void ZidWordFinderTest::accentsCountWhenTheRequestSaysSo()
     };
     QCOMPARE(sections("tob\u00EDt1", false), SectionList{11});
     QCOMPARE(sections("tob\u00EDt1", true), SectionList());
+}
+
+void ZidWordFinderTest::chaptersAreFoundByTheirPlace()
+{
+    const auto finder = m_bible->GetWordFinder();
+    finder->SetSearchRange({});
+    const auto titles = [&](const char* word) {
+        QStringList titles;
+        for (const std::int32_t section : finder->FindInTitles(word))
+            titles += m_bible->GetStructure()->GetTitle(section);
+        return titles.join(", ");
+    };
+    QCOMPARE(titles("genesis"), "Genesis, Genesis 1, Genesis 2");
+    QCOMPARE(titles("2"), "Genesis 2");
+    finder->SetSearchRange({{{1, 2, 1}, {1, 2, 25}}});
+    QCOMPARE(titles("genesis"), "Genesis 2");
 }
 
 void ZidWordFinderTest::passagesAreFoundWithWhatLinksToThem()

@@ -1,5 +1,7 @@
 #include "books/zid/ZidWordFinder.h"
 
+#include "words/Matching.h"
+
 CLMSearchWordFinderZID::CLMSearchWordFinderZID(const CCoreDeco& reader,
                                                std::shared_ptr<const CLMBookInformation> information,
                                                std::shared_ptr<const CLMZidBookStructure> structure)
@@ -20,9 +22,17 @@ WordHits CLMSearchWordFinderZID::FindWordPattern(const QString& pattern, CLMSear
     return FindWord(pattern, kind);
 }
 
+/// Books and chapters may have no other title than their place, such as "Matthew 23".
 SectionList CLMSearchWordFinderZID::FindInTitles(const QString& word)
 {
-    return GetHits(m_reader.FindPhrase({{word}}, GetFlags() | FindFlag::Titles)).sections;
+    const lm::WordMatching matching{m_params.caseSensitive, m_params.diacritics};
+    SectionList places;
+    for (int node = 1; node < m_reader.TreeSize(); ++node) {
+        if (m_reader.TreeNode(node) && ContainsWord(QString::fromStdString(m_reader.TreeName(node)), word, matching))
+            places.push_back(node);
+    }
+    const WordHits written = GetHits(m_reader.FindPhrase({{word}}, GetFlags() | FindFlag::Titles));
+    return UniteSorted(written.sections, KeepInRange(places));
 }
 
 WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&,
