@@ -26,7 +26,7 @@ constexpr RtfTokens::NamedLetter lettersOfPages[] = {
     {"zwj", u"\u200D"},
     {"zwnj", u"\u200C"},
     {"~", u"\u00A0"},
-    {"-", u"\u2013"},
+    {"-", u""}, // stands at the end of a line only
     {"_", u"\u2013"},
     {"\\", u"\\"},
     {"{", u"{"},

@@ -95,7 +95,8 @@ void HtmlWriter::write(const Paragraph& paragraph)
     }
     if (!isOpen)
         m_out += "</p>\n";
-    m_isLineStart |= !isOpen;
+    // Below a heading a verse needs no new line, but its divider.
+    m_isLineStart |= !isOpen && m_wish.viewMode != PageWish::WithDividers;
 }
 
 /// A raised number behind the anchor is that of the verse, and part of the anchor: readers click on it. Answers the

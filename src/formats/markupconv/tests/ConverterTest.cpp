@@ -57,6 +57,7 @@ void ConverterTest::writesPages_data()
     row("text", "\\b Hello\\b0  {\\i w\\'f6rld}\\par\\par\\par x & y",
         "<p><span><b>Hello</b></span><span> </span><span><i>wörld</i></span></p><p><span>x &amp; y</span></p>");
     row("characters", "\\u945 \\{\\rquote\\emdash\\~\\uc1\\u946?\\u947\\'3f\\'80", "<p><span>α{’—\u00A0βγʽ</span></p>");
+    row("optional hyphen", "exam\\-ple", "<p><span>example</span></p>");
     row("blanks", "\\i    \\i0 a  b  ", "<p><span><i>\u00A0\u00A0 </i></span><span>a  b\u00A0 </span></p>");
     row("unknown words", "a{\\*\\foo {inner} tail}\\bar3 b{\\field{\\*\\fldinst LINK}{\\fldrslt c}}",
         "<p><span>a</span><span>b</span><span>c</span></p>");
@@ -121,6 +122,9 @@ void ConverterTest::writesStyles_data()
                                   << QByteArray("<br><a name=\"2\">");
     QTest::newRow("dividers") << verses << PageWish{.viewMode = PageWish::WithDividers}
                               << QByteArray("<hr><a name=\"2\">");
+    QTest::newRow("divider below a heading")
+        << QByteArray("Heading\\par\\diristartlevel1 a") << PageWish{.viewMode = PageWish::WithDividers}
+        << QByteArray("</p>\n<hr><a name=\"1\">");
 }
 
 void ConverterTest::writesStyles()
