@@ -64,14 +64,42 @@ std::string lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
     return marked.toStdString();
 }
 
+namespace
+{
+
+// Characters that no text has stand for the marks until the tags are gone.
+constexpr QChar begins(0xFDD0);
+constexpr QChar ends(0xFDD1);
+
+void markLastWord(QString& html)
+{
+    qsizetype end = html.size();
+    while (end > 0 && html[end - 1] == u'>')
+        end = std::max<qsizetype>(html.lastIndexOf(u'<', end - 1), 0);
+    qsizetype start = end;
+    while (start > 0 && !html[start - 1].isSpace() && html[start - 1] != u'>' && html[start - 1] != ends)
+        --start;
+    if (start < end)
+        html.insert(end, ends).insert(start, begins);
+}
+
+} // namespace
+
 lm::MarkedText lm::readMarkedText(QStringView html)
 {
-    // Characters that no text has stand for the marks until the tags are gone.
-    constexpr QChar begins(0xFDD0);
-    constexpr QChar ends(0xFDD1);
     QString page;
     qsizetype copied = 0;
-    for (qsizetype mark = html.indexOf(u"#0A246A"); mark >= 0; mark = html.indexOf(u"#0A246A", copied)) {
+    qsizetype next = 0;
+    for (qsizetype mark = html.indexOf(u"#0A246A"); mark >= 0; mark = html.indexOf(u"#0A246A", next)) {
+        // Raised numbers aren't part of the text: the word that one belongs to stands for it.
+        const QStringView before = html.first(mark).sliced(next);
+        if (const qsizetype raised = before.lastIndexOf(u"<sup"); raised > before.lastIndexOf(u"</sup")) {
+            page += html.first(next + raised).sliced(copied);
+            markLastWord(page);
+            copied = next + raised;
+            next = mark + 1;
+            continue;
+        }
         const bool isSpan = html.sliced(html.first(mark).lastIndexOf(u'<') + 1).startsWith(u"span");
         const qsizetype begin = html.indexOf(u'>', mark) + 1;
         const qsizetype end = html.indexOf(isSpan ? u"</span" : u"</font", begin);
@@ -79,7 +107,7 @@ lm::MarkedText lm::readMarkedText(QStringView html)
             break;
         page.append(html.sliced(copied, begin - copied)).append(begins);
         page.append(html.sliced(begin, end - begin)).append(ends);
-        copied = end;
+        copied = next = end;
     }
     page += html.sliced(copied);
 

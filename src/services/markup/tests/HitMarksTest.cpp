@@ -50,6 +50,13 @@ private slots:
         QCOMPARE(hits.size(), 2u);
         QCOMPARE(text.sliced(hits[0].begin, hits[0].end - hits[0].begin).trimmed(), "so loved");
         QCOMPARE(text.sliced(hits[1].begin, hits[1].end - hits[1].begin), "world");
+
+        const auto [verse, words] = lm::readMarkedText(
+            u"<p>without <b>form</b><span class='n'><sup><a href='x'><span style='color:white; "
+            "background-color:#0A246A'>H8414</span></a></sup></span>, and void<sup><a>H922</a></sup></p>");
+        QCOMPARE(verse, "without form, and void");
+        QCOMPARE(words.size(), 1u);
+        QCOMPARE(verse.sliced(words[0].begin, words[0].end - words[0].begin), "form");
     }
 
     void linksIntoPassagesAreMarked_data()
