@@ -166,6 +166,14 @@ void DodiWriter::picture(const QByteArray& png)
     m_blocks.back() += "{\\pict\\pngblip\\picw" + number(16) + "\\pich" + number(20) + '\n' + png.toHex() + '}';
 }
 
+void DodiWriter::drawing(const QByteArray& file, QSize wanted)
+{
+    const bool isEmf = file.size() > 44 && file.sliced(40, 4) == " EMF";
+    m_blocks.back() += (isEmf ? "{\\pict\\emfblip\\picwgoal" : "{\\pict\\wmetafile8\\picwgoal") +
+                       QByteArray::number(wanted.width()) + "\\pichgoal" + QByteArray::number(wanted.height()) + '\n' +
+                       file.toHex() + '}';
+}
+
 void DodiWriter::newParagraph(const Placement& place)
 {
     finishWord();

@@ -38,6 +38,8 @@ public:
     /// an entry of the glossary.
     void link(int type, const QString& target, const QString& text);
     void picture(const QByteArray& png);
+    /// Of the form "wmf" or "emf", so large as wanted, in twips.
+    void drawing(const QByteArray& file, QSize wanted);
     void newParagraph(const Placement& place = {});
 
     /// A file beside the text, such as a picture that links lead to.

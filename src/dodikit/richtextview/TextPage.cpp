@@ -38,6 +38,7 @@ TextPage::TextPage(const Document& text, const Colours& colours, qreal zoom, QSi
     : m_text(text)
     , m_look(colours, zoom)
     , m_largestPicture(largestPicture)
+    , m_drawingTime(longestDrawing)
 {
     setUndoRedoEnabled(false);
     setDocumentMargin(m_look.pixels(margin));
@@ -157,7 +158,8 @@ void TextPage::addRun(QTextCursor& cursor, Part part, const QTextCharFormat& for
 /// What can't be drawn is left out.
 void TextPage::addPicture(QTextCursor& cursor, const Picture& picture)
 {
-    const QImage image = QImage::fromData(pictureFile(picture.data).file);
+    const QSize wanted(picture.wantedWidth, picture.wantedHeight);
+    const QImage image = QImage::fromData(shownPicture(pictureFile(picture.data, wanted), m_drawingTime).file);
     if (image.isNull())
         return;
     const auto size = [](int wanted, int pixels, int scale) {

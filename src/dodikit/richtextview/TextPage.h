@@ -2,6 +2,7 @@
 
 #include "richtextview/Look.h"
 
+#include <QDeadlineTimer>
 #include <QTextDocument>
 
 #include <span>
@@ -57,6 +58,7 @@ private:
     const Document& m_text;
     const Look m_look;
     const QSizeF m_largestPicture;
+    const QDeadlineTimer m_drawingTime; ///< for all of them
     std::vector<Stretch> m_stretches;
 };
 

@@ -12,6 +12,7 @@ struct PageWish {
     /// signs keep theirs.
     QString fontNameOverride = QStringLiteral("empty");
     int fontSizeOverride = 0; ///< points more or less
+    bool hasPictures = true;
 };
 
 /// Reads rich text. What it doesn't know, or what is damaged, is left out.

@@ -201,8 +201,11 @@ void HtmlWriter::writeText(const QString& text)
     }
 }
 
-void HtmlWriter::write(const Picture& picture)
+void HtmlWriter::write(const Picture& stored)
 {
+    const Picture picture = m_wish.hasPictures ? shownPicture(stored, m_drawingTime) : Picture();
+    if (picture.type.isEmpty())
+        return;
     m_isLineStart = false;
     m_out += "<img style=\"max-width: 100%\" src=\"data:" + picture.type + ";base64," + picture.file.toBase64() + "\">";
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markupconv/Converter.h"
+#include "markupconv/PictureFile.h"
 
 namespace lm
 {
@@ -19,7 +20,7 @@ private:
     void write(const Cell& cell);
     void write(const Link& link);
     void write(const Run& run, bool isLink = false);
-    void write(const Picture& picture);
+    void write(const Picture& stored);
     std::size_t writeAnchor(const Parts& parts, std::size_t index);
     void writeText(const QString& text);
     void writeStyle(const Run& run, bool isLink);
@@ -32,6 +33,7 @@ private:
     const QByteArray m_face; ///< the wished one, ready for a style; empty when there is none
     QByteArray m_out;
     bool m_isLineStart = true; ///< no text since the last break between verses
+    const QDeadlineTimer m_drawingTime{longestDrawing};
 };
 
 } // namespace lm

@@ -1,5 +1,7 @@
 #include "markupconv/PictureFile.h"
 
+#include "drawings/Drawing.h"
+
 #include <QtEndian>
 
 namespace lm
@@ -10,6 +12,7 @@ namespace
 
 constexpr quint32 bitmapInfoSize = 40;
 constexpr std::size_t fileHeaderSize = 14;
+constexpr char drawingType[] = "image/x-wmf";
 
 quint32 numberAt(const QByteArray& data, int offset, int bytes)
 {
@@ -35,17 +38,27 @@ QByteArray bitmapHeader(const QByteArray& bitmap)
 
 } // namespace
 
-Picture pictureFile(QByteArray data)
+Picture pictureFile(QByteArray data, QSize wanted)
 {
     static constexpr std::pair<QByteArrayView, const char*> kinds[] = {
         {"\x89PNG", "image/png"}, {"\xFF\xD8\xFF", "image/jpeg"}, {"GIF8", "image/gif"}, {"BM", "image/bmp"}};
     for (const auto& [start, type] : kinds) {
         if (data.startsWith(start))
-            return {std::move(data), type};
+            return {std::move(data), type, wanted};
     }
+    if (isDrawing(data))
+        return {std::move(data), drawingType, wanted};
     if (data.size() > static_cast<qsizetype>(bitmapInfoSize) && numberAt(data, 0, 4) == bitmapInfoSize)
-        return {bitmapHeader(data) + data, "image/bmp"};
+        return {bitmapHeader(data) + data, "image/bmp", wanted};
     return {};
+}
+
+Picture shownPicture(const Picture& picture, const QDeadlineTimer& time)
+{
+    if (picture.type != drawingType)
+        return picture;
+    const QByteArray svg = drawingToSvg(picture.file, picture.wanted, time);
+    return svg.isEmpty() ? Picture() : Picture{svg, "image/svg+xml", picture.wanted};
 }
 
 } // namespace lm

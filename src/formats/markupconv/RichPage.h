@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QSize>
 #include <QString>
 
 #include <array>
@@ -35,9 +36,10 @@ struct Link {
 };
 struct LineBreak {
 };
-/// A file that browsers show, and what kind it is, such as "image/png".
+/// A file and what kind it is, such as "image/png". Browsers show all but the drawings of older systems.
 struct Picture {
     QByteArray file, type;
+    QSize wanted = {}; ///< in twips, as far as the text says it
 };
 
 struct Border {

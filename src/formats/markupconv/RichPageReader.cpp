@@ -8,6 +8,8 @@
 namespace lm
 {
 
+constexpr int largestSize = 0x7FFF; // of pictures, in twips
+
 /// What each word does. The parameter is -1 when the text gives none, which switches things on.
 struct RichWords {
     using Action = void (*)(RichPageReader& reader, int parameter);
@@ -261,14 +263,18 @@ void RichPageReader::readFonts()
 void RichPageReader::readPicture()
 {
     QByteArray data;
+    std::map<std::string_view, int> sizes = {{"picwgoal", 0}, {"pichgoal", 0}, {"picscalex", 100}, {"picscaley", 100}};
     readGroup([&](std::string_view word) {
         if (word.empty())
             data += QByteArray::fromHex(m_tokens.text().toLatin1());
         else if (word == "bin")
             data += m_tokens.binary();
+        else if (const auto size = sizes.find(word); size != sizes.end())
+            size->second = std::clamp(m_tokens.parameter(0), 0, largestSize);
         return false;
     });
-    Picture picture = pictureFile(std::move(data));
+    const QSize wanted(sizes["picwgoal"] * sizes["picscalex"] / 100, sizes["pichgoal"] * sizes["picscaley"] / 100);
+    Picture picture = pictureFile(std::move(data), wanted);
     if (!picture.type.isEmpty()) {
         startParagraph();
         add(std::move(picture));

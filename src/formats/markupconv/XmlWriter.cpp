@@ -1,6 +1,7 @@
 #include "markupconv/XmlWriter.h"
 
 #include "markupconv/Names.h"
+#include "markupconv/PictureFile.h"
 
 #include <QXmlStreamWriter>
 
@@ -40,7 +41,7 @@ private:
     void write(const Link& link);
     void write(const Anchor& anchor);
     void write(const LineBreak&) { m_xml.writeEmptyElement("line"); }
-    void write(const Picture& picture);
+    void write(const Picture& stored);
     void writeFont(const Run& run);
     void writeText(const QString& text);
     void writeFlag(const char* name, bool isSet);
@@ -49,6 +50,7 @@ private:
 
     QByteArray m_text;
     QXmlStreamWriter m_xml{&m_text};
+    const QDeadlineTimer m_drawingTime{longestDrawing};
 };
 
 void XmlWriter::write(const Paragraph& paragraph)
@@ -138,8 +140,11 @@ void XmlWriter::write(const Link& link)
         m_xml.writeEndElement();
 }
 
-void XmlWriter::write(const Picture& picture)
+void XmlWriter::write(const Picture& stored)
 {
+    const Picture picture = shownPicture(stored, m_drawingTime);
+    if (picture.type.isEmpty())
+        return;
     m_xml.writeEmptyElement("picture");
     m_xml.writeAttribute("filename", "data:" + picture.type + ";base64," + picture.file.toBase64());
 }

@@ -136,7 +136,7 @@ bool CLMSearchWordFinderDIRI::HasReferenceInSection(std::int32_t key, const std:
         return false;
     const int offset = key - section->firstOfBlock;
     const lm::RichPage text = lm::ExtractVerses(lm::ConvertData(m_document.SectionData(*section)), offset, offset + 1);
-    const QString html = QString::fromUtf8(lm::ApplyTransform(text, {}));
+    const QString html = QString::fromUtf8(lm::ApplyTransform(text, {.hasPictures = false}));
     return std::ranges::any_of(lm::referenceLinks(html), [&](const lm::ReferenceLink& link) {
         return std::ranges::any_of(passages, [&](const BCVRange& range) { return range.Overlaps(link.range); });
     });

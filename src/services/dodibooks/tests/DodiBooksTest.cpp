@@ -39,6 +39,7 @@ private slots:
     void wordsLeadToTheirArticles_data();
     void wordsLeadToTheirArticles();
     void daysLeadToTheirSections();
+    void drawingsAreShown();
     void searchesMarkWhatTheyFind_data();
     void searchesMarkWhatTheyFind();
     void aPageHasAllItsHitsMarked();
@@ -166,6 +167,20 @@ void DodiBooksTest::daysLeadToTheirSections()
     QCOMPARE(structure->GetReference(1)->GetDate(), QDate(2008, 2, 1));
     QCOMPARE(ParseMonthDay("March 5, 1850"), std::pair(3, 5));
     QCOMPARE(ParseMonthDay("Preface"), std::pair(0, 0));
+}
+
+void DodiBooksTest::drawingsAreShown()
+{
+    const CLMBookPtr daily = m_books.open("daily/book.dat");
+    const QByteArray page = daily->GetContent(CLMBookLocation(daily->GetInformation()->GetBookId(), 3), {})->bytes();
+    static const QRegularExpression picture("src=\"data:image/svg\\+xml;base64,([^\"]+)\"");
+    int count = 0;
+    for (const QRegularExpressionMatch& match : picture.globalMatch(QString::fromUtf8(page))) {
+        const QByteArray svg = QByteArray::fromBase64(match.captured(1).toLatin1());
+        QVERIFY2(svg.contains("width=\"192\" height=\"96\"") && svg.contains("Ark"), svg);
+        ++count;
+    }
+    QCOMPARE(count, 2);
 }
 
 void DodiBooksTest::searchesMarkWhatTheyFind_data()

@@ -2,6 +2,7 @@
 
 #include "core/Settings.h"
 #include "dodiwriter/DodiWriter.h"
+#include "dodiwriter/SmallDrawings.h"
 
 #include <zip.h>
 
@@ -74,6 +75,8 @@ DodiWriter daily()
     book.beginPage();
     book.beginSection(2, "29", {}, "0229");
     book.text("A day of its own");
+    book.drawing(lm::smallWmf("Ark"), {2880, 1440});
+    book.drawing(lm::smallEmf("Ark"), {2880, 1440});
     return book;
 }
 

@@ -16,7 +16,7 @@ struct LastRun : lm::SearchRuns {
 };
 
 /// "bible" has two books, of which John has verses in two chapters; "lexicon" has Greek words, two of which differ in
-/// their accent only; "daily" has two days of a month.
+/// their accent only; "daily" has two days of a month, one of them with drawings.
 class SmallDodiBooks
 {
 public:
