@@ -1,8 +1,6 @@
 #include "starterlibrary/TagReader.h"
 
-#include <QRegularExpression>
-
-#include <array>
+#include "words/LinkText.h"
 
 namespace lm
 {
@@ -38,11 +36,7 @@ QString TagReader::text() const
         text.replace("&quot;", "\"");
         text.replace("&apos;", "'");
         text.replace("&amp;", "&");
-        // Some texts have them masked twice.
-        static const QRegularExpression number("&#(\\d+);");
-        for (QRegularExpressionMatch match; (match = number.match(text)).hasMatch();)
-            text.replace(match.capturedStart(), match.capturedLength(),
-                         QString::fromUcs4(std::array{char32_t(match.captured(1).toUInt())}.data(), 1));
+        text = DecodeHtmlEntities(text); // some texts have them masked twice
     }
     return text;
 }
