@@ -1,6 +1,7 @@
 // How fast text is cut into words, folded and matched, in megabytes of UTF-8 text.
 #include "words/Words.h"
-#include "words/Diacritics.h"
+#include "base/Diacritics.h"
+#include "base/FoldDiacritics.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 #include "words/SortedLists.h"

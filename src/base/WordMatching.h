@@ -1,7 +1,8 @@
 #pragma once
 
-#include <QStringView>
+#include <QString>
 
+#include <array>
 #include <functional>
 #include <string_view>
 
@@ -13,6 +14,31 @@ namespace lm
 struct WordMatching {
     bool caseSensitive = false;
     bool diacritics = false;
+};
+
+/// The hyphen that joins Hebrew words.
+constexpr QChar maqaf = u'\u05BE';
+
+/// The word as an index keeps it and as a query asks for it: composed letters, one kind of apostrophe and of hyphen,
+/// and neither of them at its ends.
+QString plainWord(QStringView word);
+
+/// Equal for words that are the same word. Keys of words fit those of patterns.
+QString wordKey(QStringView word, WordMatching matching);
+
+/// Makes letters the same that differ in case or by their place in the word only.
+class CaseFolding
+{
+public:
+    CaseFolding();
+    char16_t operator()(char16_t c) const { return c < m_letters.size() ? m_letters[c] : c; }
+
+private:
+    /// Those beyond have no capitals that a search knows.
+    using Letters = std::array<char16_t, 0x2000>;
+    static const Letters& letters();
+
+    const Letters& m_letters;
 };
 
 /// Where the pattern goes on behind the sign at `at`, if that stands for the letter; else 0.

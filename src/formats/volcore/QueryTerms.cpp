@@ -1,6 +1,5 @@
 #include "volcore/QueryTerms.h"
 
-#include "base/FoldDiacritics.h"
 #include "volcore/HebrewWord.h"
 
 namespace lm
@@ -8,19 +7,6 @@ namespace lm
 
 namespace
 {
-
-/// Equal for words that are the same word. The form of an apostrophe never makes a difference.
-QString wordKey(QString word, WordMatching matching)
-{
-    if (!matching.diacritics)
-        word = FoldDiacritics(std::move(word));
-    if (!matching.caseSensitive)
-        word = word.toCaseFolded();
-    // Last, since some accents are part of a small letter but not of its capital.
-    if (matching.diacritics)
-        word = word.normalized(QString::NormalizationForm_C);
-    return word.replace(u'\u2019', u'\'');
-}
 
 bool isTermLetter(QChar letter)
 {
@@ -51,18 +37,14 @@ QStringList cut(const QString& text, Test ends)
 Dictionary::Dictionary(const BookFile& book)
     : m_book(book)
 {
-    std::string words;
+    m_ends.reserve(book.wordCount());
     for (int i = 0; i < book.wordCount(); ++i) {
         const WordIndex word{static_cast<std::uint32_t>(i)};
         const TokenKind kind = book.wordKind(word);
         if (kind == TokenKind::Word || kind == TokenKind::StrongsNumber)
-            words += readableWord(book, word);
-        words += '\0';
+            m_letters += wordKey(QString::fromStdString(readableWord(book, word)), {});
+        m_ends.push_back(m_letters.size());
     }
-    m_letters = wordKey(QString::fromStdString(words), {});
-    m_ends.reserve(book.wordCount());
-    for (qsizetype end = m_letters.indexOf(QChar(0)); end >= 0; end = m_letters.indexOf(QChar(0), end + 1))
-        m_ends.push_back(end);
 }
 
 std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordMatching matching) const
@@ -78,7 +60,7 @@ std::vector<WordIndex> Dictionary::FindComp(const QString& term, WordMatching ma
     qsizetype start = 0;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
         const QStringView word = QStringView(m_letters).sliced(start, m_ends[i] - start);
-        start = m_ends[i] + 1;
+        start = m_ends[i];
         if (word.isEmpty() || !fits(word, plain))
             continue;
         const WordIndex index{static_cast<std::uint32_t>(i)};

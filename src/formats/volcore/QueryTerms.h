@@ -22,7 +22,7 @@ public:
 
 private:
     const BookFile& m_book;
-    QString m_letters; ///< of all words, in lower case and without accents, with a zero behind each
+    QString m_letters; ///< of the keys of all words, one behind the other
     std::vector<qsizetype> m_ends;
 };
 

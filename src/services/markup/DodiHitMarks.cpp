@@ -1,7 +1,7 @@
 #include "markup/DodiHitMarks.h"
 
+#include "base/Diacritics.h"
 #include "markup/HitMarks.h"
-#include "words/Diacritics.h"
 #include "words/PageSections.h"
 #include "words/SearchRuns.h"
 #include "words/Words.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/FoldDiacritics.h"
 #include "base/WordMatching.h"
 
 #include <QString>
@@ -19,14 +18,6 @@ int CompareFolded(QStringView a, QStringView b, bool caseSensitive);
 bool MatchWildcard(QStringView pattern, QStringView word, bool caseSensitive);
 /// The same for 8-bit text, where only a to z have capitals.
 bool MatchWildcard(std::string_view pattern, std::string_view word, bool caseSensitive);
-
-namespace lm
-{
-
-/// Equal for words that are the same word. Keys of patterns and words fit each other with MatchWildcard().
-QString wordKey(QStringView word, WordMatching matching);
-
-} // namespace lm
 
 /// Is the word, which may be a pattern, one of the text's words? A hyphenated one may be several in a row.
 bool ContainsWord(QStringView text, QStringView word, lm::WordMatching matching);

@@ -1,8 +1,8 @@
 #include "words/SearchParams.h"
 
+#include "base/Diacritics.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
-#include "words/Diacritics.h"
 
 #include <tuple>
 

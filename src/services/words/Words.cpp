@@ -1,7 +1,5 @@
 #include "words/Words.h"
 
-#include "words/Diacritics.h"
-
 namespace
 {
 
@@ -27,45 +25,6 @@ bool isJoiner(char16_t c)
 bool isWildcard(char16_t c)
 {
     return c == u'*' || c == u'?';
-}
-
-/// The one spelling of signs that fonts and keyboards write differently.
-char16_t plainSign(char16_t c)
-{
-    switch (c) {
-    case u'\u00B4':
-    case u'\u02BC':
-    case u'\u1FBD': // the Greek signs of a dropped vowel
-    case u'\u1FBF':
-    case u'\u2018':
-    case u'\u2019':
-    case u'\u201A':
-    case u'\u201B':
-        return u'\'';
-    case u'\u2010':
-    case u'\u2011':
-    case u'\u2013':
-        return u'-';
-    default:
-        return c;
-    }
-}
-
-bool isHebrew(char16_t c)
-{
-    return isBetween(c, u'\u0591', u'\u05F4');
-}
-
-/// Is there another way to write the letter that this belongs to?
-bool isPartOrTwin(char16_t c)
-{
-    return isBetween(c, 0x300, 0x36F) || isBetween(c, 0x5B0, 0x5C7) || isBetween(c, 0x1F70, 0x1FFF) || c >= 0xFB00;
-}
-
-/// Punctuation that a word reader takes along, but that says nothing about the word.
-bool isEdge(char16_t c)
-{
-    return c == u'\'' || c == u'-' || c == u'/' || c == u'\u2026' || c == lm::maqaf || c == u'\u05C0' || c == u'\u05C3';
 }
 
 } // namespace
@@ -124,27 +83,6 @@ QStringView NextTextWord(QStringView text, qsizetype& at)
         return word;
     }
     return {};
-}
-
-QString lm::plainWord(QStringView word)
-{
-    QString plain = word.toString();
-    if (std::any_of(plain.cbegin(), plain.cend(), [](QChar c) { return isPartOrTwin(c.unicode()); }))
-        plain = AdjustDiacriticalSymbols(plain).normalized(QString::NormalizationForm_C);
-
-    char16_t previous = 0;
-    for (QChar& c : plain) {
-        c = plainSign(c.unicode());
-        if (c == u'-' && isHebrew(previous))
-            c = lm::maqaf;
-        previous = c.unicode();
-    }
-
-    while (!plain.isEmpty() && isEdge(plain.back().unicode()))
-        plain.chop(1);
-    while (!plain.isEmpty() && isEdge(plain.front().unicode()))
-        plain.remove(0, 1);
-    return plain;
 }
 
 QList<QStringView> lm::splitAtMaqafs(QStringView word)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/WordMatching.h"
+
 #include <QString>
 
 /// What a word is. The index of a text, a query and the marks on a page all cut words with these functions, so the
@@ -24,13 +26,7 @@ QStringView NextTextWord(QStringView text, qsizetype& at);
 namespace lm
 {
 
-/// The word as an index keeps it and as a query asks for it: composed letters, one kind of apostrophe and of hyphen,
-/// and neither of them at its ends.
-QString plainWord(QStringView word);
-
-/// The hyphen that joins Hebrew words.
-constexpr QChar maqaf = u'\u05BE';
-/// Such words and the maqafs between them: DODI books count each by itself.
+/// Hebrew words and the maqafs between them: DODI books count each by itself.
 QList<QStringView> splitAtMaqafs(QStringView word);
 
 } // namespace lm

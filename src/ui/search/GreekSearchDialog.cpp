@@ -1,5 +1,6 @@
 #include "searchui/GreekSearchDialog.h"
 
+#include "base/Diacritics.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
@@ -11,7 +12,6 @@
 #include "searchui/TagDialog.h"
 #include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
-#include "words/Diacritics.h"
 
 #include <QCheckBox>
 #include <QComboBox>

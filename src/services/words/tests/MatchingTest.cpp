@@ -1,5 +1,5 @@
 #include "words/Matching.h"
-#include "words/Diacritics.h"
+#include "base/Diacritics.h"
 #include "words/MorphTags.h"
 
 #include <QTest>

@@ -1,4 +1,4 @@
-#include "words/Diacritics.h"
+#include "base/Diacritics.h"
 
 #include <map>
 #include <string>
