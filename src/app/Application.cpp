@@ -142,7 +142,7 @@ void CLMApp::OpenLibrary()
     m_notices.tell(LoadSettings());
     lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
     m_notices.tell(lm::openLibrary(m_notices).join(u'\n'));
-    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    const CLMGlobalObjects& objects = LM::services();
     m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(m_books.get());
 }
@@ -150,7 +150,7 @@ void CLMApp::OpenLibrary()
 void CLMApp::OpenUserData()
 {
     m_notices.tell(lm::openUserData().join(u'\n'));
-    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    const CLMGlobalObjects& objects = LM::services();
     m_pages = std::make_unique<CLMProtocolHandler>(*objects.m_bookCache, *objects.m_pageStore);
     lm::serveWebPages(*m_pages, *objects.m_pageStore);
     m_pages->SetSources({*objects.m_library, *objects.m_bookMap, *objects.m_gospels, *objects.m_annotations,
@@ -162,7 +162,7 @@ void CLMApp::OpenUserData()
 
 void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
-    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    const CLMGlobalObjects& objects = LM::services();
     std::string address;
     std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {
@@ -209,9 +209,9 @@ void CLMApp::MakeFrame()
 {
     m_splash = std::make_unique<CLMSplash>();
     QTimer::singleShot(longStart, m_splash.get(), &CLMSplash::Show);
-    if (!CLMGlobalObjects::Get()->m_annotations)
+    if (!LM::services().m_annotations)
         OpenUserData();
-    m_startMark = std::make_unique<lm::StartMark>(CLMGlobalObjects::Get()->m_paths.GetDataFolder());
+    m_startMark = std::make_unique<lm::StartMark>(LM::services().m_paths.GetDataFolder());
     m_frame = new CMainFrame(m_startMark->wasThere() ? CMainFrame::Arrangement::fresh : CMainFrame::Arrangement::last);
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
     connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);

@@ -34,7 +34,7 @@ CLM12VerseFinder::CLM12VerseFinder(CLMServer& server)
          {.set = [this](const QVariant& text) { *m_verse = lm::readPassage(text.toString()).start; }}},
     };
     addLateMethod(QStringLiteral("Execute"), [this, &server](const RemoteCall& call) {
-        auto finder = std::make_unique<CLMBCVFinder>(nullptr, *LM::CLMGlobalObjects::Get()->m_bookMap,
+        auto finder = std::make_unique<CLMBCVFinder>(nullptr, *LM::services().m_bookMap,
                                                      lm::BookLookup::current().defaultTranslation());
         finder->m_bNavigateOnFinish = false;
         const CLMBCVFinder& dialog = *finder;

@@ -43,7 +43,7 @@ CLM12PictureBook::CLM12PictureBook()
 
 const CLM9PictureExtractor& CLM12PictureBook::find(Source source, const RemoteCall& call)
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const LMLibrary::BookPtr record =
         source == Source::maps ? FindMapBook(*services.m_library) : FindIllustrationBook(*services.m_library);
     if (!record)

@@ -16,7 +16,7 @@ namespace
 
 LMLibrary::CLibrary& library()
 {
-    return *LM::CLMGlobalObjects::Get()->m_library;
+    return *LM::services().m_library;
 }
 
 lm::BookId require(const LMLibrary::BookPtr& book)

@@ -12,7 +12,7 @@
 /// An empty library has nothing to choose from.
 static void askForBooks(QWidget* window)
 {
-    if (FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library))
+    if (FindDefaultBible(*LM::services().m_library))
         ShowDefaultBooksSettings(QObject::tr("Select Default Books"), window);
 }
 

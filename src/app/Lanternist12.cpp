@@ -20,7 +20,7 @@ const QString defaultBook = QStringLiteral("Default");
 
 LMLibrary::CLibrary& library()
 {
-    return *LM::CLMGlobalObjects::Get()->m_library;
+    return *LM::services().m_library;
 }
 
 RemoteObject::Property idOf(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
@@ -34,7 +34,7 @@ RemoteObject::Property idOf(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
 QVariant translationList()
 {
     QString list;
-    for (const std::string& translation : LM::CLMGlobalObjects::Get()->m_bookMap->GetTranslations())
+    for (const std::string& translation : LM::services().m_bookMap->GetTranslations())
         list += QString::fromStdString(translation) + u';';
     return list;
 }

@@ -29,7 +29,7 @@ private slots:
 
 private:
     static constexpr lm::BookId book{4711};
-    static bool canRead() { return CLMGlobalObjects::Get()->m_bookCache->GetBook(book) != nullptr; }
+    static bool canRead() { return LM::services().m_bookCache->GetBook(book) != nullptr; }
 
     lm::Notices m_notices;
     std::unique_ptr<QTemporaryDir> m_home;
@@ -68,11 +68,10 @@ void StoresTest::booksAreReadSideBySide()
     lm::openLibrary(m_notices);
     lm::openUserData();
     QVERIFY(CreateDefaultParallelBookFile());
-    const CLMBookPtr parallel =
-        CLMGlobalObjects::Get()->m_bookCache->OpenBook(CLMLibraryLocation(GetDefaultParallelBookPath()));
+    const CLMBookPtr parallel = LM::services().m_bookCache->OpenBook(CLMLibraryLocation(GetDefaultParallelBookPath()));
     QVERIFY(parallel);
     QCOMPARE(parallel->GetInformation()->GetTitle(), "Default");
-    QVERIFY(CLMGlobalObjects::Get()->m_gospels->GetSectionCount() > 0);
+    QVERIFY(LM::services().m_gospels->GetSectionCount() > 0);
 }
 
 void StoresTest::damagedFilesAreSetAside()
@@ -87,7 +86,7 @@ void StoresTest::damagedFilesAreSetAside()
     }
     QVERIFY(canRead());
     CLMNote note({book, 1}, "goes on");
-    QVERIFY(CLMGlobalObjects::Get()->m_annotations->UpdateNote(note));
+    QVERIFY(LM::services().m_annotations->UpdateNote(note));
 }
 
 void StoresTest::booksCanBeReadWithoutTheCatalogue_data()

@@ -100,8 +100,7 @@ void showIllustration(MainWindow& window)
     if (!book)
         return;
     const std::shared_ptr<CLMBookLocation> place = book->GetLocation();
-    const auto picture =
-        FindPictureOfSection(*LM::CLMGlobalObjects::Get()->m_bookCache, place->GetBookId(), place->GetSection());
+    const auto picture = FindPictureOfSection(*LM::services().m_bookCache, place->GetBookId(), place->GetSection());
     if (picture && picture->GetMediaType() == emtMap)
         window.ShowMediaUrl(picture->GetURL());
     else

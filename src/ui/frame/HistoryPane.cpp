@@ -18,7 +18,7 @@ namespace
 /// Books side by side go by their kind.
 QString titleOf(lm::BookId id)
 {
-    const CLMBookPtr book = id ? LM::CLMGlobalObjects::Get()->m_bookCache->GetBook(id) : nullptr;
+    const CLMBookPtr book = id ? LM::services().m_bookCache->GetBook(id) : nullptr;
     if (const auto* parallel = dynamic_cast<const CLMParallelBook*>(book.get()))
         return GetParallelBookKindName(parallel->GetParallelBookFile()->GetDescriptor().m_eType);
     return book ? QString::fromStdString(book->GetInformation()->GetTitle()) : QString();

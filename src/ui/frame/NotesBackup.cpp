@@ -82,7 +82,7 @@ void backUpNotes(MainWindow& window)
     const QString backup = askForFile(window, MainWindow::tr("Backup Annotations"), QFileDialog::AcceptSave);
     if (backup.isEmpty())
         return;
-    const QString userData = LM::CLMGlobalObjects::Get()->m_paths.GetUserDataFile();
+    const QString userData = LM::services().m_paths.GetUserDataFile();
     const QString problem = withWaitCursor([&] { return backUpUserData(userData, backup); });
     if (problem.isEmpty())
         window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup),
@@ -103,7 +103,7 @@ void restoreNotes(MainWindow& window)
     if (hadLibrary && !window.documents().close(*library))
         return;
 
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
     const QString former = QFileInfo(userData).dir().filePath(
         MainWindow::tr("Annotations before %1.db3")

@@ -11,6 +11,6 @@
 void OpenGospelHarmony()
 {
     if (OpenDocumentByType(dtGospels, nullptr))
-        LM::CLMGlobalObjects::Get()->m_history->AddEvent(
+        LM::services().m_history->AddEvent(
             {.m_lType = htOpenGospels, .m_location = std::make_shared<CLMGospelLocation>(CLMGospelPair())});
 }

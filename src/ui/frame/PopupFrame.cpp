@@ -50,7 +50,7 @@ void CLMSTFrame::moveTo(const QRect& place)
 void CLMSTFrame::ShowReference(lm::BookId id, const CLMBookReference& reference)
 {
     m_book = id;
-    const CLMBookPtr book = LM::CLMGlobalObjects::Get()->m_bookCache->GetBook(id);
+    const CLMBookPtr book = LM::services().m_bookCache->GetBook(id);
     const auto structure = book ? book->GetStructure() : nullptr;
     const std::optional<std::int32_t> key = structure ? structure->FindKey(reference, true) : std::nullopt;
     if (!key)

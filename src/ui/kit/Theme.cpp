@@ -170,6 +170,11 @@ void applyTheme(Theme theme)
     qApp->setStyleSheet(styleSheetOf(colors()));
 }
 
+QColor toColor(std::int32_t stored)
+{
+    return QColor(stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF);
+}
+
 const Colors& colors()
 {
     return themes[static_cast<int>(current)];

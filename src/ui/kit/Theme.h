@@ -30,6 +30,9 @@ struct Colors {
 };
 const Colors& colors();
 
+/// Settings and marks keep a colour as a number, with red in the lowest byte.
+QColor toColor(std::int32_t stored);
+
 /// The distances and sizes of text that every window keeps to. Distances are in pixels that scale with the screen.
 namespace look
 {

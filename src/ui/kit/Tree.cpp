@@ -32,8 +32,7 @@ QFont treeFont()
 QColor treeBackground()
 {
     const std::int32_t back = CLMSettings::Instance()->m_tocbackcolor.m_value;
-    return back == delivered().m_tocbackcolor.m_value ? colors().base
-                                                      : QColor(back & 0xFF, back >> 8 & 0xFF, back >> 16 & 0xFF);
+    return back == delivered().m_tocbackcolor.m_value ? colors().base : toColor(back);
 }
 
 Tree::Tree(QWidget* parent)

@@ -14,7 +14,7 @@ constexpr std::size_t proposedBibles = 3;
 
 LMLibrary::CLibrary& library()
 {
-    return *LM::CLMGlobalObjects::Get()->m_library;
+    return *LM::services().m_library;
 }
 
 } // namespace

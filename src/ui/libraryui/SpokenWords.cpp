@@ -16,9 +16,7 @@ bool CanPronounce(const QString& word)
 void Pronounce(const QString& word)
 {
     if (CanPronounce(word))
-        PlayPronunciation(LM::CLMGlobalObjects::Get()->m_pronunciations->GetWave(word.toStdString()),
-                          [](const QString& reason) {
-                              ShowMessageTaskDialog(MainWindow::get(), reason, QObject::tr("Pronounce"), OkButton,
-                                                    lm::TaskIcon::warning);
-                          });
+        PlayPronunciation(LM::services().m_pronunciations->GetWave(word.toStdString()), [](const QString& reason) {
+            ShowMessageTaskDialog(MainWindow::get(), reason, QObject::tr("Pronounce"), OkButton, lm::TaskIcon::warning);
+        });
 }

@@ -104,7 +104,7 @@ private:
 void run(SearchForm&& form)
 {
     if (form.exec() == QDialog::Accepted)
-        LM::CLMGlobalObjects::Get()->m_query->RunSearch(form.GetSearchParams());
+        LM::services().m_query->RunSearch(form.GetSearchParams());
 }
 
 void searchNotes(MainWindow& window, const SearchServices& services)

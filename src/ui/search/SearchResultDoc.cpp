@@ -332,7 +332,7 @@ void CLMSearchResultDoc::SearchWithin()
 {
     const auto run = [this](SearchForm&& form) {
         if (form.exec() == QDialog::Accepted)
-            LM::CLMGlobalObjects::Get()->m_query->RunSearch(form.GetSearchParams(), m_run);
+            LM::services().m_query->RunSearch(form.GetSearchParams(), m_run);
     };
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     if (request->origin == SearchOrigin::SubjectDialog)

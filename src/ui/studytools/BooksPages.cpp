@@ -14,7 +14,7 @@ namespace
 
 LMLibrary::CLibrary& library()
 {
-    return *LM::CLMGlobalObjects::Get()->m_library;
+    return *LM::services().m_library;
 }
 
 std::vector<std::int32_t> idsOf(_EBookCategory category)

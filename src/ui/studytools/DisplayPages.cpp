@@ -71,9 +71,7 @@ CLMDocColorsDialog::CLMDocColorsDialog()
 
 QWidget* CLMDocColorsDialog::makeColor(const QString& name, Color setting)
 {
-    const auto shown = [setting] {
-        return QColor(QString::fromStdString(ColorToHtml((shownColours(settings()).*setting).m_value)));
-    };
+    const auto shown = [setting] { return toColor((shownColours(settings()).*setting).m_value); };
     return makeColorButton(name, shown, [setting](std::int32_t color) {
         settings().m_doccolors.*setting = color;
         // What came with the program stands for no choice. Who wants just that gets its neighbour.

@@ -44,7 +44,7 @@ QString ExplainSearchError(SearchError error)
 
 bool SearchBooks(CLMSearchParams request, const QString& query)
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     if (request.books.empty()) {
         ShowMessageTaskDialog(MainWindow::get(),
                               MainWindow::tr("Add a Bible to your library, or search in a window that shows a book."),
@@ -71,7 +71,7 @@ void SearchWord(const QString& word, std::vector<BookId> books, const QString& r
 
 std::vector<BookId> GetDefaultBible()
 {
-    const LMLibrary::BookPtr bible = FindDefaultBible(*LM::CLMGlobalObjects::Get()->m_library);
+    const LMLibrary::BookPtr bible = FindDefaultBible(*LM::services().m_library);
     return bible ? std::vector{BookId(bible->BOOKID)} : std::vector<BookId>();
 }
 

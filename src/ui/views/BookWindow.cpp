@@ -68,7 +68,7 @@ void BookWindow::SetNotesVisible(bool visible)
 
 void BookWindow::MakeNotes()
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     if (m_notes || !m_areNotesVisible || !services.m_notes)
         return;
     m_notes = new CLMHtmlEditorPane(*services.m_notes, *services.m_annotations);
@@ -117,7 +117,7 @@ void BookWindow::loadContents()
         return;
     }
     const CLMBookInformation& information = *book->GetInformation();
-    if (CLMAnnotationStore* const notes = LM::CLMGlobalObjects::Get()->m_annotations.get())
+    if (CLMAnnotationStore* const notes = LM::services().m_annotations.get())
         m_contents->MarkNotes(*notes, information.GetBookId());
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }

@@ -160,7 +160,7 @@ std::optional<TypedReference> findReference(const QString& text)
 /// What the reader chooses, as a page; null when he takes nothing.
 CLMMemBufPtr choosePassages(QWidget* parent)
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const CLMBookMap& map = *services.m_bookMap;
     const CLMBookPtr bible = services.m_bookCache->GetDefaultBible();
     const std::string translation = bible ? bible->GetInformation()->GetAbbreviation() : std::string();
@@ -178,8 +178,7 @@ QString nameOfLink(const QString& address)
     const CLMLocationPtr location = CreateLocationFromUrl(address.toStdString());
     const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
     const BCVRange verses = place && place->GetReference() ? place->GetReference()->GetRange() : BCVRange();
-    return verses.IsEmpty() ? address
-                            : QString::fromStdString(FormatBCVRange(*LM::CLMGlobalObjects::Get()->m_bookMap, verses));
+    return verses.IsEmpty() ? address : QString::fromStdString(FormatBCVRange(*LM::services().m_bookMap, verses));
 }
 
 } // namespace
@@ -410,7 +409,7 @@ void HtmlEditor::addLinkCommands()
     });
     add(verseLinkCommand, [this] {
         const bool isBible = m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
-        const CLMBookPtr bible = isBible ? m_book : LM::CLMGlobalObjects::Get()->m_bookCache->GetDefaultBible();
+        const CLMBookPtr bible = isBible ? m_book : LM::services().m_bookCache->GetDefaultBible();
         return bible ? PickVerseLink(window(), bible->GetInformation()->GetBookId()) : std::string();
     });
     add(mediaLinkCommand, [this] {

@@ -33,7 +33,7 @@ void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
 /// The reader may change the proposed passage into any others.
 void takePassages(const CLMView& view, Purpose purpose, BCVRange proposed)
 {
-    const CLMBookMap& map = *LM::CLMGlobalObjects::Get()->m_bookMap;
+    const CLMBookMap& map = *LM::services().m_bookMap;
     const std::string translation = view.GetBook()->GetInformation()->GetAbbreviation();
     if (proposed.IsEmpty())
         proposed.start = BCV(1, 1, 1);

@@ -82,7 +82,7 @@ PassageSource PassageDialog::source() const
 
 void PassageDialog::listBibles()
 {
-    LMLibrary::CLibrary& library = *LM::CLMGlobalObjects::Get()->m_library;
+    LMLibrary::CLibrary& library = *LM::services().m_library;
     if (chosenBibles().empty())
         LMBookSelect::InitSecondBibleSelection(CLMSettings::Instance()->m_booksettings, library);
     for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {

@@ -45,7 +45,7 @@ private:
 
 CLMPassagePages passagePages()
 {
-    const CLMGlobalObjects& objects = *CLMGlobalObjects::Get();
+    const CLMGlobalObjects& objects = LM::services();
     return {*objects.m_library, *objects.m_bookCache, *objects.m_bookMap, *objects.m_annotations};
 }
 
@@ -75,7 +75,7 @@ std::vector<lm::BookId> findCurrentBook(LMLibrary::CLibrary& library)
 
 std::vector<lm::BookId> collectBooks(PassageSource source)
 {
-    LMLibrary::CLibrary& library = *CLMGlobalObjects::Get()->m_library;
+    LMLibrary::CLibrary& library = *LM::services().m_library;
     std::vector<lm::BookId> books;
     switch (source) {
     case PassageSource::currentBook:
@@ -98,7 +98,7 @@ std::vector<lm::BookId> collectBooks(PassageSource source)
 bool enqueue(CLMMSHtmlTask::Kind kind, const CLMMemBufPtr& page)
 {
     if (page)
-        CLMGlobalObjects::Get()->m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(kind, page));
+        LM::services().m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(kind, page));
     return page != nullptr;
 }
 

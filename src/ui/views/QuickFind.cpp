@@ -91,7 +91,7 @@ bool QuickFind(const QString& text)
     const CLMDocBase* const window = GetActiveDocument();
     if (!window)
         return refuse("QuickFindRequiresBook");
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const auto* const book = dynamic_cast<const CLMBookDoc*>(window);
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
 

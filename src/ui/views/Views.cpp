@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
+#include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -75,9 +76,7 @@ void addPageCommands(Commands& commands)
     add(highlightCommand, icon("highlight"), QObject::tr("Highlight Selection"));
     add(deleteHighlightCommand, icon("highlight-delete"), QObject::tr("Delete Highlight"));
     for (const HighlightColor& color : highlightColors())
-        commands.add(color.command, QObject::tr(color.name))
-            ->setIcon(
-                colorIcon(QColor::fromRgb(color.color & 0xFF, color.color >> 8 & 0xFF, color.color >> 16 & 0xFF)));
+        commands.add(color.command, QObject::tr(color.name))->setIcon(colorIcon(toColor(color.color)));
 
     add(markReadCommand, icon("day-read"), QObject::tr("Mark As Read"));
     add(verticalLayoutCommand, icon("tile-vertical"), QObject::tr("Vertical View"));
@@ -138,15 +137,13 @@ void addOnlineViews(MainWindow& window)
                                 .severalWindows = true,
                                 .create = [] { return std::make_unique<CLMPdfDoc>(); },
                                 .fileFilter = *name == '.' ? QObject::tr("PDF files (*.pdf)") : QString()});
-    window.documents().add({.type = dtRss,
-                            .name = "rss.lanternist",
-                            .title = QObject::tr("Feed"),
-                            .icon = icon("feed"),
-                            .severalWindows = true,
-                            .create = [] {
-                                return std::make_unique<CLMRssReportDoc>(
-                                    LM::CLMGlobalObjects::Get()->m_paths.GetUserDataFile());
-                            }});
+    window.documents().add(
+        {.type = dtRss,
+         .name = "rss.lanternist",
+         .title = QObject::tr("Feed"),
+         .icon = icon("feed"),
+         .severalWindows = true,
+         .create = [] { return std::make_unique<CLMRssReportDoc>(LM::services().m_paths.GetUserDataFile()); }});
 }
 
 } // namespace
@@ -174,9 +171,8 @@ void addBookViews(MainWindow& window)
          .title = QObject::tr("Book"),
          .icon = icon("book"),
          .severalWindows = true,
-         .create = [] { return std::make_unique<CLMBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); },
-         .fileFilter =
-             QObject::tr("Books (%1)").arg(LM::CLMGlobalObjects::Get()->m_bookFactory->GetNamePatterns().join(u' '))});
+         .create = [] { return std::make_unique<CLMBookDoc>(*LM::services().m_bookCache); },
+         .fileFilter = QObject::tr("Books (%1)").arg(LM::services().m_bookFactory->GetNamePatterns().join(u' '))});
     window.documents().add({.type = dtReadingPlan,
                             .name = "drp.lanternist",
                             .title = QObject::tr("Daily Reading Plans"),
@@ -193,19 +189,18 @@ void addBookViews(MainWindow& window)
                             .title = QObject::tr("Parallel Gospels"),
                             .icon = icon("gospels"),
                             .create = [] { return std::make_unique<CLMGospelDoc>(); }});
-    window.documents().add(
-        {.type = dtBook,
-         .name = ".udf",
-         .title = QObject::tr("User Book"),
-         .icon = icon("book"),
-         .severalWindows = true,
-         .create = [] { return std::make_unique<CLMUserBookDoc>(*LM::CLMGlobalObjects::Get()->m_bookCache); }});
+    window.documents().add({.type = dtBook,
+                            .name = ".udf",
+                            .title = QObject::tr("User Book"),
+                            .icon = icon("book"),
+                            .severalWindows = true,
+                            .create = [] { return std::make_unique<CLMUserBookDoc>(*LM::services().m_bookCache); }});
     window.documents().add({.type = dtBookmarks,
                             .name = "bookmarks.lanternist",
                             .title = QObject::tr("Bookmarks and Highlights"),
                             .icon = icon("bookmarks"),
                             .create = [] {
-                                const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+                                const LM::CLMGlobalObjects& services = LM::services();
                                 return std::make_unique<CLMBookmarksDoc>(*services.m_annotations, *services.m_library);
                             }});
     window.documents().add({.type = dtAnnotationLibrary,

@@ -88,7 +88,7 @@ private slots:
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         start();
         m_frame->documents().closeAll();
-        const auto bibles = LM::CLMGlobalObjects::Get()->m_library->FindBooksByCategory(ebcBibles);
+        const auto bibles = LM::services().m_library->FindBooksByCategory(ebcBibles);
         OpenBookById(BookId(bibles[0]->BOOKID))->OnSync(genesis(2, 2), true);
         OpenBookById(BookId(bibles[1]->BOOKID))->OnSync(genesis(2, 3), true);
     }
@@ -248,7 +248,7 @@ private slots:
             };
         };
         const auto press = [](int answer) { return [answer](QDialog& dialog) { dialog.done(answer); }; };
-        CLMAnnotationStore& store = *LM::CLMGlobalObjects::Get()->m_annotations;
+        CLMAnnotationStore& store = *LM::services().m_annotations;
         CLMBookMark bookmark({BookId(1), 2}, 3);
         QVERIFY(store.UpdateBookmark(bookmark));
         answerDialogs({choose(backup)});

@@ -8,7 +8,7 @@ using namespace lm;
 
 bool lm::addRecord(QWidget* parent, const NewRecord& record)
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     LMLibrary::CLibrary& library = *services.m_library;
     LMLibrary::_sBook book;
     book.BOOKID = record.id;
@@ -31,7 +31,7 @@ bool lm::addRecord(QWidget* parent, const NewRecord& record)
 
 bool lm::changeRecord(const LMLibrary::BookPtr& book, const std::string& title, const std::string& location)
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     LMLibrary::_sBook changed = *book;
     changed.TITLE = title;
     changed.LOCATION = location;

@@ -33,7 +33,7 @@ std::vector<BCV> findFreeVerses(const CLMUserBookStructure& book, std::int32_t c
 {
     const BCVRange range = book.GetReference(chapter)->GetRange();
     const std::string translation = lm::BookLookup::current().defaultTranslation();
-    std::vector<BCV> verses = LM::CLMGlobalObjects::Get()->m_bookMap->GetVerses(translation, range);
+    std::vector<BCV> verses = LM::services().m_bookMap->GetVerses(translation, range);
     const std::vector<BCV> taken = book.GetSubtopicVerses(chapter);
     std::erase_if(verses, [&](const BCV& verse) { return std::ranges::find(taken, verse) != taken.end(); });
     return verses;

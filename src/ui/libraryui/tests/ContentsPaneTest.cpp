@@ -86,7 +86,7 @@ private slots:
 
     void aVerseOpensTheBible()
     {
-        CLMBCVTree pane(*LM::CLMGlobalObjects::Get());
+        CLMBCVTree pane(LM::services());
         CLMTOCTree* const tree = pane.findChild<CLMTOCTree*>();
         QVERIFY(!itemOf(pane, "Foreword to the Reader"));
         QVERIFY(m_window->documents().all().empty());
@@ -97,7 +97,7 @@ private slots:
         QVERIFY(document);
         QCOMPARE(document->GetBookId(), bible);
         QCOMPARE(document->section, 2'007'002);
-        QCOMPARE(LM::CLMGlobalObjects::Get()->m_history->GetEvents().size(), size_t(1));
+        QCOMPARE(LM::services().m_history->GetEvents().size(), size_t(1));
 
         pane.ExpandLevel(CLMBCVTree::Level::chapters);
         QVERIFY(itemOf(pane, "Amos")->isExpanded());
@@ -112,7 +112,7 @@ private slots:
 
     void topicsComeLetterByLetter()
     {
-        CLMTopicTree pane(*LM::CLMGlobalObjects::Get());
+        CLMTopicTree pane(LM::services());
         QVERIFY(itemOf(pane, "Abel"));
         for (QAbstractButton* const letter : pane.findChildren<QAbstractButton*>())
             if (letter->text() == "C")

@@ -256,7 +256,7 @@ private slots:
 
     void followsTheLibrary()
     {
-        LMUI::CEventsManager& events = *LM::CLMGlobalObjects::Get()->m_events;
+        LMUI::CEventsManager& events = *LM::services().m_events;
         addBook(5, "Webster", ebcDictionaries, m_notes);
         emit events.bookAdded(BookId(5), m_notes);
         QCOMPARE(m_tree->findBook(BookId(5))->parent(), m_tree->findFolder(m_notes));
@@ -273,7 +273,7 @@ private slots:
         QTRY_VERIFY(!m_tree->findBook(BookId(2)));
         QVERIFY(m_tree->findFolder(m_notes)->isExpanded());
         QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
-        QCOMPARE(LM::CLMGlobalObjects::Get()->m_query->GetSelectedFolder()->PKID, m_notes);
+        QCOMPARE(LM::services().m_query->GetSelectedFolder()->PKID, m_notes);
     }
 
     void findsBooksByTitle_data()

@@ -165,7 +165,7 @@ private slots:
     {
         QFETCH(int, answer);
         QFETCH(bool, isKept);
-        CLMDrpPropertiesDialog dialog(nullptr, *LM::CLMGlobalObjects::Get(), *plans().GetPlan(newTestament));
+        CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
         dialog.findChild<QDateEdit*>()->setDate(QDate(2028, 2, 29));
         dialog.findChild<QCheckBox*>()->setChecked(true);
         if (answer) {
@@ -198,7 +198,7 @@ private slots:
     }
 
 private:
-    static LMDRP::CLMPlanDatabase& plans() { return *LM::CLMGlobalObjects::Get()->m_plans; }
+    static LMDRP::CLMPlanDatabase& plans() { return *LM::services().m_plans; }
     void fill(std::uint32_t id, QDate start)
     {
         LMDRP::_sPlan plan = *plans().GetPlan(id);

@@ -110,7 +110,7 @@ private slots:
         record.CATEGORY = ebcBibles;
         record.TITLE = "Greek";
         record.LOCATION = m_folder.filePath("book.dat").toStdString();
-        QVERIFY(LM::CLMGlobalObjects::Get()->m_library->AddBook(record));
+        QVERIFY(LM::services().m_library->AddBook(record));
 
         answerDialog([](QDialog& dialog) {
             // Latin letters become Greek ones in the field that was used last, and write over what is selected there.

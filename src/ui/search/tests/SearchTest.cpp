@@ -38,7 +38,7 @@ constexpr BookId lost(77);
 
 LM::CLMGlobalObjects& services()
 {
-    return *LM::CLMGlobalObjects::Get();
+    return LM::services();
 }
 
 /// A button of the next dialog.

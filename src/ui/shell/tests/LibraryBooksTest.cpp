@@ -59,11 +59,11 @@ private slots:
 
     void init()
     {
-        m_window = std::make_unique<lm::MainWindow>(*LM::CLMGlobalObjects::Get()->m_syncObject);
+        m_window = std::make_unique<lm::MainWindow>(*LM::services().m_syncObject);
         m_window->documents().add({.type = dtBook, .title = "Book", .severalWindows = true, .create = [] {
                                        return std::make_unique<BookDoc>();
                                    }});
-        LM::CLMGlobalObjects::Get()->m_history->Clear();
+        LM::services().m_history->Clear();
     }
 
     void cleanup() { m_window.reset(); }
@@ -92,7 +92,7 @@ private slots:
 
     void historyOpensTheBookAndGoesToItsSection()
     {
-        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        CLMHistoryManager& history = *LM::services().m_history;
         const auto place = std::make_shared<CLMBookLocation>(kingJames, 42);
         history.AddEvent({.m_lType = htBook, .m_location = place, .m_address = "Genesis 42"});
         history.AddEvent(

@@ -23,7 +23,7 @@ namespace
 
 struct Program : lm::MainWindow {
     explicit Program(bool isShown = true)
-        : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
+        : MainWindow(*LM::services().m_syncObject)
     {
         addPassages(*this);
         addWindowList(*this);
@@ -40,7 +40,7 @@ struct Program : lm::MainWindow {
 
 CLMSyncObject& others()
 {
-    return *LM::CLMGlobalObjects::Get()->m_syncObject;
+    return *LM::services().m_syncObject;
 }
 
 } // namespace
@@ -477,11 +477,11 @@ private slots:
     void historyGoesBackToAPlace()
     {
         Program program;
-        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        CLMHistoryManager& history = *LM::services().m_history;
         history.Clear();
         history.SetReplay(1000, [](const CLMHistoryEvent& event) {
             OpenDocumentFile("passage.lanternist")->OnSync(event.m_location, true);
-            LM::CLMGlobalObjects::Get()->m_history->AddEvent({.m_lType = 1000, .m_location = event.m_location});
+            LM::services().m_history->AddEvent({.m_lType = 1000, .m_location = event.m_location});
             return true;
         });
         history.AddEvent({.m_lType = 1000, .m_location = passage(3, 16), .m_address = "John 3:16"});

@@ -2,6 +2,7 @@
 
 #include "kit/Icons.h"
 #include "kit/TextOrder.h"
+#include "kit/Theme.h"
 #include "library/Library.h"
 #include "userdata/HighlightColors.h"
 
@@ -57,8 +58,7 @@ std::int32_t firstWord(const CLMBookMark& mark)
 
 QColor colorOf(const CLMBookMark& highlight)
 {
-    const std::int32_t color = highlight.GetColor();
-    return QColor::fromRgb(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+    return toColor(highlight.GetColor());
 }
 
 BookmarkModel::BookmarkModel(const CLMAnnotationStore& store, LMLibrary::CLibrary& library, QObject* parent)

@@ -151,7 +151,7 @@ CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary&
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
     });
-    const LMUI::CEventsManager* const events = LM::CLMGlobalObjects::Get()->m_events.get();
+    const LMUI::CEventsManager* const events = LM::services().m_events.get();
     connect(events, &LMUI::CEventsManager::libraryChanged, m_view, &CLMBookmarksView::Refresh);
 }
 

@@ -78,7 +78,7 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     if (!location)
         return false;
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     InfoTabs found = BuildInfoTabs(*location, *services.m_library, *services.m_bookCache);
     if (found.tabs.empty())
         return false;

@@ -223,7 +223,7 @@ bool CLMBibleOnlineDoc::IsAt(const CLMLocation& location) const
 
 std::string CLMBibleOnlineDoc::GetAddressOf(const CLMLocation& location) const
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
     const bool isVerse =
         place && place->GetReference() && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses;

@@ -181,7 +181,7 @@ void CLM9BitmapView::goToPlace(QPoint point) const
     const std::shared_ptr<CLMBookLocation> place = m_map.OnClick(point, viewport()->size());
     if (!place)
         return;
-    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(place);
+    LM::services().m_syncObject->SyncLocation(place);
     lm::MainWindow* const window = lm::MainWindow::get();
     const auto tells = [&place](const CLMDocBase* document) {
         const auto* const book = dynamic_cast<const CLMBookDoc*>(document);

@@ -33,7 +33,7 @@ void CLMCommentaryPane::RebuildTabs()
 {
     if (!m_passage)
         return;
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     std::vector<TabLocation> tabs =
         BuildCommentaryTabs(*m_passage->GetReference(), *services.m_library, *services.m_bookCache);
     if (tabs.empty())

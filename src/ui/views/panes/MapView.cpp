@@ -84,20 +84,20 @@ CLMMapView::CLMMapView(lm::MainWindow& window)
         m_distance->clear();
         m_status->show();
     });
-    LM::CLMGlobalObjects::Get()->m_syncObject->Register(this);
+    LM::services().m_syncObject->Register(this);
     // Whoever opened the pane for a map of his own shows it first.
     QTimer::singleShot(0, this, &CLMMapView::OpenFirstMap);
 }
 
 CLMMapView::~CLMMapView()
 {
-    LM::CLMGlobalObjects::Get()->m_syncObject->Unregister(this);
+    LM::services().m_syncObject->Unregister(this);
 }
 
 /// Of the book of maps, so that the pane has something to look at.
 void CLMMapView::OpenFirstMap()
 {
-    const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     const LMLibrary::BookPtr maps = FindMapBook(*services.m_library);
     constexpr std::int32_t firstSections = 10;
     for (std::int32_t section = 0; maps && m_status->text().isEmpty() && section < firstSections; ++section)

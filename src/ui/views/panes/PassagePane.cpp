@@ -20,14 +20,14 @@ bool isAboutVerses(const CLMBookLocation& place)
 
 PassagePane::PassagePane()
 {
-    LM::CLMGlobalObjects::Get()->m_syncObject->Register(this);
+    LM::services().m_syncObject->Register(this);
     if (const BCV verse = GetReadersPassage(); !verse.IsEmpty())
         m_awaited = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
 }
 
 PassagePane::~PassagePane()
 {
-    LM::CLMGlobalObjects::Get()->m_syncObject->Unregister(this);
+    LM::services().m_syncObject->Unregister(this);
 }
 
 void PassagePane::OnSync(const CLMLocationPtr& location, bool)

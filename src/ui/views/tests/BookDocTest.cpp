@@ -70,7 +70,7 @@ private slots:
         QTRY_VERIFY(pageText(*dictionary).contains("What Love means"));
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
 
-        CLMHistoryManager& history = *LM::CLMGlobalObjects::Get()->m_history;
+        CLMHistoryManager& history = *LM::services().m_history;
         QCOMPARE(history.GetEvents().back().m_address, "love");
         const CLMHistoryEvent passage = *(history.GetEvents().end() - 2);
         QCOMPARE(passage.m_address, "John 3:16");
@@ -267,7 +267,7 @@ private slots:
             dialog.accept();
         });
         m_program->commands().run(lm::addBookmarkCommand);
-        const CLMAnnotationStore& store = *LM::CLMGlobalObjects::Get()->m_annotations;
+        const CLMAnnotationStore& store = *LM::services().m_annotations;
         QTRY_COMPARE(store.FindBookmarks("At the well").size(), size_t(1));
         QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 1);
 

@@ -126,7 +126,7 @@ private slots:
     }
 
 private:
-    static CLMAnnotationStore& store() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
+    static CLMAnnotationStore& store() { return *LM::services().m_annotations; }
     static void add(CLMBookMark mark, const std::string& name, std::int32_t category = -1)
     {
         mark.SetName(name);

@@ -90,7 +90,7 @@ void CopiedTextTest::holdsTheWordsAndNothingElse()
           "part");
     QTEST(FindDocView<CLMView>(document)->GetHitInfo().m_selectedText, "part");
     m_program.commands().run(lm::highlightCommand);
-    const auto& notes = *LM::CLMGlobalObjects::Get()->m_annotations;
+    const auto& notes = *LM::services().m_annotations;
     const lm::BookId book = document->GetBook()->GetInformation()->GetBookId();
     QTRY_COMPARE(notes.GetBookmarks(book).size(), 1u);
     QTEST(QString::fromStdString(notes.GetBookmarks(book).front().GetText()), "wholeWords");

@@ -83,7 +83,7 @@ private slots:
     }
 
 private:
-    static const LM::CLMGlobalObjects& services() { return *LM::CLMGlobalObjects::Get(); }
+    static const LM::CLMGlobalObjects& services() { return LM::services(); }
 };
 
 int main(int argc, char** argv)

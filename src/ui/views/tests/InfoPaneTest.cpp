@@ -35,7 +35,7 @@ public:
 
 struct Program : lm::MainWindow {
     Program()
-        : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
+        : MainWindow(*LM::services().m_syncObject)
     {
         lm::addInformationPane(*this);
         resize(900, 600);

@@ -76,7 +76,7 @@ private slots:
         CLMBookDoc* const commentary = m_program->open(henry);
         emit FindDocView<CLMView>(commentary)->linkClicked(verse(4, 2));
         QCOMPARE(placeOf(GetActiveDocument()), "King James: John 4:2");
-        QCOMPARE(LM::CLMGlobalObjects::Get()->m_history->GetEvents().back().m_address, "John 4:2");
+        QCOMPARE(LM::services().m_history->GetEvents().back().m_address, "John 4:2");
         m_program->commands().run(lm::backCommand);
         QCOMPARE(GetActiveDocument(), commentary);
         m_program->open(kingJames);

@@ -160,7 +160,7 @@ private slots:
     void findsTheReferenceBeforeTheCaret()
     {
         QFETCH(QString, text);
-        const auto reference = lm::findTypedReference(text, *LM::CLMGlobalObjects::Get()->m_bookMap, "KJV", kingJames);
+        const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", kingJames);
         QTEST(reference ? text.mid(reference->start, reference->end - reference->start) : QString(), "found");
     }
 
@@ -230,7 +230,7 @@ private:
         QTRY_VERIFY_WITH_TIMEOUT(isMet = isMet || condition(), patience);
     }
 
-    static CLMAnnotationStore& notes() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
+    static CLMAnnotationStore& notes() { return *LM::services().m_annotations; }
     static CLMHtmlEditorPane* paneOf(const CLMBookDoc& document) { return FindDocView<CLMHtmlEditorPane>(&document); }
 
     CLMBookDoc* openAt(const QString& verse)

@@ -69,7 +69,7 @@ private slots:
         QTRY_COMPARE(textOf(bible), "Gen%201");
         // Even when nothing else follows.
         SetGlobalSyncMode(SyncMode::none);
-        CLMSyncObject& windows = *LM::CLMGlobalObjects::Get()->m_syncObject;
+        CLMSyncObject& windows = *LM::services().m_syncObject;
         windows.SyncLocation(john(3, 16));
         SetGlobalSyncMode(SyncMode::individual);
         QTRY_COMPARE(textOf(bible), "Jn%203%3A16");

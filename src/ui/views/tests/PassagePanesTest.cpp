@@ -20,7 +20,7 @@ CLMLocationPtr verse(std::uint32_t book, std::uint32_t chapter, std::uint32_t nu
 
 void goTo(const CLMLocationPtr& place)
 {
-    LM::CLMGlobalObjects::Get()->m_syncObject->SyncLocation(place);
+    LM::services().m_syncObject->SyncLocation(place);
 }
 
 } // namespace

@@ -37,8 +37,8 @@ QByteArray makePicture(QSize size, QColor color)
 
 /// Remembers what others are asked to show.
 struct Follower : CLMSyncable {
-    Follower() { LM::CLMGlobalObjects::Get()->m_syncObject->Register(this); }
-    ~Follower() override { LM::CLMGlobalObjects::Get()->m_syncObject->Unregister(this); }
+    Follower() { LM::services().m_syncObject->Register(this); }
+    ~Follower() override { LM::services().m_syncObject->Unregister(this); }
     void OnSync(const CLMLocationPtr& location, bool) override { last = location; }
     CLMLocationPtr last;
 };
@@ -72,10 +72,10 @@ struct Desk : ReadingDesk {
         LMLibrary::_sBook entry;
         entry.BOOKID = illustrations;
         entry.CATEGORY = ebcCommentaries;
-        entry.PARENTID = LM::CLMGlobalObjects::Get()->m_library->CategoryFolder(ebcCommentaries);
+        entry.PARENTID = LM::services().m_library->CategoryFolder(ebcCommentaries);
         entry.TITLE = "Illustrations";
         entry.LOCATION = path("pictures.zid").toStdString();
-        LM::CLMGlobalObjects::Get()->m_library->AddBook(entry);
+        LM::services().m_library->AddBook(entry);
     }
     void addMap(const QString& name) const
     {

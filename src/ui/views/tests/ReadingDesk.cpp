@@ -154,12 +154,12 @@ ReadingDesk::~ReadingDesk()
 
 std::shared_ptr<CLMBookReference> ReadingDesk::reference(lm::BookId book, std::int32_t section) const
 {
-    const CLMBookPtr opened = LM::CLMGlobalObjects::Get()->m_bookCache->GetBook(book);
+    const CLMBookPtr opened = LM::services().m_bookCache->GetBook(book);
     return opened ? opened->GetStructure()->GetReference(section) : nullptr;
 }
 
 Program::Program()
-    : MainWindow(*LM::CLMGlobalObjects::Get()->m_syncObject)
+    : MainWindow(*LM::services().m_syncObject)
 {
     lm::addBookViews(*this);
     resize(1000, 700);

@@ -22,9 +22,8 @@ private slots:
     void initTestCase()
     {
         DeskTest::initTestCase();
-        LM::CLMGlobalObjects::Get()->m_bookFactory->AddKind(
-            "KD4.udf",
-            [&runs = *LM::CLMGlobalObjects::Get()->m_searches] { return std::make_shared<CLMUserBook>(runs); });
+        LM::services().m_bookFactory->AddKind(
+            "KD4.udf", [&runs = *LM::services().m_searches] { return std::make_shared<CLMUserBook>(runs); });
     }
     void init()
     {

@@ -50,7 +50,7 @@ private slots:
     }
 
 private:
-    static CLMAnnotationStore& notes() { return *LM::CLMGlobalObjects::Get()->m_annotations; }
+    static CLMAnnotationStore& notes() { return *LM::services().m_annotations; }
 
     static QString textOf(const std::string& html)
     {
