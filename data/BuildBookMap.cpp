@@ -12,7 +12,7 @@ namespace
 {
 
 /// In the order in which lists of translations show them.
-const char* const numberings[] = {"KJV", "WEB", "RV1909", "ZID"};
+const char* const numberings[] = {"KJV", "WEB", "RV1909", "GNT", "ZID"};
 
 const char* const schema = R"(
     create table TRANSLATION(PKID integer primary key, TRANSLATION text not null);
@@ -20,7 +20,8 @@ const char* const schema = R"(
     create table BOOKMAP(TRANSLATIONID integer, BOOKNUMBER integer, BOOKNAMEID integer, BOOKORDER integer);
     create index NAMES on BOOKNAME(FULLNAMEID);
     create table BCV(PKID integer primary key, BOOKNUMBER integer, CHAPTER integer, VERSE integer);
-    create table BCV_ALIASING(BCVID integer, ALIASID integer, NEAR integer not null default 0);
+    -- BCVID as the translation counts, ALIASID as most do.
+    create table BCV_ALIASING(TRANSLATIONID integer, BCVID integer, ALIASID integer, NEAR integer not null default 0);
 )";
 
 class Writer
@@ -65,12 +66,12 @@ public:
 
     void writeAliases(const AliasRun& run)
     {
-        sqlite3_statement alias(m_db, "insert into BCV_ALIASING(BCVID, ALIASID) values(?, ?)");
+        sqlite3_statement alias(m_db, "insert into BCV_ALIASING(TRANSLATIONID, BCVID, ALIASID) "
+                                      "select PKID, ?, ? from TRANSLATION where TRANSLATION = ?");
         for (int i = 0; i < run.verses; ++i) {
             const std::int64_t one = identity(run.book, run.chapter, run.verse + i);
             const std::int64_t other = identity(run.otherBook, run.otherChapter, run.otherVerse + i);
-            alias.bind_all(one, other).execute();
-            alias.bind_all(other, one).execute();
+            alias.bind_all(one, other, run.numbering).execute();
         }
     }
 

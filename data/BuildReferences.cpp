@@ -40,10 +40,20 @@ std::vector<std::vector<int>> allVerses(const std::filesystem::path& data)
     return books;
 }
 
+/// This table knows no numberings: a verse that the usual one has under the same number is taken for that one.
 std::map<Place, std::vector<Place>> allAliases(const std::filesystem::path& data)
 {
+    const std::vector<BookVerses> usual = readNumbering(data, "KJV");
+    const auto isUsual = [&usual](const AliasRun& run) {
+        return std::ranges::any_of(usual, [&run](const BookVerses& book) {
+            return book.number == run.book && run.chapter <= int(book.chapters.size()) &&
+                   run.verse <= book.chapters[run.chapter - 1];
+        });
+    };
     std::map<Place, std::vector<Place>> aliases;
     for (const AliasRun& run : readAliases(data)) {
+        if (isUsual(run))
+            continue;
         for (int i = 0; i < run.verses; ++i) {
             const Place one{quint16(run.book), quint16(run.chapter), quint16(run.verse + i)};
             const Place other{quint16(run.otherBook), quint16(run.otherChapter), quint16(run.otherVerse + i)};

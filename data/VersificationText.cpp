@@ -77,8 +77,11 @@ std::vector<AliasRun> readAliases(const std::filesystem::path& data)
     std::vector<AliasRun> runs;
     readLines(data / "versification/aliases.txt", [&](const std::string& line) {
         AliasRun& run = runs.emplace_back();
-        return std::sscanf(line.c_str(), "%d %d:%d = %d %d:%d x %d", &run.book, &run.chapter, &run.verse,
-                           &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses) == 7;
+        char numbering[32];
+        const int parts = std::sscanf(line.c_str(), "%31s %d %d:%d = %d %d:%d x %d", numbering, &run.book, &run.chapter,
+                                      &run.verse, &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses);
+        run.numbering = parts > 0 ? numbering : "";
+        return parts == 8;
     });
     return runs;
 }

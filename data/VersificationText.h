@@ -23,8 +23,9 @@ struct BookVerses {
     std::vector<int> chapters; ///< how many verses each has
 };
 
-/// Two places that hold the same verses under different numbers.
+/// Verses of a numbering that the usual one has under other numbers.
 struct AliasRun {
+    std::string numbering;
     int book = 0, chapter = 0, verse = 0;
     int otherBook = 0, otherChapter = 0, otherVerse = 0;
     int verses = 0;

@@ -35,7 +35,8 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
     const CLMDiriBookModule::Program program{runs, *objects.m_bookMap,
                                              [&objects](BookId id) { return objects.m_bookCache->GetBook(id); }};
     auto factory = std::make_shared<CLMBookFactory>();
-    factory->AddKind(QStringLiteral(".zid"), [&runs] { return std::make_shared<CLMZidBook>(runs); });
+    factory->AddKind(QStringLiteral(".zid"),
+                     [&runs, map = objects.m_bookMap.get()] { return std::make_shared<CLMZidBook>(runs, map); });
     factory->AddKind(QStringLiteral(".lm"), [program] { return std::make_shared<CLMZippedBook>(program); });
     factory->AddKind(QStringLiteral("book.dat"), [program] { return std::make_shared<CLMDiriBookModule>(program); });
     factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices] {

@@ -131,13 +131,18 @@ std::shared_ptr<CLMBookReference> CLMDiriBookStructure::GetReference(std::int32_
     return std::make_shared<CLMBookReference>();
 }
 
+/// The translation whose numbers the book follows.
+std::string CLMDiriBookStructure::GetNumbering() const
+{
+    const std::string& own = m_information->GetAbbreviation();
+    return own.empty() ? lm::BookLookup::current().defaultTranslation() : own;
+}
+
 /// Headings of books and chapters carry the first verse below them, but stand for all of them.
 BCV CLMDiriBookStructure::GetPassage(const cSectionsData& section) const
 {
     const bool isBible = m_information->GetCategory() == ebcBibles;
-    const std::string& own = m_information->GetAbbreviation();
-    BCV passage(section.verse[0], section.verse[1], section.verse[2],
-                own.empty() ? lm::BookLookup::current().defaultTranslation() : own);
+    BCV passage(section.verse[0], section.verse[1], section.verse[2], GetNumbering());
     if (isBible && section.level == 1 && passage.c == 1 && passage.v == 1)
         passage.c = passage.v = 0;
     else if (isBible && section.level == 2 && passage.v == 1)
@@ -165,7 +170,9 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindKey(const CLMBookReference
     const Kind kind = reference.GetKind();
     switch (m_information->GetSyncType()) {
     case SyncType::Verse:
-        return kind == Kind::Verses ? FindPassage(reference.GetRange().start, exact) : std::nullopt;
+        return kind == Kind::Verses
+                   ? FindPassage(m_map.InTranslation(reference.GetRange().start, GetNumbering()), exact)
+                   : std::nullopt;
     case SyncType::Word:
         return kind == Kind::Word || kind == Kind::Strong ? m_keys.find(reference.GetWord(), exact) : std::nullopt;
     case SyncType::Date:
@@ -176,21 +183,10 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindKey(const CLMBookReference
     }
 }
 
-/// The section about the verse itself, however the book's translation counts it.
 std::optional<std::int32_t> CLMDiriBookStructure::FindVerse(const BCV& verse) const
 {
     const cDodiBook& book = m_document.GetBook();
     const auto number = [](std::uint32_t part) { return static_cast<int>(std::max(part, 1u)); };
-    const std::string& translation = m_information->GetAbbreviation();
-    if (!translation.empty() && !verse.translation.empty() && translation != verse.translation) {
-        for (const BCV& alias :
-             m_map.GetAliasedVerses({verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u), verse.translation})) {
-            if (alias.translation != translation)
-                continue;
-            if (const auto key = book.GetVSyncKey(number(alias.b), number(alias.c), number(alias.v)))
-                return key;
-        }
-    }
     return book.GetVSyncKey(static_cast<int>(verse.b), number(verse.c), number(verse.v));
 }
 
@@ -217,8 +213,9 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindPassage(const BCV& verse, 
     return key;
 }
 
-CLMBookStructure::KeyRange CLMDiriBookStructure::FindRange(const BCVRange& range) const
+CLMBookStructure::KeyRange CLMDiriBookStructure::FindRange(const BCVRange& wanted) const
 {
+    const BCVRange range = m_map.InTranslation(wanted, GetNumbering());
     constexpr KeyRange none{0, -1};
     const BCV& end = range.end.IsEmpty() ? range.start : range.end;
     const auto first = FindPassage(range.start, true);

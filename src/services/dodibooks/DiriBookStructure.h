@@ -38,6 +38,8 @@ public:
     KeyRange FindRange(const BCVRange& range) const;
 
 private:
+    std::string GetNumbering() const;
+    /// These two take the book's own numbers.
     std::optional<std::int32_t> FindVerse(const BCV& verse) const;
     std::optional<std::int32_t> FindPassage(const BCV& verse, bool exact) const;
     BCV GetPassage(const cSectionsData& section) const;

@@ -96,8 +96,6 @@ private:
 
 /// Numbers that ZID books share, not a translation that anybody reads.
 const char* const numberingOfZid = "ZID";
-/// Most Bibles count like this one.
-const char* const usualNumbering = "KJV";
 
 /// ASCII only, like SQLite's own: the result must not depend on the user's language.
 std::string upperCased(std::string_view text)
@@ -133,24 +131,47 @@ struct CLMBookMap::Translation {
         return *m_verses;
     }
 
-    bool has(std::uint32_t book) const
+    bool has(const QString& path, const Verse& verse) const
     {
-        return std::any_of(books.begin(), books.end(), [=](const NamedBook& one) { return one.number == book; });
+        const BCV place = verse.inTranslation({});
+        return verses(path).find({place, place}).has_value();
+    }
+
+    /// The verses of the usual numbering that this one is.
+    std::vector<Verse> toUsual(const Verse& verse) const
+    {
+        std::vector<Verse> result;
+        for (const auto& [own, usual] : aliases) {
+            if (own == verse)
+                result.push_back(usual);
+        }
+        return result.empty() ? std::vector{verse} : result;
+    }
+
+    /// The verses here that have something of that one; none when it is lacking.
+    std::vector<Verse> fromUsual(const QString& path, const Verse& verse) const
+    {
+        std::vector<Verse> result;
+        bool isAnother = false; // the verse that has the same number here
+        for (const auto& [own, usual] : aliases) {
+            isAnother |= own == verse;
+            if (usual == verse && has(path, own))
+                result.push_back(own);
+        }
+        if (!isAnother && (result.empty() || has(path, verse)))
+            result.push_back(verse);
+        return result;
     }
 
     std::string name;
     std::string upperName;
     std::vector<NamedBook> books;                           ///< in the translation's order
     std::unordered_map<std::string, std::uint32_t> numbers; ///< of the books, by every name in upper case
+    std::vector<std::pair<Verse, Verse>> aliases;           ///< a verse here, and what it is in the usual numbering
 
 private:
     mutable std::mutex m_mutex;
     mutable std::unique_ptr<const VerseOrder> m_verses;
-};
-
-struct CLMBookMap::Alias {
-    Verse verse;
-    Verse other;
 };
 
 CLMBookMap::CLMBookMap() = default;
@@ -164,6 +185,9 @@ try {
     sqlite3_statement names(db, "select m.BOOKNUMBER, n.BOOKNAME from BOOKMAP m"
                                 " join BOOKNAME n on n.FULLNAMEID = m.BOOKNAMEID where m.TRANSLATIONID = ?"
                                 " order by m.BOOKORDER, n.PKID <> n.FULLNAMEID, n.PKID");
+    sqlite3_statement pairs(db, "select v.BOOKNUMBER, v.CHAPTER, v.VERSE, o.BOOKNUMBER, o.CHAPTER, o.VERSE"
+                                " from BCV_ALIASING a join BCV v on v.PKID = a.BCVID join BCV o on o.PKID = a.ALIASID"
+                                " where a.TRANSLATIONID = ? and a.NEAR is not 1");
     sqlite3_statement all(db, "select PKID, TRANSLATION from TRANSLATION order by PKID");
     for (sqlite3_cursor row = all.execute_reader(); row.read();) {
         auto translation = std::make_unique<Translation>();
@@ -177,21 +201,16 @@ try {
             translation->books.back().names.push_back(name.get_string(1));
             translation->numbers.emplace(upperCased(name.get_string(1)), number);
         }
+        pairs.bind(1, row.get_int64(0));
+        for (sqlite3_cursor pair = pairs.execute_reader(); pair.read();) {
+            const auto number = [&](int column) { return std::uint32_t(pair.get_int(column)); };
+            translation->aliases.push_back({{number(0), number(1), number(2)}, {number(3), number(4), number(5)}});
+        }
         translations.push_back(std::move(translation));
-    }
-
-    std::vector<Alias> aliases;
-    sqlite3_statement pairs(db, "select distinct v.BOOKNUMBER, v.CHAPTER, v.VERSE, o.BOOKNUMBER, o.CHAPTER, o.VERSE"
-                                " from BCV_ALIASING a join BCV v on v.PKID = a.BCVID join BCV o on o.PKID = a.ALIASID"
-                                " where a.NEAR is not 1 order by a.BCVID, a.ALIASID");
-    for (sqlite3_cursor row = pairs.execute_reader(); row.read();) {
-        const auto number = [&](int column) { return std::uint32_t(row.get_int(column)); };
-        aliases.push_back({{number(0), number(1), number(2)}, {number(3), number(4), number(5)}});
     }
 
     m_path = path;
     m_translations = std::move(translations);
-    m_aliases = std::move(aliases);
     return true;
 } catch (const database_error&) {
     return false;
@@ -293,16 +312,74 @@ try {
     return false;
 }
 
+/// In the order of the numbers; none when the translation lacks the verse.
+std::vector<BCV> CLMBookMap::convert(const BCV& verse, const std::string& name) const
+try {
+    const Translation* from = find(verse.translation);
+    const Translation* to = find(name);
+    std::vector<Verse> places;
+    for (const Verse& usual : from->toUsual({verse.b, verse.c, verse.v}))
+        std::ranges::copy(to->fromUsual(m_path, usual), std::back_inserter(places));
+    std::ranges::sort(places);
+    std::vector<BCV> result;
+    for (const Verse& place : places)
+        result.push_back(place.inTranslation(name));
+    return result;
+} catch (const database_error&) {
+    return {};
+}
+
+BCVRange CLMBookMap::InTranslation(const BCVRange& range, const std::string& name) const
+{
+    const Translation* from = find(range.start.translation);
+    const Translation* to = find(name);
+    BCVRange result = range;
+    if (result.end.IsEmpty())
+        result.end = result.start;
+    // Whole chapters stay whole ones.
+    if (!from || !to || from == to || range.start.v == 0 || result.end.v == 0)
+        return {InTranslation(result.start, name), InTranslation(result.end, name)};
+    result.end.translation = range.start.translation;
+    const std::vector<BCV> first = convert(range.start, name);
+    const std::vector<BCV> last = convert(result.end, name);
+    if (!first.empty())
+        result.start = first.front();
+    if (!last.empty())
+        result.end = last.back();
+    return result;
+}
+
+BCV CLMBookMap::InTranslation(const BCV& place, const std::string& name) const
+{
+    const Translation* from = find(place.translation);
+    const Translation* to = find(name);
+    if (!from || !to || place.b == 0)
+        return place;
+    const BCV same(place.b, place.c, place.v, name);
+    if (from == to || (from->aliases.empty() && to->aliases.empty()))
+        return same;
+    if (place.v == 0) {
+        // A chapter is where most of it is, even if its first verse stands in another one.
+        const std::vector<BCV> verses = GetVerses(place.translation, {place, place});
+        if (verses.empty())
+            return same;
+        BCV middle = verses[verses.size() / 2];
+        middle.translation = place.translation;
+        middle = InTranslation(middle, name);
+        return {middle.b, place.c == 0 && middle.b == place.b ? 0 : middle.c, 0, name};
+    }
+    const std::vector<BCV> places = convert(place, name);
+    // Where the verse is divided, its namesake is the place to go to.
+    return places.empty() || std::ranges::find(places, same) != places.end() ? same : places.front();
+}
+
 std::vector<BCV> CLMBookMap::GetAliasedVerses(const BCV& verse) const
 {
     std::vector<BCV> result;
-    for (const Alias& alias : m_aliases) {
-        if (alias.verse != Verse{verse.b, verse.c, verse.v})
-            continue;
-        for (const auto& translation : m_translations) {
-            if (translation->has(alias.other.book))
-                result.push_back(alias.other.inTranslation(translation->name));
-        }
+    for (const auto& translation : m_translations) {
+        const BCV other = InTranslation(verse, translation->name);
+        if (other.b != verse.b || other.c != verse.c || other.v != verse.v)
+            result.push_back(other);
     }
     return result;
 }

@@ -14,6 +14,9 @@
 /// It is read from a database that comes with the program and never changes, so any thread may ask at any time.
 /// Letter case makes no difference, neither in translations nor in names of books. A translation that the map doesn't
 /// list is taken for one that counts like the King James Version. What else isn't known is empty, 0 or false.
+///
+/// "Jonah 2:1" is one verse in the King James Version and another one in the Reina-Valera. So a BCV says whose numbers
+/// it has, and books turn what they are asked for into their own (InTranslation).
 class CLMBookMap
 {
 public:
@@ -21,6 +24,9 @@ public:
         std::uint32_t number;
         std::string name;
     };
+
+    /// How most Bibles count, and whoever doesn't say otherwise.
+    static constexpr const char* usualNumbering = "KJV";
 
     CLMBookMap();
     ~CLMBookMap();
@@ -44,17 +50,21 @@ public:
     BCVRange ClipRange(std::string_view translation, BCVRange range) const;
     /// Makes a range of books or chapters one from its first verse to its last. Both ends must name one translation.
     bool ResolveRange(BCVRange& range) const;
-    /// The same verse where other numberings count it elsewhere, once for each translation that has the book. Verses
-    /// that are counted alike everywhere have none.
+    /// The passage as the translation counts it: whoever hands verses from one book to another asks here. One numbering
+    /// may divide what another has as one verse; the answer then covers all of it. What the translation lacks keeps its
+    /// numbers, and so does everything when either side doesn't say how it counts.
+    BCVRange InTranslation(const BCVRange& range, const std::string& translation) const;
+    /// The same for one verse, chapter or book: the place to go to.
+    BCV InTranslation(const BCV& place, const std::string& translation) const;
+    /// The verse where other translations count it elsewhere, once for each of them.
     std::vector<BCV> GetAliasedVerses(const BCV& verse) const;
 
 private:
     struct Translation;
-    struct Alias;
 
     const Translation* find(std::string_view translation) const;
+    std::vector<BCV> convert(const BCV& verse, const std::string& translation) const;
 
     QString m_path;
     std::vector<std::unique_ptr<Translation>> m_translations;
-    std::vector<Alias> m_aliases;
 };

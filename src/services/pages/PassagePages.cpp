@@ -115,6 +115,7 @@ public:
     /// `goOn` is asked before each chapter. Nothing when it says no.
     std::optional<lm::TemplateValues> write(BCVRange passage, const std::function<bool()>& goOn) const
     {
+        passage = m_map.InTranslation(passage, m_numbering);
         passage.start.translation = passage.end.translation = m_numbering;
         m_map.ResolveRange(passage); // else "John 3" would be headed "John 3:1"
         lm::TemplateValues entry;

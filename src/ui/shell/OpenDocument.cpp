@@ -153,7 +153,7 @@ BCV GetReadersPassage()
         else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
             verse = parallel->GetBCV();
         if (verse.b)
-            return {verse.b, verse.c, verse.v};
+            return verse;
     }
     return {};
 }

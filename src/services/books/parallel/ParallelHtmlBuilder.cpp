@@ -4,6 +4,7 @@
 #include "locations/BookLocation.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
+#include "locations/Versification.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 
@@ -18,6 +19,15 @@ constexpr std::size_t columns = 8;
 /// Psalm 119 has them.
 constexpr std::uint32_t mostVerses = 176;
 constexpr std::size_t bibleColumnsBesideCommentaries = 7;
+
+/// The address of a parallel page doesn't say how it counts.
+BCV passageOf(const CLMParallelLocation& location)
+{
+    BCV passage = location.GetBCV();
+    if (passage.translation.empty())
+        passage.translation = CLMBookMap::usualNumbering;
+    return passage;
+}
 
 std::string widthOfOne(std::size_t texts)
 {
@@ -71,7 +81,7 @@ bool CLMParallelHtmlBuilder::HasLayout() const
 
 CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) const
 {
-    BCV start = m_location.GetBCV();
+    BCV start = passageOf(m_location);
     if (kind == Kind::Bible) {
         start.c = std::max(start.c, 1u);
         start.v = std::max(start.v, 1u);
@@ -87,7 +97,6 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
         if (!information || information->GetSyncType() != SyncType::Verse ||
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
-        start.translation = end.translation = information->GetAbbreviation();
         const CLMMemBufPtr text = book->GetRangeContent({start, end});
         texts.push_back({information, linkedText(text, *information)});
     }
@@ -110,7 +119,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
 
 std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerses() const
 {
-    BCV verse = m_location.GetBCV();
+    BCV verse = passageOf(m_location);
     verse.c = std::max(verse.c, 1u);
     const std::uint32_t first = m_settings.m_verseCount.m_value > 0 ? std::max(verse.v, 1u) : 1;
     const std::uint32_t last =
@@ -123,12 +132,15 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         if (!information || information->GetCategory() != ebcBibles || information->GetSyncType() != SyncType::Verse)
             continue;
         Column column{information, {}};
-        verse.translation = information->GetAbbreviation();
+        std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
-            const CLMMemBufPtr text = book->GetRangeContent({verse, verse});
-            column.verses.push_back(linkedText(text, *information));
-            if (!column.verses.back().empty())
+            const std::string text = linkedText(book->GetRangeContent({verse, verse}), *information);
+            // What this Bible has as one verse may be several in the others.
+            column.verses.push_back(text == above ? std::string() : text);
+            if (!text.empty()) {
                 rows = std::max(rows, column.verses.size());
+                above = text;
+            }
         }
         bibles.push_back(std::move(column));
     }

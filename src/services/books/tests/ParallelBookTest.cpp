@@ -39,10 +39,10 @@ public:
     bool CanDisplay(const CLMLocation&) const override { return true; }
     CLMMemBufPtr GetRangeContent(const BCVRange& range) const override
     {
-        if (range.start.translation == "B4" && range.start.v == 17) // as some translations do
+        const std::string& name = m_information->GetAbbreviation();
+        if (name == "B4" && range.start.v == 17) // as some translations do
             return std::make_shared<CLMMemBuf>();
-        const std::string text =
-            "[" + range.start.translation + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
+        const std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
     }
     std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }

@@ -134,8 +134,9 @@ bool hasText(const QByteArray& page)
 
 } // namespace
 
-CLMZidBook::CLMZidBook(const lm::SearchRuns& runs)
+CLMZidBook::CLMZidBook(const lm::SearchRuns& runs, const CLMBookMap* map)
     : m_runs(runs)
+    , m_map(map)
 {
 }
 
@@ -144,7 +145,7 @@ void CLMZidBook::Open(const CLMLibraryLocation& location)
     const QString path = QString::fromStdString(location.BookPath());
     openReader(m_reader, path);
     m_information = std::make_shared<CLMBookInformation>(readFacts(m_reader));
-    m_structure = std::make_shared<CLMZidBookStructure>(m_reader, m_information->GetAbbreviation());
+    m_structure = std::make_shared<CLMZidBookStructure>(m_reader, m_information->GetAbbreviation(), m_map);
     m_imageLoader = std::make_shared<CLMZidImageLoader>(path);
 }
 
@@ -244,8 +245,9 @@ bool CLMZidBook::CanDisplay(const CLMLocation& location) const
     return false;
 }
 
-CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& range) const
+CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& wanted) const
 {
+    const BCVRange range = m_structure->InOwnNumbers(wanted);
     // Other books have sections about several verses, each on a page of its own.
     const bool isBible = m_information->GetCategory() == ebcBibles;
     const lm::ZidPassages& passages = m_structure->GetPassages();

@@ -9,6 +9,7 @@
 #include <tuple>
 
 class CLMBookLocation;
+class CLMBookMap;
 class CLMZidBookStructure;
 namespace lm
 {
@@ -19,8 +20,9 @@ class SearchRuns;
 class CLMZidBook : public CLMBook
 {
 public:
-    /// The search runs, whose hits are marked on the pages, outlive the book.
-    explicit CLMZidBook(const lm::SearchRuns& runs);
+    /// The search runs, whose hits are marked on the pages, outlive the book. So does the map; without one, all
+    /// passages are taken to be counted as the book does.
+    explicit CLMZidBook(const lm::SearchRuns& runs, const CLMBookMap* map = nullptr);
 
     void Open(const CLMLibraryLocation& location) override;
 
@@ -43,6 +45,7 @@ private:
     QByteArray WritePage(int node, const std::vector<TokenPosition>& hits) const;
 
     const lm::SearchRuns& m_runs;
+    const CLMBookMap* const m_map;
     CCoreDeco m_reader;
 
     /// Several books side by side ask for each verse, and styles take longer to make than a verse to write.

@@ -1,5 +1,6 @@
 #include "books/zid/ZidBookStructure.h"
 
+#include "locations/Versification.h"
 #include "locations/VersificationBooks.h"
 
 #include <charconv>
@@ -11,10 +12,11 @@ constexpr int verseBook = 1;
 
 } // namespace
 
-CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation)
+CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation, const CLMBookMap* map)
     : m_reader(reader)
     , m_passages(reader)
     , m_translation(std::move(translation))
+    , m_map(map)
 {
 }
 
@@ -146,7 +148,8 @@ std::optional<std::int32_t> CLMZidBookStructure::FindKey(const CLMBookReference&
 {
     switch (reference.GetKind()) {
     case CLMBookReference::Kind::Verses:
-        return m_passages.find(reference.GetRange().start);
+        return m_passages.find(m_map ? m_map->InTranslation(reference.GetRange().start, m_translation)
+                                     : reference.GetRange().start);
     case CLMBookReference::Kind::Word:
     case CLMBookReference::Kind::Strong:
         return m_reader.TreeFind(reference.GetWord().toStdString(), CCoreDeco::Find::Title);
@@ -155,4 +158,9 @@ std::optional<std::int32_t> CLMZidBookStructure::FindKey(const CLMBookReference&
     default:
         return {};
     }
+}
+
+BCVRange CLMZidBookStructure::InOwnNumbers(const BCVRange& range) const
+{
+    return m_map ? m_map->InTranslation(range, m_translation) : range;
 }

@@ -3,12 +3,14 @@
 #include "books/BookStructure.h"
 #include "books/zid/ZidPassages.h"
 
+class CLMBookMap;
+
 /// The contents of a ZID book. Keys are the numbers of its nodes; the glossary is no part of it.
 class CLMZidBookStructure : public CLMBookStructure
 {
 public:
     /// The translation is the one whose verse numbers the book follows.
-    CLMZidBookStructure(const CCoreDeco& reader, std::string translation);
+    CLMZidBookStructure(const CCoreDeco& reader, std::string translation, const CLMBookMap* map);
 
     std::vector<Child> GetChildKeys(std::int32_t key) const override;
     bool HasKey(std::int32_t key) const override { return key == 0 || m_reader.TreeNode(key); }
@@ -30,6 +32,8 @@ public:
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 
+    /// The passage as the book counts it.
+    BCVRange InOwnNumbers(const BCVRange& range) const;
     /// A key may come from anywhere, such as a link: nothing for one that the book doesn't have.
     std::optional<int> FindNode(std::int32_t key) const;
     const lm::ZidPassages& GetPassages() const { return m_passages; }
@@ -40,4 +44,5 @@ private:
     CCoreDeco m_reader;
     lm::ZidPassages m_passages;
     std::string m_translation;
+    const CLMBookMap* m_map;
 };

@@ -81,7 +81,7 @@ private slots:
 
     void listsShowTranslationsAndTheirBooksInOrder()
     {
-        QCOMPARE(m_map.GetTranslations(), (std::vector<std::string>{"KJV", "WEB", "RV1909"}));
+        QCOMPARE(m_map.GetTranslations(), (std::vector<std::string>{"KJV", "WEB", "RV1909", "GNT"}));
         const std::vector<CLMBookMap::Book> books = m_map.GetBookList("WEB");
         QCOMPARE(books.size(), 83u);
         QCOMPARE(books[38].name, "Malachi");
@@ -119,7 +119,7 @@ private slots:
                                                    << "69 1:2";
         QTest::newRow("counted otherwise") << "RV1909"
                                            << "18 39"
-                                           << "18 40" << 57 << "18 39:1"
+                                           << "18 40" << 49 << "18 39:1"
                                            << "18 40:19";
         QTest::newRow("to a chapter") << "KJV"
                                       << "43 3:36"
@@ -199,13 +199,40 @@ private slots:
         QCOMPARE(text(range.end), "43 3:0");
     }
 
+    void versesAreFoundWhereOthersCountThem_data()
+    {
+        QTest::addColumn<QByteArray>("from");
+        QTest::addColumn<QByteArray>("verse");
+        QTest::addColumn<QByteArray>("to");
+        QTest::addColumn<QString>("there");
+        const auto row = [](const char* from, const char* verse, const char* to, const char* there) {
+            QTest::addRow("%s %s in %s", from, verse, to)
+                << QByteArray(from) << QByteArray(verse) << QByteArray(to) << QString(there);
+        };
+        row("KJV", "32 1:17", "RV1909", "32 2:1 to 32 2:1");
+        row("RV1909", "32 2:1", "KJV", "32 1:17 to 32 1:17");
+        row("WEB", "32 2:1", "RV1909", "32 2:2 to 32 2:2");
+        row("KJV", "32 2", "RV1909", "32 2:0 to 32 2:0");
+        row("KJV", "32", "RV1909", "32 0:0 to 32 0:0");
+        // Divided there, or here.
+        row("KJV", "11 22:43", "RV1909", "11 22:43 to 11 22:44");
+        row("RV1909", "18 39:30", "KJV", "18 39:27 to 18 40:5");
+        row("KJV", "64 1:14", "GNT", "64 1:14 to 64 1:15");
+        // Written down elsewhere.
+        row("KJV", "45 16:26", "WEB", "45 14:23 to 45 14:23");
+        row("ZID", "75 1:3", "WEB", "74 6:3 to 74 6:3");
+        // Lacking, or of books that don't say how they count.
+        row("WEB", "73 24:1", "KJV", "73 24:1 to 73 24:1");
+        row("", "32 2:1", "RV1909", "32 2:1 to 32 2:1");
+    }
     void versesAreFoundWhereOthersCountThem()
     {
-        const std::vector<BCV> others = m_map.GetAliasedVerses(verse("45 16:26"));
-        QVERIFY(!others.empty());
-        for (const BCV& other : others)
-            QCOMPARE(text(other), "45 14:25");
-        QVERIFY(m_map.GetAliasedVerses(verse("45 16:24")).empty());
+        QFETCH(QByteArray, from);
+        QFETCH(QByteArray, verse);
+        QFETCH(QByteArray, to);
+        const BCV place = ::verse(verse, from);
+        const BCVRange there = m_map.InTranslation(BCVRange{place, place}, to.toStdString());
+        QTEST(text(there.start) + " to " + text(there.end), "there");
     }
 
     void anotherMapIsReadAsItStands()
@@ -218,7 +245,8 @@ private slots:
             insert into BOOKNAME values(1, 'Jd', 3), (2, 'Jude', 3), (3, 'Judas', 3);
             create table BOOKMAP(TRANSLATIONID, BOOKNUMBER, BOOKNAMEID, BOOKORDER); insert into BOOKMAP values(1, 65, 3, 1);
             create table BCV(PKID, BOOKNUMBER, CHAPTER, VERSE); insert into BCV values(1, 65, 1, 1), (2, 65, 2, 1), (3, 65, 3, 1);
-            create table BCV_ALIASING(BCVID, ALIASID, NEAR); insert into BCV_ALIASING values(1, 2, 1), (1, 3, 0);
+            create table BCV_ALIASING(TRANSLATIONID, BCVID, ALIASID, NEAR);
+            insert into BCV_ALIASING values(1, 1, 2, 1), (1, 1, 3, 0);
             create table "_trans_A ""B"""(ORDERID, BOOKNUMBER, CHAPTER, VERSE);
             insert into "_trans_A ""B""" values(20, 65, 2, 1), (10, 65, 3, 1);)");
         CLMBookMap map;
@@ -234,10 +262,6 @@ private slots:
         BCVRange chapter{BCV(65, 2, 0, "A \"B\""), BCV(65, 2, 0, "A \"B\"")};
         QVERIFY(map.ResolveRange(chapter));
         QCOMPARE(text(chapter.end), "65 2:1");
-        // What is only near is no alias.
-        const std::vector<BCV> aliases = map.GetAliasedVerses(verse("65 1:1"));
-        QCOMPARE(aliases.size(), 1u);
-        QCOMPARE(text(aliases[0]), "65 3:1");
     }
 
     void withoutAMapNothingIsKnown()

@@ -12,6 +12,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
@@ -71,10 +72,16 @@ Value findCommon(const std::vector<References>& books, Value (*valueOf)(const CL
     return best;
 }
 
+/// As parallel pages count, so that the verses of several books can be compared.
+BCV inUsualNumbers(const BCV& verse)
+{
+    const BCV usual = services().m_bookMap->InTranslation(verse, CLMBookMap::usualNumbering);
+    return verse.b ? BCV(usual.b, usual.c, usual.v, CLMBookMap::usualNumbering) : BCV();
+}
+
 BCV verseOf(const CLMBookReference& reference)
 {
-    const BCV& start = reference.GetRange().start;
-    return {start.b, start.c, start.v};
+    return inUsualNumbers(reference.GetRange().start);
 }
 
 QString wordOf(const CLMBookReference& reference)
@@ -208,7 +215,7 @@ bool CLMParaDoc::IsAt(const CLMLocation& location) const
         return !word.empty() && CLMParallelLocation(*GetBookId(), word).GetURL() == GetURL();
     }
     const BCV verse = verseOf(*place->GetReference());
-    return verse.b && m_verse == BCV(verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u));
+    return verse.b && m_verse == BCV(verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u), verse.translation);
 }
 
 void CLMParaDoc::FollowPage(const std::string& url)
@@ -228,7 +235,8 @@ void CLMParaDoc::ShowVerse(const BCV& verse)
 
 void CLMParaDoc::SetVerse(const BCV& verse)
 {
-    m_verse = {verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u)};
+    const BCV usual = inUsualNumbers(verse);
+    m_verse = {usual.b, std::max(usual.c, 1u), std::max(usual.v, 1u), usual.translation};
     SetTitle(GetParallelBookKindName(GetKind()) + " : " +
              QString::fromStdString(FormatBCVEx(*services().m_bookMap, m_verse, true)));
 }

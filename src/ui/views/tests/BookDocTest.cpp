@@ -157,7 +157,7 @@ private slots:
         QVERIFY(QuickFind("John 3:2"));
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QVERIFY(parallel);
-        QTRY_COMPARE(parallel->GetCurrentBCV(), BCV(43, 3, 2)); // where the reader was
+        QTRY_COMPARE(parallel->GetCurrentBCV(), BCV(43, 3, 2, "KJV")); // where the reader was
         QTRY_VERIFY(m_program->commands().action(lm::nextSectionCommand)->isEnabled());
         m_program->commands().run(lm::nextSectionCommand);
         QCOMPARE(parallel->GetTitle(), "Parallel Bibles : Jn 3:3");
