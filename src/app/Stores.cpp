@@ -18,6 +18,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
+#include "userdata/NewPrinting.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
@@ -45,6 +46,20 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
         return book;
     });
     return factory;
+}
+
+/// Notes, bookmarks and highlights stay with what they are about when a book is printed anew.
+void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
+{
+    const auto follow = [&marks](const CLMBook& book) { followNewPrinting(marks, book); };
+    const auto followIn = [&books, follow](BookId id) {
+        if (const CLMBookPtr book = books.GetBook(id))
+            follow(*book);
+    };
+    books.SetOpened(follow);
+    QObject::connect(&marks, &CLMAnnotationStore::noteAdded, &marks,
+                     [followIn](const CLMNote& note) { followIn(note.GetBookId()); });
+    QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, followIn);
 }
 
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
@@ -125,6 +140,10 @@ QStringList openUserData()
         if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
+    followPrintings(*objects.m_annotations, *objects.m_bookCache);
+    // Those that have been opened already are looked at when they are wanted again.
+    for (const auto& books : {objects.m_annotations->GetNotedBooks(), objects.m_annotations->GetBookmarkedBooks()})
+        std::ranges::for_each(books, [&](BookId book) { objects.m_bookCache->Forget(book); });
     problems.removeAll(QString());
     return problems;
 }

@@ -61,6 +61,8 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     }
 
     const auto information = book->GetInformation();
+    if (m_opened)
+        m_opened(*book);
     const std::lock_guard lock(m_mutex);
     // Another thread may have opened the same book meanwhile; all share the first.
     const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);

@@ -27,6 +27,9 @@ public:
     CLMBookPtr GetBook(lm::BookId id, std::string* reason = nullptr);
     CLMBookPtr OpenBook(const CLMLibraryLocation& location, std::string* reason = nullptr);
 
+    /// Who is shown every book that has just been opened, before anybody gets it. Set before other threads ask.
+    void SetOpened(std::function<void(const CLMBook&)> opened) { m_opened = std::move(opened); }
+
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
     /// replaced, and stay.
     void Forget(lm::BookId id);
@@ -52,6 +55,7 @@ private:
 
     const CLMBookFactory& m_factory;
     FindPath m_findPath;
+    std::function<void(const CLMBook&)> m_opened;
     LMLibrary::CLibrary* m_library = nullptr;
     mutable std::mutex m_mutex;
     std::vector<Entry> m_books;

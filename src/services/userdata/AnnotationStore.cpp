@@ -45,8 +45,10 @@ void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm:
 {
     const std::string covering = " where BOOKID = ?1 and SECTIONKEY = ?2 and MSTART <= ?4 and MEND >= ?3 ";
     const auto run = [&](const std::string& sql) { changeRows(database, sql, book, section, words.first, words.last); };
-    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) "
-        "select BOOKID, SECTIONKEY, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from BOOKMARKS" +
+    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, "
+        "CREATED) "
+        "select BOOKID, SECTIONKEY, SUBJECT, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from "
+        "BOOKMARKS" +
         covering + "and MSTART < ?3 and MEND > ?4");
     run("update BOOKMARKS set MEND = ?3 - 1" + covering + "and MSTART < ?3");
     run("update BOOKMARKS set MSTART = ?4 + 1" + covering + "and MEND > ?4");
@@ -332,6 +334,39 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
     });
     if (isDone)
         emit bookmarksChanged(section.GetBookId(), section.GetSection());
+    return isDone;
+}
+
+// --- new printings of books
+
+std::vector<CLMAnnotationStore::MarkedSection> CLMAnnotationStore::GetMarkedSections(lm::BookId book) const
+{
+    return read([&](Connection& database) {
+        sqlite3_statement statement(database, "select SECTIONKEY, SUBJECT from NOTES where BOOKID = ?1 union "
+                                              "select SECTIONKEY, SUBJECT from BOOKMARKS where BOOKID = ?1 order by 1");
+        sqlite3_cursor rows = statement.bind_all(book).execute_reader();
+        std::vector<MarkedSection> found;
+        while (rows.read())
+            found.push_back({rows.get_int(0), rows.get_string(1)});
+        return found;
+    });
+}
+
+bool CLMAnnotationStore::MoveMarks(lm::BookId book, const std::vector<Move>& moves)
+{
+    const bool isDone = change([&](Connection& database) {
+        for (const std::string table : {"NOTES", "BOOKMARKS"}) {
+            // One section's new key may be another one's old key: they differ in what they are about.
+            sqlite3_statement update(database, "update " + table +
+                                                   " set SECTIONKEY = ?, SUBJECT = ? "
+                                                   "where BOOKID = ? and SECTIONKEY = ? and SUBJECT = ?");
+            for (const auto& [from, to] : moves)
+                update.bind_all(to.key, to.subject, book, from.key, from.subject).execute();
+        }
+        return true;
+    });
+    if (isDone && std::ranges::any_of(moves, [](const Move& move) { return move.from.key != move.to.key; }))
+        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
     return isDone;
 }
 

@@ -69,6 +69,21 @@ public:
     /// No highlight covers these words any longer. What highlights cover before and behind them stays.
     bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words);
 
+    /// A section with notes, bookmarks or highlights.
+    struct MarkedSection {
+        std::int32_t key;    ///< -1 when the present printing of the book lacks it
+        std::string subject; ///< what it is about, as an address; empty until followNewPrinting() has looked
+        friend bool operator==(const MarkedSection&, const MarkedSection&) = default;
+    };
+    struct Move {
+        MarkedSection from;
+        MarkedSection to;
+    };
+    /// In the order of their keys.
+    std::vector<MarkedSection> GetMarkedSections(lm::BookId book) const;
+    /// All at once. Any thread may call this.
+    bool MoveMarks(lm::BookId book, const std::vector<Move>& moves);
+
     struct Category {
         std::int32_t id;
         std::string name;

@@ -71,10 +71,11 @@ private:
 
     void addNote(int note)
     {
-        changeRows(m_database,
-                   "insert into main.NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) "
-                   "select BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES where PKID = ?",
-                   note);
+        changeRows(
+            m_database,
+            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, POSITION, NAME, TEXT, CREATED, CHANGED) "
+            "select BOOKID, SECTIONKEY, SUBJECT, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES where PKID = ?",
+            note);
         changeRows(m_database,
                    "insert into main.NOTESWORDSEARCH (NOTEID, POSITION, WORD, WORDLOWER) "
                    "select ?, POSITION, WORD, WORDLOWER from old.NOTESWORDSEARCH where NOTEID = ?",
@@ -99,13 +100,14 @@ private:
                    "(select CATEGORY from old.BOOKMARKS where PKID = ?) and NAME not in "
                    "(select NAME from main.CATEGORIES)",
                    mark);
-        changeRows(m_database,
-                   "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, "
-                   "CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, "
-                   "COLOR, (select min(here.PKID) from main.CATEGORIES as here join old.CATEGORIES as category using "
-                   "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
-                   "where PKID = ?",
-                   mark);
+        changeRows(
+            m_database,
+            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, "
+            "CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, POSITION, MSTART, MEND, WORDCOUNTER, "
+            "COLOR, (select min(here.PKID) from main.CATEGORIES as here join old.CATEGORIES as category using "
+            "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
+            "where PKID = ?",
+            mark);
     }
 
     sqlite3_connection& m_database;
