@@ -94,9 +94,6 @@ private:
     std::vector<Run> m_runs;
 };
 
-/// Numbers that ZID books share, not a translation that anybody reads.
-const char* const numberingOfZid = "ZID";
-
 /// ASCII only, like SQLite's own: the result must not depend on the user's language.
 std::string upperCased(std::string_view text)
 {
@@ -230,7 +227,7 @@ std::vector<std::string> CLMBookMap::GetTranslations() const
 {
     std::vector<std::string> result;
     for (const auto& translation : m_translations) {
-        if (translation->name != numberingOfZid)
+        if (translation->name != allBooks)
             result.push_back(translation->name);
     }
     return result;

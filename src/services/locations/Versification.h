@@ -27,6 +27,8 @@ public:
 
     /// How most Bibles count, and whoever doesn't say otherwise.
     static constexpr const char* usualNumbering = "KJV";
+    /// The same with all books that any Bible has. No Bible carries this name, and no list of translations shows it.
+    static constexpr const char* allBooks = "ZID";
 
     CLMBookMap();
     ~CLMBookMap();

@@ -2,6 +2,7 @@
 
 #include "books/Book.h"
 #include "books/WordFinder.h"
+#include "locations/Versification.h"
 #include "search/Nearness.h"
 #include "search/NoteFinder.h"
 #include "search/WordRuns.h"
@@ -135,6 +136,13 @@ lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::functio
         return {.book = id, .problem = QObject::tr("This book has no text that can be searched.")};
     m_words.setBook(m_request.wordForms ? book.GetWordList() : nullptr);
     const bool isBible = information->GetCategory() == ebcBibles;
+    std::vector<BCVRange> scope = m_request.GetScope();
+    for (BCVRange& range : scope) {
+        range = m_help.map.InTranslation(range, isBible ? information->GetAbbreviation() : std::string());
+        m_help.map.ResolveRange(range);
+    }
+    finder->SetParams(m_request);
+    finder->SetSearchRange(scope);
     const lm::Nearness nearness(book.GetStructure(), isBible ? m_request.proximity : SearchProximity::Section);
     return search(id, *finder, nearness, isStopped, within);
 }
@@ -142,6 +150,8 @@ lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::functio
 lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes)
 {
     lm::NoteFinder finder(notes);
+    finder.SetParams(m_request);
+    finder.SetSearchRange({});
     m_words.setBook(nullptr);
     return search({}, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, nullptr);
 }
@@ -149,8 +159,6 @@ lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes)
 lm::BookHits CLMBookSearcher::search(lm::BookId book, CLMSearchWordFinder& finder, const lm::Nearness& nearness,
                                      const std::function<bool()>& isStopped, const SectionList* within)
 {
-    finder.SetParams(m_request);
-    finder.SetSearchRange(m_request.GetScope());
     WordHits found = Evaluation(m_request, m_words, finder, nearness, isStopped).search(m_help);
     if (within)
         found.sections = IntersectSorted(found.sections, *within);

@@ -33,7 +33,8 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
             return error;
     }
 
-    auto scope = ParseReferenceRanges(range, map);
+    // A whole book or chapter stays one, since Bibles have more or fewer verses in it.
+    auto scope = lm::readTypedReferences(range, map, CLMBookMap::allBooks);
     if (!scope)
         return SearchError::ReferenceRange;
     m_scope = std::move(*scope);
@@ -52,7 +53,7 @@ bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
 
 std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map)
 {
-    auto ranges = lm::readTypedReferences(text, map, "KJV");
+    auto ranges = lm::readTypedReferences(text, map, CLMBookMap::allBooks);
     if (ranges) {
         for (BCVRange& range : *ranges)
             map.ResolveRange(range);

@@ -59,7 +59,7 @@ public:
     /// What Prepare() found: an expression, or for a search for references the passages.
     const CLMSearchExpression& GetExpression() const { return m_expression; }
     const std::vector<BCVRange>& GetReferences() const { return m_references; }
-    /// The passages to search in; none is the whole book.
+    /// The passages to search in, perhaps whole books or chapters; none is the whole Bible.
     const std::vector<BCVRange>& GetScope() const { return m_scope; }
 
     /// Do they ask for the same? Who asked and when doesn't count, nor do the Bibles that show the references found.
@@ -89,6 +89,6 @@ private:
     std::vector<BCVRange> m_scope;
 };
 
-/// The passages that a text such as "John 3:16; Rom 8" names, from first verse to last, with the book names and verses
-/// of the King James Version. Nothing when it can't be read.
+/// The passages that a text such as "John 3:16; Rom 8" names, from first verse to last, as most Bibles count them.
+/// Nothing when it can't be read.
 std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map);

@@ -125,7 +125,10 @@ bool PlainSearch::isSearched(const PlainSection& section) const
         BCV start = range.start;
         if (start.v == 1) // headings belong to it
             start = {start.b, start.c == 1 ? 0 : start.c, 0};
-        return number(start) <= number(section.place) && number(section.place) <= number(range.end);
+        BCV end = range.end; // perhaps all of a book or chapter
+        end.c = end.c == 0 ? 999 : end.c;
+        end.v = end.v == 0 ? 999 : end.v;
+        return number(start) <= number(section.place) && number(section.place) <= number(end);
     });
 }
 
