@@ -8,7 +8,6 @@
 #include "libraryui/contents/BCVTree.h"
 #include "libraryui/contents/TopicTree.h"
 #include "libraryui/downloads/BookManagerDialog.h"
-#include "locations/BookLookup.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -43,7 +42,7 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                           }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
                           {.run = [&window, &services] {
-                              const std::string translation = BookLookup::current().defaultTranslation();
+                              const std::string translation = GetReadersNumbering();
                               CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
                           }});
 }

@@ -7,6 +7,7 @@
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "shell/HistoryManager.h"
@@ -156,6 +157,14 @@ BCV GetReadersPassage()
             return verse;
     }
     return {};
+}
+
+std::string GetReadersNumbering()
+{
+    const CLMDocBase* const active = GetActiveDocument();
+    const LMLibrary::BookPtr record = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
+    const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.empty();
+    return isBible ? record->TRANSLATION : lm::BookLookup::current().defaultTranslation();
 }
 
 CLMDocBase* OpenDocumentFile(const QString& path)

@@ -18,6 +18,8 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 
 /// Where he reads: in the window in front, else in the first that is about verses. Empty when none is.
 BCV GetReadersPassage();
+/// The translation whose books and verses he means when he names some: the one that he reads, else the default Bible's.
+std::string GetReadersNumbering();
 
 /// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
 CLMDocBase* OpenDocumentFile(const QString& path);

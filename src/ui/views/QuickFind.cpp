@@ -96,9 +96,11 @@ bool QuickFind(const QString& text)
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
 
     CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
-    const BCVRange passage =
-        isNone(place) ? lm::readTypedPlace(text, *services.m_bookMap, lm::BookLookup::current().defaultTranslation())
-                      : BCVRange();
+    BCVRange passage;
+    for (const std::string& numbering : {GetReadersNumbering(), lm::BookLookup::current().defaultTranslation()}) {
+        if (isNone(place) && passage.IsEmpty())
+            passage = lm::readTypedPlace(text, *services.m_bookMap, numbering);
+    }
     if (!passage.IsEmpty())
         place = CLMBookReference(passage);
     const bool isForWords = book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Word;
