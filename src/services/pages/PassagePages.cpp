@@ -181,13 +181,15 @@ CLMPassagePages::CLMPassagePages(LMLibrary::CLibrary& library, CLMBookCache& boo
 
 CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRange>& passages,
                                                         const std::vector<lm::BookId>& ids, Action action,
-                                                        ILMProgressHandler* progress) const
+                                                        ILMProgressHandler* progress,
+                                                        std::vector<BCVRange>* missing) const
 {
     const auto settings = CLMSettings::Instance();
     const LMEcSettings::CLMEcSettings& options = settings->m_enhanced;
     const Format format{options.StandardCopySettings,
                         action == Action::EnhancedCopy ? &options.BibleSettings : nullptr};
     lm::TemplateValues page;
+    std::vector<BCVRange> lacking = passages;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const LMLibrary::BookPtr record = m_library.FindBook(ids[i]);
         const CLMBookPtr book = record ? m_books.GetBook(ids[i]) : nullptr;
@@ -202,11 +204,14 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
                 return nullptr;
             if (entry->rows("VERSES").empty())
                 continue;
+            std::erase(lacking, passage);
             if (std::exchange(isFirst, false) && format.enhanced)
                 addBookHeader(*entry, *book->GetInformation(), *format.enhanced);
             page.addRow("BOOKS", std::move(*entry));
         }
     }
+    if (missing)
+        *missing = std::move(lacking);
     if (page.rows("BOOKS").empty())
         return nullptr;
     page.set("TITLE", *page.rows("BOOKS").front().text("REFERENCE"));

@@ -25,9 +25,10 @@ public:
     CLMPassagePages(LMLibrary::CLibrary& library, CLMBookCache& books, const CLMBookMap& map,
                     const CLMAnnotationStore& notes);
 
-    /// All passages out of the first book, then all out of the second …
+    /// All passages out of the first book, then all out of the second … `missing` takes those that none of them has.
     CLMMemBufPtr BuildPassagePageForAction(const std::vector<BCVRange>& passages, const std::vector<lm::BookId>& books,
-                                           Action action, ILMProgressHandler* progress = nullptr) const;
+                                           Action action, ILMProgressHandler* progress = nullptr,
+                                           std::vector<BCVRange>* missing = nullptr) const;
     /// The passage of a Bible's window, in the enhanced format.
     CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book) const;
     /// Text that was selected in another book: HTML, as the page hands it out.

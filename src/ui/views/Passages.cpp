@@ -6,6 +6,7 @@
 #include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
+#include "locations/ReferenceFormatter.h"
 #include "shell/MainWindow.h"
 #include "views/MapiMail.h"
 #include "web/OfflineDocument.h"
@@ -108,16 +109,25 @@ CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPas
                                    PassageSource source)
 {
     CLMMemBufPtr page;
+    std::vector<BCVRange> missing;
     bool isCancelled = false;
     {
         LateProgress progress;
-        page = passagePages().BuildPassagePageForAction(passages, collectBooks(source), action, &progress);
+        page = passagePages().BuildPassagePageForAction(passages, collectBooks(source), action, &progress, &missing);
         isCancelled = progress.isCancelled();
     }
     if (!page && !isCancelled)
         ShowMessageTaskDialog(lm::MainWindow::get(), QObject::tr("Choose other verses or another Bible."),
                               QObject::tr("The chosen Bibles don't have these verses"), OkButton,
                               lm::TaskIcon::information);
+    if (page && !missing.empty()) {
+        QStringList names;
+        for (const BCVRange& passage : missing)
+            names += QString::fromStdString(FormatBCVRange(*CLMGlobalObjects::Get()->m_bookMap, passage));
+        ShowMessageTaskDialog(lm::MainWindow::get(), QObject::tr("You get the other passages without it."),
+                              QObject::tr("The chosen Bibles don't have %1").arg(names.join("; ")), OkButton,
+                              lm::TaskIcon::information);
+    }
     return page;
 }
 

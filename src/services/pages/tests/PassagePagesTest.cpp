@@ -78,6 +78,10 @@ void PassagePagesTest::passagesOfSeveralBibles()
         QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
     }
     QVERIFY(!m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy));
+    std::vector<BCVRange> missing;
+    QVERIFY(
+        m_pages.BuildPassagePageForAction(passages, {other}, CLMPassagePages::Action::StandardCopy, nullptr, &missing));
+    QCOMPARE(missing, std::vector{oneVerse});
     // What the user says of the book stands once above its passages, and a chapter is headed as one.
     const BCVRange chapter{{45, 8, 0}, {45, 8, 0}};
     QCOMPARE(
