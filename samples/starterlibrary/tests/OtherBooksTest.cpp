@@ -1,5 +1,8 @@
 #include "starterlibrary/StarterLibrary.h"
 
+#include "base/ProgramData.h"
+#include "locations/Versification.h"
+#include "locations/VersificationBooks.h"
 #include "zidwriter/tests/ZidText.h"
 
 #include <QRegularExpression>
@@ -15,6 +18,8 @@ private slots:
     void strongsNumbersHaveEntries();
     void topicsHaveTheirPages();
     void everyVerseFindsItsComment();
+    void versesAreCountedAsTheMapSays_data();
+    void versesAreCountedAsTheMapSays();
     void saysWhatItsSourceSays_data();
     void saysWhatItsSourceSays();
 
@@ -91,6 +96,46 @@ void OtherBooksTest::everyVerseFindsItsComment()
     QVERIFY((comments[{1, 1, 3}].contains("Let there be light")));
     QVERIFY((comments[{1, 1, 5}].contains("Let there be light")));
     QVERIFY((comments[{1, 1, 6}].contains("The earth was emptiness")));
+}
+
+void OtherBooksTest::versesAreCountedAsTheMapSays_data()
+{
+    QTest::addColumn<QString>("name");
+    for (const char* name : {"KJV", "WEB", "RV1909"})
+        QTest::newRow(name) << name;
+}
+
+void OtherBooksTest::versesAreCountedAsTheMapSays()
+{
+    QFETCH(QString, name);
+    REQUIRE_TEXTS(name.toLower());
+    std::map<std::pair<int, int>, int> chapters; // by book and number, and their last verses
+    for (const ZidText::Node& node : nodes(name.toLower())) {
+        // The place of a verse that stands elsewhere has nothing but a note.
+        static const QRegularExpression marks("\\[[^\\]]*\\]|\\{[^}]*\\}|<[^>]*>");
+        if (!QString(node.text).remove(marks).contains(QRegularExpression("\\pL")))
+            continue;
+        int& last = chapters[{lm::bookOfZid(node.book), node.chapter}];
+        last = std::max(last, node.verse);
+    }
+    CLMBookMap map;
+    QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
+    for (const CLMBookMap::Book& book : map.GetBookList(name.toStdString())) {
+        const BCV whole(book.number, 0, 0);
+        std::map<int, int> counted;
+        for (const BCV& verse : map.GetVerses(name.toStdString(), {whole, whole}))
+            counted[verse.c] = verse.v;
+        for (const auto& [chapter, verses] : counted) {
+            const int last = chapters[{book.number, chapter}];
+            // The additions to Daniel have no numbers in this text.
+            const bool isWithoutNumbers = last == 0 && book.number >= 76 && book.number <= 78;
+            QVERIFY2(last == verses || isWithoutNumbers, qPrintable(QStringLiteral("%1 %2: %3 verses, the map says %4")
+                                                                        .arg(book.name.c_str())
+                                                                        .arg(chapter)
+                                                                        .arg(last)
+                                                                        .arg(verses)));
+        }
+    }
 }
 
 void OtherBooksTest::saysWhatItsSourceSays_data()
