@@ -343,6 +343,19 @@ BCVRange CLMBookMap::InTranslation(const BCVRange& range, const std::string& nam
         result.start = first.front();
     if (!last.empty())
         result.end = last.back();
+    // Verses may stand in another order there.
+    const auto isBeside = [](const BCV& one, const BCV& other) { return one.b == other.b && one.c == other.c; };
+    for (BCV verse : GetVerses(range.start.translation, {range.start, range.end.IsEmpty() ? range.start : range.end})) {
+        if (!isBeside(verse, range.start) && !isBeside(verse, range.end))
+            continue;
+        verse.translation = range.start.translation;
+        for (const BCV& place : convert(verse, name)) {
+            if (isBeside(place, result.start) && place.v < result.start.v)
+                result.start = place;
+            if (isBeside(place, result.end) && place.v > result.end.v)
+                result.end = place;
+        }
+    }
     return result;
 }
 

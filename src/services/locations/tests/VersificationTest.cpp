@@ -219,6 +219,7 @@ private slots:
         row("RV1909", "18 39:30", "KJV", "18 39:27 to 18 40:5");
         row("KJV", "64 1:14", "GNT", "64 1:14 to 64 1:15");
         // Written down elsewhere.
+        row("KJV", "40 23:13", "WEB", "40 23:14 to 40 23:14");
         row("KJV", "45 16:26", "WEB", "45 14:23 to 45 14:23");
         row("ZID", "75 1:3", "WEB", "74 6:3 to 74 6:3");
         // Lacking, or of books that don't say how they count.
@@ -233,6 +234,12 @@ private slots:
         const BCV place = ::verse(verse, from);
         const BCVRange there = m_map.InTranslation(BCVRange{place, place}, to.toStdString());
         QTEST(text(there.start) + " to " + text(there.end), "there");
+    }
+
+    void aPassageIsWholeInAnotherOrder()
+    {
+        const BCVRange there = m_map.InTranslation({verse("40 23:13", "KJV"), verse("40 23:15", "KJV")}, "WEB");
+        QCOMPARE(text(there.start) + " to " + text(there.end), "40 23:13 to 40 23:15");
     }
 
     void anotherMapIsReadAsItStands()
