@@ -5,6 +5,7 @@
 #include "kit/TaskDialog.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
+#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
@@ -14,13 +15,11 @@
 namespace
 {
 
-constexpr int searchCommand = 112;
-
 /// The messages offer the search dialog.
 bool refuse(const QString& message)
 {
     lm::MainWindow* const window = lm::MainWindow::get();
-    ShowAppTaskDialog(window, message, [window](const QString&) { window->commands().run(searchCommand); });
+    ShowAppTaskDialog(window, message, [window](const QString&) { window->commands().run(lm::searchBooksCommand); });
     return false;
 }
 
