@@ -206,9 +206,7 @@ QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation&
         const qsizetype start = FindSectionStart(page, section.anchor);
         const qsizetype length = FindSectionEnd(page, start) - start;
         const CLMSearchLocation place(hit.GetRun(), hit.GetBookId(), key);
-        page.replace(start, length,
-                     QString::fromStdString(
-                         MarkDodiHits(page.sliced(start, length).toStdString(), section, place, m_program.runs)));
+        page.replace(start, length, MarkDodiHits(page.sliced(start, length), section, place, m_program.runs));
     }
     return page.toUtf8();
 }

@@ -159,22 +159,22 @@ private:
 
 } // namespace
 
-std::string MarkDodiHits(const std::string& html, const CLMDodiSection& section, const CLMSearchLocation& place,
-                         const lm::SearchRuns& runs)
+QString MarkDodiHits(const QString& html, const CLMDodiSection& section, const CLMSearchLocation& place,
+                     const lm::SearchRuns& runs)
 {
     const auto request = runs.request(place.GetRun());
     if (!request || request->kind == SearchKind::Titles)
         return html;
-    QString page = AdjustDiacriticalSymbols(QString::fromStdString(html));
+    QString page = AdjustDiacriticalSymbols(html);
     if (section.alone)
         page = ExtractSection(page, section.anchor);
     const qsizetype start = FindSectionStart(page, section.anchor);
     const qsizetype end = FindSectionEnd(page, start);
     const QString text = page.sliced(start, end - start);
 
-    std::string marked;
+    QString marked;
     if (request->kind == SearchKind::References) {
-        marked = MarkReferenceHits(text.toStdString(), request->GetReferences());
+        marked = MarkReferenceHits(text, request->GetReferences());
     } else {
         const std::vector<lm::TextSpan> words = DodiWords(text, place, section.isOneWord).find();
         std::vector<lm::TextSpan> hits;
@@ -184,5 +184,5 @@ std::string MarkDodiHits(const std::string& html, const CLMDodiSection& section,
         }
         marked = lm::markSpans(text, hits);
     }
-    return page.first(start).toStdString() + marked + page.sliced(end).toStdString();
+    return page.replace(start, end - start, marked);
 }

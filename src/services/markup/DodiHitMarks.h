@@ -18,5 +18,5 @@ struct CLMDodiSection {
 };
 
 /// Marks what a search run has found in the section.
-std::string MarkDodiHits(const std::string& page, const CLMDodiSection& section, const CLMSearchLocation& place,
-                         const lm::SearchRuns& runs);
+QString MarkDodiHits(const QString& page, const CLMDodiSection& section, const CLMSearchLocation& place,
+                     const lm::SearchRuns& runs);

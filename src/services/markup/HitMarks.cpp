@@ -5,7 +5,7 @@
 #include "words/PageSections.h"
 #include "words/SearchRuns.h"
 
-std::string MarkHits(const std::string& html, const CLMSearchLocation& place, const lm::SearchRuns& runs)
+QString MarkHits(const QString& html, const CLMSearchLocation& place, const lm::SearchRuns& runs)
 {
     const auto request = runs.request(place.GetRun());
     if (!request || request->kind == SearchKind::Titles)
@@ -15,30 +15,28 @@ std::string MarkHits(const std::string& html, const CLMSearchLocation& place, co
     return MarkPlainWordHits(html, runs.sectionHits(place.GetRun(), place.GetBookId(), place.GetSection()));
 }
 
-std::string MarkPlainWordHits(const std::string& html, const std::vector<std::int32_t>& numbers)
+QString MarkPlainWordHits(const QString& html, const std::vector<std::int32_t>& numbers)
 {
-    const auto text = QString::fromStdString(html);
     std::vector<lm::TextSpan> hits;
-    lm::HtmlWords words(text);
+    lm::HtmlWords words(html);
     for (auto number = numbers.begin(); number != numbers.end() && words.next();) {
         if (words.number() == *number) {
             hits.push_back({words.begin(), words.end()});
             ++number;
         }
     }
-    return lm::markSpans(text, hits);
+    return lm::markSpans(html, hits);
 }
 
-std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRange>& passages)
+QString MarkReferenceHits(const QString& html, const std::vector<BCVRange>& passages)
 {
-    const auto text = QString::fromStdString(html);
     std::vector<lm::TextSpan> hits;
     qsizetype at = 0;
-    for (const lm::ReferenceLink& link : lm::referenceLinks(text)) {
+    for (const lm::ReferenceLink& link : lm::referenceLinks(html)) {
         if (link.end < at)
             continue;
-        const qsizetype begin = text.indexOf(u'>', link.end) + 1;
-        const qsizetype end = text.indexOf(QStringLiteral("</a"), begin, Qt::CaseInsensitive);
+        const qsizetype begin = html.indexOf(u'>', link.end) + 1;
+        const qsizetype end = html.indexOf(QStringLiteral("</a"), begin, Qt::CaseInsensitive);
         if (begin == 0 || end < 0)
             break;
         const auto overlaps = [&](const BCVRange& passage) { return passage.Overlaps(link.range); };
@@ -46,10 +44,10 @@ std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRang
             hits.push_back({begin, end});
         at = end;
     }
-    return lm::markSpans(text, hits);
+    return lm::markSpans(html, hits);
 }
 
-std::string lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
+QString lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
 {
     QString marked;
     qsizetype copied = 0;
@@ -61,7 +59,7 @@ std::string lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
         copied = span.end;
     }
     marked += html.sliced(copied);
-    return marked.toStdString();
+    return marked;
 }
 
 namespace

@@ -2,7 +2,6 @@
 
 #include "locations/BibleReference.h"
 
-#include <string>
 #include <vector>
 
 class CLMSearchLocation;
@@ -11,16 +10,16 @@ namespace lm
 class SearchRuns;
 }
 
-/// Marks what a search has found in the texts that the user writes: sections of user books, and notes. HTML in UTF-8.
+/// Marks what a search has found in the texts that the user writes: sections of user books, and notes.
 
 /// Marks what a run has found at the place whose text this is; nothing when there is no such run any more.
-std::string MarkHits(const std::string& html, const CLMSearchLocation& place, const lm::SearchRuns& runs);
+QString MarkHits(const QString& html, const CLMSearchLocation& place, const lm::SearchRuns& runs);
 
 /// Marks the words with these numbers, which ascend; lm::HtmlWords counts them.
-std::string MarkPlainWordHits(const std::string& html, const std::vector<std::int32_t>& words);
+QString MarkPlainWordHits(const QString& html, const std::vector<std::int32_t>& words);
 
 /// Marks the links that lead into one of the passages.
-std::string MarkReferenceHits(const std::string& html, const std::vector<BCVRange>& passages);
+QString MarkReferenceHits(const QString& html, const std::vector<BCVRange>& passages);
 
 namespace lm
 {
@@ -31,7 +30,7 @@ struct TextSpan {
 };
 
 /// Marks these parts of a text, which come one after another.
-std::string markSpans(QStringView html, const std::vector<TextSpan>& spans);
+QString markSpans(QStringView html, const std::vector<TextSpan>& spans);
 
 struct MarkedText {
     QString text;

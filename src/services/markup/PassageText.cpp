@@ -153,10 +153,10 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     return html.toStdString();
 }
 
-CLMMemBufPtr CleanPassageHtml(const std::string& html)
+std::string CleanPassageHtml(const std::string& html)
 {
     static const auto emptyLines = expression("^(\\s|<br>)+");
     auto text =
         QString::fromStdString(CleanPassageText(html, &CLMSettings::Instance()->m_enhanced.StandardCopySettings));
-    return std::make_shared<CLMMemBuf>(text.remove(emptyLines).toUtf8());
+    return text.remove(emptyLines).toStdString();
 }

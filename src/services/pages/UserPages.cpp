@@ -25,7 +25,8 @@ CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& place, const CLMAnnota
                                  const lm::SearchRuns& runs)
 {
     const auto note = notes.GetNote(place.GetNoteId());
-    return lm::makePage(note ? MarkHits(note->GetText(), place, runs) : std::string());
+    const QString text = note ? QString::fromStdString(note->GetText()) : QString();
+    return lm::makePage(MarkHits(text, place, runs).toStdString());
 }
 
 CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)

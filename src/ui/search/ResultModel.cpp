@@ -299,9 +299,9 @@ const MarkedText& ResultModel::previewOf(const Group& group, const ResultHit& hi
     if (!hit.note) {
         *preview = MakeBookPreviewText(*group.book, hit.section, m_run);
     } else if (const std::optional<CLMNote> note = m_notes.GetNote(hit.note)) {
-        const std::string text =
-            m_runs ? MarkHits(note->GetText(), CLMSearchLocation(m_run, {}, hit.note), *m_runs) : note->GetText();
-        *preview = startAtHit(readMarkedText(QString::fromStdString(text)));
+        const QString text = QString::fromStdString(note->GetText());
+        const CLMSearchLocation place(m_run, {}, hit.note);
+        *preview = startAtHit(readMarkedText(m_runs ? MarkHits(text, place, *m_runs) : text));
     }
     const MarkedText& made = *preview;
     m_previews.insert(key, preview.release());

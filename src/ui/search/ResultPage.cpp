@@ -67,7 +67,7 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
     if (!text)
         return {};
     const bool isBible = book->GetInformation()->GetCategory() == ebcBibles;
-    return isBible ? CleanPassageHtml(text->ToString())->ToString() : CleanPassageText(text->ToString());
+    return isBible ? CleanPassageHtml(text->ToString()) : CleanPassageText(text->ToString());
 }
 
 /// Most articles have a heading of their own. A verse stays with that which it gets here.

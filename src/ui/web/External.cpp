@@ -64,7 +64,7 @@ QVariant toParameter(const QJsonValue& value, QMetaType type)
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html)->ToString() : CleanPassageText(html);
+    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(html);
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)

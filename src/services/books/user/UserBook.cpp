@@ -138,7 +138,7 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
     if (!text)
         return nullptr;
     if (hit)
-        text = MarkHits(*text, *hit, m_runs);
+        text = MarkHits(QString::fromStdString(*text), *hit, m_runs).toStdString();
 
     // Editors change what is in the element, and nothing around it.
     if (request.withHead)

@@ -14,9 +14,9 @@ struct OneRun : lm::SearchRuns {
 };
 
 /// With brackets for the marks.
-QString readable(const std::string& html)
+QString readable(QString html)
 {
-    return QString::fromStdString(html)
+    return html
         .replace(QStringLiteral("<font style=\"background-color: #0A246A; color: #FFFFFF;\">"), QStringLiteral("["))
         .replace(QStringLiteral("</font>"), QStringLiteral("]"));
 }
@@ -68,7 +68,7 @@ void DodiHitMarksTest::wordsAreCountedAsTheBooksIndexDoes()
     run.hits = hits;
     const CLMDodiSection section{.anchor = "a1", .isOneWord = [](const QString& word) { return word == u"αγιο-ς"; }};
     const CLMSearchLocation place(lm::RunKey(1), lm::BookId(book), 5);
-    QCOMPARE(readable(MarkDodiHits(html.toStdString(), section, place, run)), marked);
+    QCOMPARE(readable(MarkDodiHits(html, section, place, run)), marked);
 }
 
 void DodiHitMarksTest::onlyTheSectionIsMarked()
@@ -76,7 +76,7 @@ void DodiHitMarksTest::onlyTheSectionIsMarked()
     OneRun run;
     run.hits = {0};
     const CLMSearchLocation place(lm::RunKey(1), lm::BookId(1), 5);
-    const std::string page =
+    const QString page =
         "<html><body><a name=\"a1\"></a>one<a name=\"a2\"></a>two<a name=\"a3\"></a>three</body></html>";
     QCOMPARE(readable(MarkDodiHits(page, {.anchor = "a2"}, place, run)),
              "<html><body><a name=\"a1\"></a>one<a name=\"a2\"></a>[two]<a name=\"a3\"></a>three</body></html>");

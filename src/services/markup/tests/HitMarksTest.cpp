@@ -6,9 +6,9 @@ namespace
 {
 
 /// With brackets for the marks.
-QString readable(const std::string& html)
+QString readable(QString html)
 {
-    return QString::fromStdString(html)
+    return html
         .replace(QStringLiteral("<font style=\"background-color: #0A246A; color: #FFFFFF;\">"), QStringLiteral("["))
         .replace(QStringLiteral("</font>"), QStringLiteral("]"));
 }
@@ -38,7 +38,7 @@ private slots:
         QFETCH(QString, html);
         QFETCH(std::vector<std::int32_t>, words);
         QFETCH(QString, marked);
-        QCOMPARE(readable(MarkPlainWordHits(html.toStdString(), words)), marked);
+        QCOMPARE(readable(MarkPlainWordHits(html, words)), marked);
     }
 
     void markedWordsAreFoundAgainInThePlainText()
@@ -77,7 +77,7 @@ private slots:
     {
         QFETCH(QString, html);
         QFETCH(QString, marked);
-        QCOMPARE(readable(MarkReferenceHits(html.toStdString(), {{{43, 3, 16}, {43, 3, 16}}})), marked);
+        QCOMPARE(readable(MarkReferenceHits(html, {{{43, 3, 16}, {43, 3, 16}}})), marked);
     }
 };
 
