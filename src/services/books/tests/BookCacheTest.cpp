@@ -1,5 +1,7 @@
 #include "books/BookCache.h"
 
+#include "books/tests/BookStandIn.h"
+
 #include <QtTest>
 
 #include <latch>
@@ -10,7 +12,7 @@ namespace
 {
 
 /// A book whose path tells all there is to know: "7-KJV.zid" has the id 7 and the abbreviation KJV.
-class PathBook : public CLMBook
+class PathBook : public BookStandIn
 {
 public:
     explicit PathBook(std::string kind)
@@ -23,18 +25,11 @@ public:
         const auto words = QString::fromStdString(location.BookPath()).split(QRegularExpression("[-.]"));
         if (words[0] == "torn")
             throw std::runtime_error("a page is missing");
-        m_information = std::make_shared<CLMBookInformation>(
-            lm::BookFacts{.id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
+        SetFacts({.id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
     }
-    CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override { return nullptr; }
-    bool CanDisplay(const CLMLocation&) const override { return false; }
-    CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
-    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
-    std::shared_ptr<CLMBookStructure> GetStructure() const override { return nullptr; }
 
 private:
     std::string m_kind;
-    std::shared_ptr<const CLMBookInformation> m_information;
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/tests/BookStandIn.h"
 #include "core/AppPaths.h"
 #include "core/Settings.h"
 #include "library/Library.h"
@@ -18,18 +19,17 @@ namespace
 {
 
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
-class EchoBook : public CLMBook
+class EchoBook : public BookStandIn
 {
 public:
     void Open(const CLMLibraryLocation& location) override
     {
         const QStringList words = QString::fromStdString(location.BookPath()).section(u'.', 0, 0).split(u'-');
-        m_information = std::make_shared<CLMBookInformation>(
-            lm::BookFacts{.id = lm::BookId(words[0].toInt()),
-                          .syncType = SyncType::Verse,
-                          .category = words[1].isEmpty() ? ebcCommentaries : ebcBibles,
-                          .title = "Book <" + words[0].toStdString() + ">",
-                          .abbreviation = words[1].toStdString()});
+        SetFacts({.id = lm::BookId(words[0].toInt()),
+                  .syncType = SyncType::Verse,
+                  .category = words[1].isEmpty() ? ebcCommentaries : ebcBibles,
+                  .title = "Book <" + words[0].toStdString() + ">",
+                  .abbreviation = words[1].toStdString()});
     }
     CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest) const override
     {
@@ -39,17 +39,12 @@ public:
     bool CanDisplay(const CLMLocation&) const override { return true; }
     CLMMemBufPtr GetRangeContent(const BCVRange& range) const override
     {
-        const std::string& name = m_information->GetAbbreviation();
+        const std::string& name = GetInformation()->GetAbbreviation();
         if (name == "B4" && range.start.v == 17) // as some translations do
             return std::make_shared<CLMMemBuf>();
         const std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
     }
-    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
-    std::shared_ptr<CLMBookStructure> GetStructure() const override { return nullptr; }
-
-private:
-    std::shared_ptr<const CLMBookInformation> m_information;
 };
 
 } // namespace

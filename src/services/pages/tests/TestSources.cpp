@@ -2,6 +2,7 @@
 
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
+#include "books/tests/BookStandIn.h"
 #include "locations/BookLocation.h"
 
 #include <QTest>
@@ -33,25 +34,12 @@ public:
         return found == sections.end() ? std::nullopt : std::optional<std::int32_t>(found - sections.begin());
     }
 
-    std::vector<Child> GetChildKeys(std::int32_t) const override { return {}; }
-    bool HasKey(std::int32_t) const override { return false; }
-    QString GetTitle(std::int32_t) const override { return {}; }
-    std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
-    std::int32_t FindPreviousPageKey(std::int32_t) const override { return -1; }
-    std::int32_t GetNextKey(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousKey(std::int32_t key) const override { return key; }
-    std::int32_t GetNextPage(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousPage(std::int32_t key) const override { return key; }
-    KeyRange GetPageRange(std::int32_t key) const override { return {key, key}; }
     std::int32_t GetPageKey(std::int32_t key) const override { return key; }
-    std::string GetAnchor(std::int32_t) const override { return {}; }
-    std::optional<std::int32_t> ParseAnchor(const std::string&, std::int32_t) const override { return {}; }
-    std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override { return {}; }
 
     const std::vector<Section> sections;
 };
 
-class TestBook : public CLMBook
+class TestBook : public BookStandIn
 {
 public:
     explicit TestBook(LMLibrary::CLibrary& library)
@@ -66,13 +54,12 @@ public:
             sections.push_back({line.left(line.indexOf('\t')), line.mid(line.indexOf('\t') + 1)});
         m_structure = std::make_shared<TestStructure>(std::move(sections));
         const auto record = m_library.FindBookByLocation(location.BookPath());
-        m_information = std::make_shared<CLMBookInformation>(
-            lm::BookFacts{.id = lm::BookId(record->BOOKID),
-                          .syncType = SyncType::Verse,
-                          .category = static_cast<_EBookCategory>(record->CATEGORY),
-                          .title = record->TITLE,
-                          .abbreviation = record->TRANSLATION,
-                          .author = "A. Writer"});
+        SetFacts({.id = lm::BookId(record->BOOKID),
+                  .syncType = SyncType::Verse,
+                  .category = static_cast<_EBookCategory>(record->CATEGORY),
+                  .title = record->TITLE,
+                  .abbreviation = record->TRANSLATION,
+                  .author = "A. Writer"});
     }
 
     /// Has nothing for a place that is given by a reference.
@@ -93,12 +80,10 @@ public:
             text->Append(std::make_shared<CLMMemBuf>(m_structure->sections[i].html));
         return text;
     }
-    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return m_structure; }
 
 private:
     LMLibrary::CLibrary& m_library;
-    std::shared_ptr<const CLMBookInformation> m_information;
     std::shared_ptr<TestStructure> m_structure;
 };
 

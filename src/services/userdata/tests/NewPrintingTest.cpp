@@ -1,6 +1,6 @@
 #include "userdata/NewPrinting.h"
 
-#include "books/Book.h"
+#include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
 
 #include <QTemporaryDir>
@@ -14,20 +14,13 @@ namespace
 constexpr BookId joel{7};
 
 /// Its sections are about verses of Joel; 0 is one that is about nothing, such as a preface.
-class Printing : public CLMBook, public CLMBookStructure
+class Printing : public BookStandIn, public CLMBookStructure
 {
 public:
     explicit Printing(std::vector<std::uint32_t> verses)
-        : m_verses(std::move(verses))
+        : BookStandIn({.id = joel, .category = ebcBibles})
+        , m_verses(std::move(verses))
     {
-    }
-    void Open(const CLMLibraryLocation&) override {}
-    CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override { return nullptr; }
-    bool CanDisplay(const CLMLocation&) const override { return false; }
-    CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
-    std::shared_ptr<const CLMBookInformation> GetInformation() const override
-    {
-        return std::make_shared<CLMBookInformation>(lm::BookFacts{.id = joel, .category = ebcBibles});
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_verses); }
     QString GetTitle(std::int32_t key) const override { return key == 0 ? "Joel" : "Preface"; }

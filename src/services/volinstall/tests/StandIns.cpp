@@ -5,7 +5,7 @@
 #include <csignal>
 #include <zip.h>
 
-void StandInBook::Open(const CLMLibraryLocation& location)
+void SmallBook::Open(const CLMLibraryLocation& location)
 {
     const QString path = QString::fromStdString(location.BookPath());
     const QByteArray text = lm::readFile(path);
@@ -15,17 +15,17 @@ void StandInBook::Open(const CLMLibraryLocation& location)
     if (blank < 0)
         throw lm::FileError(path, QStringLiteral("the file is damaged"));
     const QList<QByteArray> numbers = text.left(blank).split('.');
-    m_information = std::make_shared<CLMBookInformation>(lm::BookFacts{.id = lm::BookId(numbers[0].toInt()),
-                                                                       .edition = numbers.value(1).toInt(),
-                                                                       .category = ebcBibles,
-                                                                       .title = text.mid(blank + 1).toStdString()});
+    SetFacts({.id = lm::BookId(numbers[0].toInt()),
+              .edition = numbers.value(1).toInt(),
+              .category = ebcBibles,
+              .title = text.mid(blank + 1).toStdString()});
 }
 
 CLMBookFactory standInFactory()
 {
     CLMBookFactory factory;
     for (const char* kind : {".zid", ".lm", "book.dat", "KD4.udf"})
-        factory.AddKind(QLatin1String(kind), [] { return std::make_shared<StandInBook>(); });
+        factory.AddKind(QLatin1String(kind), [] { return std::make_shared<SmallBook>(); });
     return factory;
 }
 

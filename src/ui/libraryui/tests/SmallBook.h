@@ -1,6 +1,6 @@
 #pragma once
 
-#include "books/Book.h"
+#include "books/tests/BookStandIn.h"
 
 /// A foreword, and three books of twenty chapters with two verses each. 2'007'001 is Amos 7:1.
 struct SmallStructure : CLMBookStructure {
@@ -16,22 +16,6 @@ struct SmallStructure : CLMBookStructure {
         return children;
     }
     bool HasKey(std::int32_t key) const override { return key % 1000 == 0; }
-    QString GetTitle(std::int32_t) const override { return {}; }
-    std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
-    std::int32_t FindPreviousPageKey(std::int32_t) const override { return -1; }
-    std::int32_t GetNextKey(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousKey(std::int32_t key) const override { return key; }
-    std::int32_t GetNextPage(std::int32_t key) const override { return key; }
-    std::int32_t GetPreviousPage(std::int32_t key) const override { return key; }
-    KeyRange GetPageRange(std::int32_t key) const override { return {key, key}; }
-    std::int32_t GetPageKey(std::int32_t) const override { return 0; }
-    std::string GetAnchor(std::int32_t) const override { return {}; }
-    std::optional<std::int32_t> ParseAnchor(const std::string&, std::int32_t) const override { return {}; }
-    std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override
-    {
-        return std::make_shared<CLMBookReference>();
-    }
-    std::optional<std::int32_t> FindKey(const CLMBookReference&, bool) const override { return {}; }
 
     mutable int questions = 0;
 };
@@ -47,20 +31,9 @@ struct TopicStructure : SmallStructure {
 };
 
 template <class Structure>
-class SmallBook : public CLMBook
+class SmallBook : public BookStandIn
 {
 public:
-    explicit SmallBook(lm::BookFacts facts)
-        : m_information(std::make_shared<CLMBookInformation>(std::move(facts)))
-    {
-    }
-    void Open(const CLMLibraryLocation&) override {}
-    CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override { return nullptr; }
-    bool CanDisplay(const CLMLocation&) const override { return false; }
-    CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
-    std::shared_ptr<const CLMBookInformation> GetInformation() const override { return m_information; }
+    using BookStandIn::BookStandIn;
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Structure>(); }
-
-private:
-    const std::shared_ptr<const CLMBookInformation> m_information;
 };
