@@ -4,7 +4,6 @@
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
 #include "frame/NotesBackup.h"
-#include "frame/OpeningCommands.h"
 #include "frame/StudyOpenDlg.h"
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
@@ -13,10 +12,12 @@
 #include "libraryui/LibraryCommands.h"
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
+#include "locations/GospelLocation.h"
 #include "locations/MediaLocation.h"
 #include "pages/PictureExtractor.h"
 #include "searchui/Search.h"
 #include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
@@ -107,6 +108,13 @@ void showIllustration(MainWindow& window)
         window.ShowImageUrl(picture ? picture->GetURL() : place->GetURL());
 }
 
+void openGospelHarmony()
+{
+    if (OpenDocumentByType(dtGospels, nullptr))
+        LM::services().m_history->AddEvent(
+            {.m_lType = htOpenGospels, .m_location = std::make_shared<CLMGospelLocation>(CLMGospelPair())});
+}
+
 /// Null when the reader sees no window of that kind.
 CLMDocBase* findWindow(const MainWindow& window, _DocType type)
 {
@@ -177,7 +185,7 @@ void addFrameCommands(MainWindow& window)
     commands.add(parallelWindowCommand, icon("parallel"), tr("Parallel View"),
                  windowSwitch(window, dtParallel, OpenParallelView));
     commands.add(gospelsCommand, icon("gospels"), tr("Parallel Gospels"),
-                 windowSwitch(window, dtGospels, OpenGospelHarmony));
+                 windowSwitch(window, dtGospels, openGospelHarmony));
     commands.add(dailyReadingCommand, icon("reading"), tr("Daily Reading"),
                  windowSwitch(window, dtReadingPlan, OpenActiveReadingPlan));
     commands.add(readingPlanCommand, icon("reading-settings"), tr("Configure DRP"),

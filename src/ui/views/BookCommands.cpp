@@ -26,8 +26,7 @@ void CLMBookDoc::AddMoveCommands()
                {.run = [this] { GoBack(); }, .isEnabled = [this] { return IsWhereLinkLed() || m_view->CanGoBack(); }});
     AddCommand(forwardCommand,
                {.run = [this] { m_view->GoForward(); }, .isEnabled = [this] { return m_view->CanGoForward(); }});
-    AddCommand(toggleContentsCommand,
-               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
+    AddCommand(toggleContentsCommand, m_window->contentsCommand());
     AddSyncCommand();
     AddCommand(syncVerseCommand, {.run =
                                       [this] {

@@ -48,14 +48,18 @@ void ContentsWindow::SetTOCVisible(bool visible)
     m_contents->setVisible(visible);
 }
 
-void ContentsWindow::ToggleTOC()
+Command ContentsWindow::contentsCommand()
 {
-    m_isTOCWanted = !IsTOCInSight();
-    SetTOCVisible(m_isTOCWanted);
-    placeContents();
+    return {.run =
+                [this] {
+                    m_isTOCWanted = !isTOCInSight();
+                    SetTOCVisible(m_isTOCWanted);
+                    placeContents();
+                },
+            .isChecked = [this] { return isTOCInSight(); }};
 }
 
-bool ContentsWindow::IsTOCInSight() const
+bool ContentsWindow::isTOCInSight() const
 {
     return m_isTOCVisible && m_panes->sizes().front() > 0;
 }

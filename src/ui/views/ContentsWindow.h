@@ -21,8 +21,7 @@ public:
     /// For contents that one can't do without: where less than this is left for them, they go above the text.
     void SetLeastContentsWidth(int width) { m_leastWidth = width; }
     /// Hides the contents, or shows them even where they had made room for the text.
-    void ToggleTOC();
-    bool IsTOCInSight() const;
+    Command contentsCommand();
 
     void SetTOCVisible(bool visible) override;
     bool IsTOCVisible() const override { return m_isTOCVisible; }
@@ -35,6 +34,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    bool isTOCInSight() const;
     void placeContents();
 
     QWidget* m_contents;

@@ -76,8 +76,7 @@ void CLMDrpDoc::AddPlanCommands()
 {
     AddCommand(markReadCommand, {.run = [this] { m_window->schedule()->ToggleRead(); },
                                  .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); }});
-    AddCommand(toggleContentsCommand,
-               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
+    AddCommand(toggleContentsCommand, m_window->contentsCommand());
     for (const auto& [command, layout] :
          {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})
         AddCommand(command,

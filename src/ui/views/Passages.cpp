@@ -123,7 +123,7 @@ CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPas
     if (page && !missing.empty()) {
         QStringList names;
         for (const BCVRange& passage : missing)
-            names += QString::fromStdString(FormatBCVRange(*CLMGlobalObjects::Get()->m_bookMap, passage));
+            names += QString::fromStdString(FormatBCVRange(*LM::services().m_bookMap, passage));
         ShowMessageTaskDialog(lm::MainWindow::get(), QObject::tr("You get the other passages without it."),
                               QObject::tr("The chosen Bibles don't have %1").arg(names.join("; ")), OkButton,
                               lm::TaskIcon::information);

@@ -37,8 +37,7 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
     , m_page(page)
 {
     AddSyncCommand();
-    AddCommand(toggleContentsCommand,
-               {.run = [this] { m_window->ToggleTOC(); }, .isChecked = [this] { return m_window->IsTOCInSight(); }});
+    AddCommand(toggleContentsCommand, m_window->contentsCommand());
     for (const auto& [command, step] : {std::pair(backCommand, -1), std::pair(forwardCommand, 1)})
         AddCommand(command, {.run =
                                  [this, step = step] {
