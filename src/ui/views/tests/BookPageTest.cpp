@@ -1,0 +1,153 @@
+#include "ReadingDesk.h"
+
+#include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
+#include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
+#include "views/BookDoc.h"
+#include "views/QuickFind.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QTest>
+
+namespace
+{
+
+constexpr int green = 463, hugeSize = 168; // commands
+
+} // namespace
+
+/// What readers do with the text in front of them: mark it, ask for its menu, change its letters.
+class BookPageTest : public DeskTest
+{
+    Q_OBJECT
+
+private slots:
+    void highlightsShowInEveryWindowAtOnce()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 16));
+        auto* const again = static_cast<CLMBookDoc*>(OpenDocumentFile(bible->GetPathName()));
+        again->ShowLocation(verse(3, 1));
+        m_program->tabs().MoveToNewWorkspace(again->GetMainView(), 1);
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        QTRY_VERIFY(pageText(*again).contains("chapter 3"));
+
+        m_program->documents().activate(bible);
+        askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->HtmlHasTextSelection());
+        m_program->commands().run(green);
+        const QString colour =
+            "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
+        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(158, 255, 158)");
+        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(158, 255, 158)");
+
+        askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->CanDeleteHighlight());
+        m_program->commands().run(lm::deleteHighlightCommand);
+        QTRY_VERIFY(askPage(*again, "document.querySelector('.highlight') === null").toBool());
+    }
+
+    void aBookmarkIsMadeChangedAndRemoved()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(4, 2));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 4"));
+
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 4:2");
+            dialog.findChild<QPlainTextEdit*>()->setPlainText("At the well");
+            dialog.accept();
+        });
+        m_program->commands().run(lm::addBookmarkCommand);
+        const CLMAnnotationStore& store = *LM::services().m_annotations;
+        QTRY_COMPARE(store.FindBookmarks("At the well").size(), size_t(1));
+        QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 1);
+
+        CLMView& view = *FindDocView<CLMView>(bible);
+        const std::int32_t id = view.GetBookmarks().front().id;
+        answerDialog([](QDialog& dialog) { dialog.reject(); });
+        QVERIFY(!view.DeleteBookmark(id));
+        answerDialog([](QDialog& dialog) { dialog.done(lm::idYes); });
+        QVERIFY(view.DeleteBookmark(id));
+        QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 0);
+    }
+
+    void theMenuOfAVerseProposesThatVerse()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 16));
+        const auto key = bible->GetBook()->GetStructure()->FindKey(CLMBookReference(BCV(43, 4, 2)), true);
+        emit FindDocView<CLMView>(bible)->verseMenuRequested(key.value());
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        QVERIFY(menu && captions(*menu).contains("Send Passage..."));
+        menu->close();
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 4:2");
+            dialog.reject();
+        });
+        m_program->commands().run(lm::sendVersesCommand);
+    }
+
+    void theMenuFitsWhatIsUnderThePointer()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        m_program->commands().add(lm::searchForCommand, "Search for");
+        m_program->commands().add(lm::searchBibleCommand, "Search whole Bible");
+        QTRY_VERIFY(askPage(*bible, "external.SetHitInfo?.({word: 'loved'})").toBool());
+        QMenu ofWord;
+        QVERIFY(bible->BuildContextMenu(ofWord));
+        const QStringList word = captions(ofWord);
+        QCOMPARE(word.first(), "Search for \"loved\"");
+        QVERIFY(word.contains("Quick Define \"loved\""));
+        QVERIFY(word.contains("Bible View"));
+        QVERIFY(!word.contains("Morphological Information"));
+        QVERIFY(!word.contains("")); // commands that nobody answers are left out
+    }
+
+    void fontsChangeInEveryWindowAtOnce()
+    {
+        CLMBookDoc* const behind = m_program->open(henry);
+        CLMBookDoc* const beside = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        m_program->tabs().MoveToNewWorkspace(bible->GetMainView(), 1);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(pageText(*beside).contains("chapter 3"));
+
+        const QString size = "parseFloat(getComputedStyle(document.querySelector('#BookView span span')).fontSize)";
+        const double before = askPage(*beside, size).toDouble();
+        m_program->commands().run(hugeSize);
+        QTRY_VERIFY(askPage(*beside, size).toDouble() > before);
+        QTRY_VERIFY(askPage(*bible, size).toDouble() > before);
+        m_program->documents().activate(behind);
+        QTRY_VERIFY(askPage(*behind, size).toDouble() > before);
+        QVERIFY(m_program->commands().action(hugeSize)->isChecked());
+    }
+
+private:
+    static constexpr const char* ribbons = "document.querySelectorAll('.bookmark').length";
+
+    static QStringList captions(const QMenu& menu)
+    {
+        QStringList texts;
+        for (const QAction* const action : menu.actions())
+            if (!action->isSeparator() && action->isVisible())
+                texts += action->text();
+        return texts;
+    }
+    static CLMLocationPtr verse(std::uint32_t chapter, std::uint32_t verse)
+    {
+        return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, chapter, verse)));
+    }
+};
+
+int main(int argc, char** argv)
+{
+    return runTest<BookPageTest>(argc, argv);
+}
+#include "BookPageTest.moc"
