@@ -45,6 +45,7 @@ public:
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
     QString GetPaperTitle() const override;
+    QString GetPaperSource() const override;
 
 private:
     CLMBookDoc(lm::BookWindow* window);

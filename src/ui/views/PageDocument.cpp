@@ -85,8 +85,8 @@ void PageDocument::AddPageCommands()
                        [this](const QString& html) { mailPage(makePage(m_page->CleanCopy(html.toStdString()))); });
                }});
     AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
-    AddCommand(printCommand, {.run = [this] { GetPage()->Print(GetPaperTitle()); }});
-    AddCommand(printPreviewCommand, {.run = [this] { GetPage()->PrintPreview(GetPaperTitle()); }});
+    AddCommand(printCommand, {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }});
+    AddCommand(printPreviewCommand, {.run = [this] { GetPage()->PrintPreview(GetPaperTitle(), GetPaperSource()); }});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }

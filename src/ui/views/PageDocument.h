@@ -31,6 +31,8 @@ protected:
     virtual CLMHtmlView* GetPage() const { return m_page; }
     /// What a printed page is called.
     virtual QString GetPaperTitle() const { return GetTitle(); }
+    /// What each of its sheets says that it is from.
+    virtual QString GetPaperSource() const { return GetTitle(); }
     /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
     virtual void FollowPage(const std::string&) {}
     /// Commands to which the document answers go by what the reader does in it.

@@ -63,6 +63,11 @@ QString CLMBookDoc::GetPaperTitle() const
     return structure->GetTitle(GetPage() == m_view ? structure->GetPageRange(section).first : section);
 }
 
+QString CLMBookDoc::GetPaperSource() const
+{
+    return QString::fromStdString(GetBook()->GetInformation()->GetTitle());
+}
+
 void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };

@@ -219,16 +219,16 @@ void CLMHtmlView::offerSelection()
     });
 }
 
-void CLMHtmlView::Print(const QString& title)
+void CLMHtmlView::Print(const QString& title, const QString& source)
 {
     CallPageScript("setPaperTitle", {title}); // the page is laid out for paper after that
-    lm::printView(*this, title);
+    lm::printView(*this, title, source);
 }
 
-void CLMHtmlView::PrintPreview(const QString& title)
+void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 {
     CallPageScript("setPaperTitle", {title});
-    lm::previewView(*this, title);
+    lm::previewView(*this, title, source);
 }
 
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)

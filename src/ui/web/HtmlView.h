@@ -55,9 +55,10 @@ public:
 
     /// To the clipboard, as formatted and as plain text.
     virtual void CopySelection();
-    /// The title names the file, and stands above a text that doesn't begin with it.
-    void Print(const QString& title = {});
-    void PrintPreview(const QString& title = {});
+    /// The title names the file, and stands above a text that doesn't begin with it. Where the text is from stands
+    /// below each sheet.
+    void Print(const QString& title = {}, const QString& source = {});
+    void PrintPreview(const QString& title = {}, const QString& source = {});
 
     /// What the page tells beyond the signals below.
     const CLMExternal& GetExternal() const;

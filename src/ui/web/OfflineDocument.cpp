@@ -148,8 +148,7 @@ void CLMMSHtmlQueue::RunTask()
         break;
     case CLMMSHtmlTask::taskPrint:
         m_patience.stop();
-        lm::printView(*m_document, m_document->title(),
-                      [this](bool isPrinted) { Finish(isPrinted ? CLMMSHtmlTask::done : CLMMSHtmlTask::failed); });
+        lm::printView(*m_document, m_document->title(), m_document->title(), [this] { Finish(CLMMSHtmlTask::done); });
         break;
     case CLMMSHtmlTask::taskWordOffsets:
         measure(QString("getWordOffsets(%1, %2)").arg(m_current->m_start).arg(m_current->m_end));

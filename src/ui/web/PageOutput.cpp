@@ -1,5 +1,9 @@
 #include "web/PageOutput.h"
 
+#include "base/SafeFile.h"
+#include "kit/TaskDialog.h"
+#include "web/SheetFooters.h"
+
 #include <QApplication>
 #include <QClipboard>
 #include <QDeadlineTimer>
@@ -8,6 +12,7 @@
 #include <QPageSetupDialog>
 #include <QPointer>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
@@ -25,8 +30,6 @@ namespace lm
 namespace
 {
 
-/// The engine draws a sheet of paper as one picture: finer ones need hundreds of megabytes.
-constexpr int paperResolution = 300;
 constexpr int paperMargin = 15; ///< in millimetres
 /// That the end of the program waits for, in milliseconds.
 constexpr int longestPrinting = 5000;
@@ -37,7 +40,6 @@ std::optional<QPageLayout> paper;
 std::shared_ptr<QPrinter> makePrinter(QString title = {})
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
-    printer->setResolution(paperResolution);
     // The dialog makes a file's name of it, and takes what stands behind a full stop for an ending.
     static const QRegularExpression noName(QStringLiteral("[\\\\/:*?\"<>|.]+"));
     printer->setDocName(title.replace(noName, QStringLiteral(" ")).simplified());
@@ -53,10 +55,9 @@ std::shared_ptr<QPrinter> makePrinter(QString title = {})
 class PrintedPage
 {
 public:
-    explicit PrintedPage(QWebEngineView& view, std::shared_ptr<QPrinter> printer = {})
+    explicit PrintedPage(QWebEngineView& view)
         : m_view(&view)
         , m_page(view.page())
-        , m_printer(std::move(printer))
     {
         m_page->setParent(nullptr);
         s_pages.insert(m_page);
@@ -83,14 +84,13 @@ private:
     static inline std::set<QWebEnginePage*> s_pages;
     const QPointer<QWebEngineView> m_view;
     QWebEnginePage* const m_page;
-    const std::shared_ptr<QPrinter> m_printer;
 };
 
 /// The engine's own view of PDF files, with buttons below.
 class PreviewWindow : public QDialog
 {
 public:
-    PreviewWindow(QWebEngineView& page, const QString& title, const QString& file)
+    PreviewWindow(QWebEngineView& page, const QString& title, const QString& source, const QString& file)
         : QDialog(page.window())
     {
         setAttribute(Qt::WA_DeleteOnClose);
@@ -108,7 +108,8 @@ public:
         auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
         buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        connect(buttons, &QDialogButtonBox::accepted, &page, [&page, title] { printView(page, title); });
+        connect(buttons, &QDialogButtonBox::accepted, &page,
+                [&page, title, source] { printView(page, title, source); });
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
 
         auto* const layout = new QVBoxLayout(this);
@@ -116,6 +117,95 @@ public:
         layout->addWidget(buttons);
     }
 };
+
+void tellProblem(const QString& reason)
+{
+    ShowMessageTaskDialog(QApplication::activeWindow(), reason, QObject::tr("The text was not printed"), OkButton,
+                          TaskIcon::warning);
+}
+
+/// A PDF file that is there as long as somebody has it.
+class SheetFile
+{
+public:
+    /// Null when the engine made no sheets of the page, or the disk is full; the reader is told.
+    static std::shared_ptr<SheetFile> make(const QByteArray& pdf, const QPageLayout& layout, const QString& source)
+    {
+        auto file = std::make_shared<SheetFile>();
+        try {
+            writeFile(file->path(), addSheetFooters(pdf, layout, source));
+            return file;
+        } catch (const std::exception& error) {
+            tellProblem(QString::fromUtf8(error.what()));
+            return nullptr;
+        }
+    }
+
+    QString path() const { return m_folder.filePath(QObject::tr("Print Preview") + ".pdf"); }
+
+private:
+    const QTemporaryDir m_folder;
+};
+
+/// What the printing system has to know of the reader's choices in the dialog.
+QStringList makeQueueOptions(const QPrinter& printer)
+{
+    // Those of the printer itself, which the dialog keeps there as names and values.
+    constexpr auto ofPrinter = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+    QStringList options = printer.printEngine()->property(ofPrinter).toStringList();
+    const auto sides = std::map<QPrinter::DuplexMode, QString>{{QPrinter::DuplexNone, "one-sided"},
+                                                               {QPrinter::DuplexLongSide, "two-sided-long-edge"},
+                                                               {QPrinter::DuplexShortSide, "two-sided-short-edge"}};
+    if (const auto side = sides.find(printer.duplex()); side != sides.end())
+        options << "sides" << side->second;
+    if (printer.colorMode() == QPrinter::GrayScale)
+        options << "print-color-mode"
+                << "monochrome";
+    if (printer.collateCopies())
+        options << "collate"
+                << "true";
+    QStringList arguments;
+    for (int i = 0; i + 1 < options.size(); i += 2)
+        arguments << "-o" << options[i] + '=' + options[i + 1];
+    return arguments;
+}
+
+/// Takes a PDF file where the reader wants it. `done` is called in any case, when the file is needed no more.
+void deliver(const QPrinter& printer, const QString& path, const std::function<void()>& done)
+{
+    const auto end = [done](const QString& problem) {
+        if (!problem.isEmpty())
+            tellProblem(problem);
+        done();
+    };
+    if (printer.outputFormat() == QPrinter::PdfFormat) {
+        try {
+            const QByteArray pdf = takeSheets(readFile(path), printer.pageRanges());
+            writeFile(printer.outputFileName(), pdf);
+            return end({});
+        } catch (const std::exception& error) {
+            return end(QString::fromUtf8(error.what()));
+        }
+    }
+    QStringList arguments{"-d", printer.printerName(), "-n", QString::number(printer.copyCount())};
+    if (!printer.docName().isEmpty())
+        arguments << "-t" << printer.docName();
+    if (!printer.pageRanges().isEmpty())
+        arguments << "-P" << printer.pageRanges().toString();
+    auto* const queue = new QProcess(qApp);
+    const QString refused = QObject::tr("The printer doesn't take it. Choose another one.");
+    QObject::connect(queue, &QProcess::finished, queue, [=](int code, QProcess::ExitStatus status) {
+        queue->deleteLater();
+        end(code == 0 && status == QProcess::NormalExit ? QString() : refused);
+    });
+    QObject::connect(queue, &QProcess::errorOccurred, queue, [=](QProcess::ProcessError error) {
+        if (error != QProcess::FailedToStart) // else it has finished, too
+            return;
+        queue->deleteLater();
+        end(refused);
+    });
+    queue->start("lp", arguments + makeQueueOptions(printer) << "--" << path);
+}
 
 } // namespace
 
@@ -145,41 +235,30 @@ void setUpPaper(QWidget* window)
         paper = printer->pageLayout();
 }
 
-void printView(QWebEngineView& view, const QString& title, const std::function<void(bool)>& done)
+void printView(QWebEngineView& view, const QString& title, const QString& source, const std::function<void()>& done)
 {
     const std::shared_ptr<QPrinter> printer = makePrinter(title);
     const QPointer<QWebEngineView> guard = &view;
     const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
     if (!guard)
         return;
-    const auto finish = [done](const PrintedPage& page, bool isPrinted) {
-        if (done && page.hasView())
-            done(isPrinted);
-    };
     if (!isChosen || PrintedPage::isPrinted(view)) {
         if (done)
-            done(false);
-    } else if (printer->outputFormat() == QPrinter::PdfFormat) {
-        // The engine's own files hold text, not pictures of it.
-        QObject::connect(
-            view.page(), &QWebEnginePage::pdfPrintingFinished, view.page(),
-            [finish, page = std::make_shared<PrintedPage>(view)](const QString&, bool isWritten) {
-                finish(*page, isWritten);
-            },
-            Qt::SingleShotConnection);
-        view.printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
-    } else {
-        // Without its view nobody hears when the page is printed, so that it stays until the program ends.
-        auto* const page = new PrintedPage(view, printer);
-        QObject::connect(
-            &view, &QWebEngineView::printFinished, &view,
-            [finish, page](bool isPrinted) {
-                finish(*page, isPrinted);
-                delete page;
-            },
-            Qt::SingleShotConnection);
-        view.print(printer.get());
+            done();
+        return;
     }
+    const QPageLayout layout = printer->pageLayout();
+    const auto take = [=, page = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
+        const auto end = [done, page] {
+            if (done && page->hasView())
+                done();
+        };
+        if (const auto file = SheetFile::make(pdf, layout, source))
+            deliver(*printer, file->path(), [end, file] { end(); });
+        else
+            end();
+    };
+    view.printToPdf(take, layout);
 }
 
 bool finishPrinting()
@@ -191,49 +270,28 @@ bool finishPrinting()
     return !PrintedPage::areThereAny();
 }
 
-void printPdfFile(const QString& path, const std::function<void(bool)>& done)
+void printPdfFile(const QString& path, const std::function<void()>& done)
 {
     QPrinter printer;
-    if (QPrintDialog(&printer, QApplication::activeWindow()).exec() != QDialog::Accepted)
-        return;
-    if (printer.outputFormat() == QPrinter::PdfFormat) {
-        // The dialog has asked whether the file there may go.
-        const QString copy = printer.outputFileName();
-        return done(copy == path || ((!QFile::exists(copy) || QFile::remove(copy)) && QFile::copy(path, copy)));
-    }
-    QStringList arguments{"-d", printer.printerName(), "-n", QString::number(printer.copyCount())};
-    if (!printer.pageRanges().isEmpty())
-        arguments << "-P" << printer.pageRanges().toString();
-    auto* const queue = new QProcess(qApp);
-    QObject::connect(queue, &QProcess::finished, queue, [queue, done](int code, QProcess::ExitStatus status) {
-        queue->deleteLater();
-        done(code == 0 && status == QProcess::NormalExit);
-    });
-    QObject::connect(queue, &QProcess::errorOccurred, queue, [queue, done](QProcess::ProcessError error) {
-        if (error != QProcess::FailedToStart) // else it has finished, too
-            return;
-        queue->deleteLater();
-        done(false);
-    });
-    queue->start("lp", arguments << "--" << path);
+    if (QPrintDialog(&printer, QApplication::activeWindow()).exec() == QDialog::Accepted)
+        deliver(printer, path, done);
 }
 
-void previewView(QWebEngineView& view, const QString& title)
+void previewView(QWebEngineView& view, const QString& title, const QString& source)
 {
     if (PrintedPage::isPrinted(view))
         return;
-    const auto printed = std::make_shared<PrintedPage>(view);
-    const auto showSheets = [page = QPointer(&view), title, printed](const QByteArray& pdf) {
-        const auto folder = std::make_shared<QTemporaryDir>();
-        QFile file(folder->filePath(QObject::tr("Print Preview") + ".pdf"));
-        if (!page || pdf.isEmpty() || !file.open(QIODevice::WriteOnly) || file.write(pdf) != pdf.size())
+    const QPageLayout layout = makePrinter()->pageLayout();
+    const auto show = [=, page = QPointer(&view),
+                       printed = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
+        const auto file = page ? SheetFile::make(pdf, layout, source) : nullptr;
+        if (!file)
             return;
-        file.close();
-        auto* const window = new PreviewWindow(*page, title, file.fileName());
-        QObject::connect(window, &QObject::destroyed, [folder] {});
+        auto* const window = new PreviewWindow(*page, title, source, file->path());
+        QObject::connect(window, &QObject::destroyed, [file] {});
         window->show();
     };
-    view.printToPdf(showSheets, makePrinter()->pageLayout());
+    view.printToPdf(show, layout);
 }
 
 } // namespace lm

@@ -19,18 +19,19 @@ bool offersSelection();
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 
-/// Asks the user for a printer or a PDF file, which is called like the title. `done` hears whether the page was printed,
-/// unless the view goes before.
-void printView(QWebEngineView& view, const QString& title, const std::function<void(bool)>& done = {});
+/// Asks the user for a printer or a PDF file, which is called like the title. Each sheet says what it is from. `done`
+/// is called when all is over, unless the view goes before. The user is told of problems.
+void printView(QWebEngineView& view, const QString& title, const QString& source,
+               const std::function<void()>& done = {});
 
-/// The same for a PDF file, which goes to the printer as it is.
-void printPdfFile(const QString& path, const std::function<void(bool)>& done);
+/// The same for a PDF file, which is printed as it is. `done` hears when it is needed no more.
+void printPdfFile(const QString& path, const std::function<void()>& done);
 
 /// Waits until all that goes to files is there, but not for ever: then it answers with false. To be called when the
 /// program ends.
 bool finishPrinting();
 
 /// Opens a window with the pages as they will be on paper, to be printed from there.
-void previewView(QWebEngineView& view, const QString& title);
+void previewView(QWebEngineView& view, const QString& title, const QString& source);
 
 } // namespace lm

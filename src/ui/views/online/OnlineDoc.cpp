@@ -169,11 +169,8 @@ void CLMPdfDoc::Print()
     const auto tell = [](const QString& reason) {
         ShowMessageTaskDialog(MainWindow::get(), reason, tr("The file was not printed"), OkButton, TaskIcon::warning);
     };
-    const auto print = [tell](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
-        printPdfFile(path, [tell, folder](bool isDone) {
-            if (!isDone)
-                tell(tr("The printer or the folder doesn't take it. Choose another one."));
-        });
+    const auto print = [](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
+        printPdfFile(path, [folder] {});
     };
     const QUrl place(QString::fromStdString(GetURL()));
     if (place.isLocalFile())

@@ -26,14 +26,15 @@ TaskPtr makeTask(CLMMSHtmlTask::Kind kind, const QByteArray& body)
 }
 
 /// The user chooses a PDF file as soon as he is asked.
-void printTo(const QString& path)
+void printTo(const QString& path, const QPageRanges& sheets = {})
 {
     auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
     if (!dialog) {
-        QTimer::singleShot(50, [path] { printTo(path); });
+        QTimer::singleShot(50, [=] { printTo(path, sheets); });
         return;
     }
     dialog->printer()->setOutputFileName(path);
+    dialog->printer()->setPageRanges(sheets);
     dialog->done(QDialog::Accepted);
 }
 
@@ -190,8 +191,9 @@ void PageOutputTest::printsToFiles()
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.pdf");
-    const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, "In the beginning");
-    QTimer::singleShot(0, [path] { printTo(path); });
+    const QByteArray sheet = "<p style='break-after: page'>In the beginning</p>";
+    const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, sheet + sheet + "God");
+    QTimer::singleShot(0, [path] { printTo(path, QPageRanges::fromString("2-3")); });
     m_queue.Enqueue(task);
     QVERIFY(m_queue.Wait(*task));
     QFile file(path);
@@ -199,6 +201,8 @@ void PageOutputTest::printsToFiles()
     const QByteArray pdf = file.readAll();
     QVERIFY(pdf.startsWith("%PDF"));
     QVERIFY2(pdf.contains("/Font"), "the text has become a picture");
+    QCOMPARE(pdf.count("/Type /Page "), 2);
+    QCOMPARE(pdf.count("/Footer1 "), 2);
 }
 
 void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
