@@ -130,7 +130,8 @@ function getSelectionToCopy() {
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
-    const text = holder.innerText;
+    // Paragraphs in a table would part its cells.
+    const text = holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
     holder.remove();
     return [holder.innerHTML, text];
 }

@@ -69,6 +69,13 @@ void setCellsToTop(QString& html)
     html.replace(cell, QStringLiteral("<td valign=\"top\""));
 }
 
+/// Books write "text-indent: 16", which only pages of their time understand.
+void addUnits(QString& html)
+{
+    static const auto length = expression("\\b((?:margin-\\w+|text-indent): *-?[1-9]\\d*)(?= *[;\"'])");
+    html.replace(length, QStringLiteral("\\1px"));
+}
+
 /// Else plain text would have "1In the beginning".
 void setNumbersApart(QString& html)
 {
@@ -87,7 +94,8 @@ void startLineWithEachVerse(QString& html)
     // The anchor of a verse is empty and has its number for a name, or it holds the verse's number.
     static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|"
                                          "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+[\"']?><(?!/a)))");
-    html.replace(verse, QStringLiteral("\\1<br>"));
+    static const auto atCellStart = expression("(<td[^>]*>(?:\\s|<(?!br|/?td)[^>]*>)*)<br>");
+    html.replace(verse, QStringLiteral("\\1<br>")).replace(atCellStart, QStringLiteral("\\1"));
 }
 
 /// Numbers of verses, and Strong's numbers, which are links.
@@ -137,6 +145,7 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     removeHiddenSpans(html);
     removeOwnFace(html);
     setCellsToTop(html);
+    addUnits(html);
     if (options && options->bOmitBibleFormatting.value.second)
         removeFormatting(html);
     if (options && options->bVersePerLine.value.second)

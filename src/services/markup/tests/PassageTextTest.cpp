@@ -33,6 +33,12 @@ void PassageTextTest::pageBecomesText_data()
     row("a part of a page", "", "<b>a</b> <span style='visibility: hidden;'>x</span>b", "<b>a</b> <span></span>b");
     row("formatting", "f", "<P class='a'>a <span style='b'>b</SPAN></P><pre>c</pre>", "a bc</pre>");
     row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c", "<br>a<br>bc");
+    row("verses side by side", "l",
+        "<table><td><p><a name=1></a>a<a name=2></a>b</p></td><td><a name=1></a>c</td></table>",
+        "<table><td valign=\"top\"><p>a<br>b</p></td><td valign=\"top\">c</td></table>");
+    row("indents", "as it stands",
+        "<p style='margin-left: 36; margin-right: 0; text-indent: -18; text-align: left'>a</p>",
+        "<p style='margin-left: 36px; margin-right: 0; text-indent: -18px; text-align: left'>a</p>");
     row("numbers", "m", "<sup>16</sup>For God<sup><a href='linkToStrongs'>G2316</a></sup> so", "For God so");
     row("links over two lines", "h", "<a name=1>a</a>\r\n<a\nhref='x'>b <i>c</i></a>", "a  b <i>c</i>");
     row("a verse of a ZID book", "flmh",

@@ -145,6 +145,7 @@ void CLMParaDoc::ShowKind()
     GetWindow().SetTOCVisible(isGospels);
     if (!isGospels)
         GetEvents().setCurrentItem(nullptr);
+    GetPassages().SetHoldsOthers(GetKind() == ParallelBiblesPlus || GetKind() == ParallelDictionariesPlus);
     m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
     FillVerseCounts();
     const QString kind = GetParallelBookKindName(GetKind());
