@@ -1,5 +1,13 @@
 #include "books/ImageLoader.h"
 
+#include "drawings/Drawing.h"
+
+QImage lm::readPicture(const QByteArray& file)
+{
+    constexpr std::chrono::seconds patience(3);
+    return QImage::fromData(isDrawing(file) ? drawingToSvg(file, {}, QDeadlineTimer(patience)) : file);
+}
+
 bool CLMImageLoader::CanLoad(const CLMLocation& location) const
 {
     const auto* media = dynamic_cast<const CLMMediaLocation*>(&location);
@@ -8,5 +16,5 @@ bool CLMImageLoader::CanLoad(const CLMLocation& location) const
 
 QImage CLMImageLoader::GetBitmap(const CLMMediaLocation& picture) const
 {
-    return QImage::fromData(GetImageData(picture).bytes());
+    return lm::readPicture(GetImageData(picture).bytes());
 }

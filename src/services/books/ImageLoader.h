@@ -5,6 +5,14 @@
 
 #include <QtGui/QImage>
 
+namespace lm
+{
+
+/// A file of any form that books have. Null when it is damaged.
+QImage readPicture(const QByteArray& file);
+
+} // namespace lm
+
 /// Finds the pictures of one book. Any thread may ask.
 class CLMImageLoader
 {

@@ -15,12 +15,12 @@ struct Ending {
 };
 
 constexpr Ending endings[] = {
-    {QLatin1String(".bmp"), emtImage},    {QLatin1String(".cmp"), emtImage}, {QLatin1String(".jpg"), emtImage},
-    {QLatin1String(".jpeg"), emtImage},   {QLatin1String(".gif"), emtImage}, {QLatin1String(".tif"), emtImage},
-    {QLatin1String(".tiff"), emtImage},   {QLatin1String(".png"), emtImage}, {QLatin1String(".snd"), emtSound},
-    {QLatin1String(".wav"), emtSound},    {QLatin1String(".mp3"), emtSound}, {QLatin1String(".wma"), emtSound},
-    {QLatin1String(".mpg"), emtVideo},    {QLatin1String(".avi"), emtVideo}, {QLatin1String(".mov"), emtVideo},
-    {QLatin1String(".wbk"), emtWorkbook},
+    {QLatin1String(".bmp"), emtImage},  {QLatin1String(".cmp"), emtImage}, {QLatin1String(".jpg"), emtImage},
+    {QLatin1String(".jpeg"), emtImage}, {QLatin1String(".gif"), emtImage}, {QLatin1String(".tif"), emtImage},
+    {QLatin1String(".tiff"), emtImage}, {QLatin1String(".png"), emtImage}, {QLatin1String(".wmf"), emtImage},
+    {QLatin1String(".emf"), emtImage},  {QLatin1String(".snd"), emtSound}, {QLatin1String(".wav"), emtSound},
+    {QLatin1String(".mp3"), emtSound},  {QLatin1String(".wma"), emtSound}, {QLatin1String(".mpg"), emtVideo},
+    {QLatin1String(".avi"), emtVideo},  {QLatin1String(".mov"), emtVideo}, {QLatin1String(".wbk"), emtWorkbook},
 };
 
 } // namespace

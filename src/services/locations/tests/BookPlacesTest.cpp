@@ -95,6 +95,7 @@ private slots:
         row("map, cut at the first dot", 7, "maps/Jerusalem.new.png", emtMap, "");
         row("folder with a dot", 7, "v1.2\\a.jpg", emtMap, "books/v1.2/a.jpg");
         row("picture", 7, "maps/b.jpg", emtImage, "");
+        row("drawing", 7, "b.WMF", emtImage, "");
         row("picture of an unknown book", 8, "maps/Jerusalem.jpg", emtImage, "");
         row("sound", 7, "a.MP3", emtSound, "");
         row("video", 7, "a.mov", emtVideo, "");

@@ -63,8 +63,8 @@ void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& d
     const auto loader = book ? book->GetImageLoader() : nullptr;
     QImage image = loader ? loader->GetBitmap(picture) : QImage();
     const QString file = picture.FindFile(); // maps stand beside all kinds of books
-    if (image.isNull() && !file.isEmpty())
-        image = QImage(file);
+    if (QFile stored(file); image.isNull() && stored.open(QIODevice::ReadOnly))
+        image = lm::readPicture(stored.readAll());
     const QString name = QString::fromStdString(picture.GetPath());
     if (!image.isNull())
         m_view->SetPicture(std::move(image), description);
