@@ -16,8 +16,7 @@ const lm::BibleVerses& verses()
 std::vector<Range> readRanges(const cLanguageString& term)
 {
     const lm::ParsedReferences references = lm::ParseReferences(term.text());
-    if (references.error >= 0 || references.ranges.empty() ||
-        std::ranges::any_of(references.ranges, &Range::IsBackward))
+    if (!references.canBeSearched())
         throw RefusedTerm("no reference");
     return references.ranges;
 }

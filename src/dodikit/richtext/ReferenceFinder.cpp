@@ -308,6 +308,11 @@ bool ReferenceReader::readNumbers(Place& place)
 
 } // namespace
 
+bool ParsedReferences::canBeSearched() const
+{
+    return error < 0 && !ranges.empty() && std::ranges::none_of(ranges, &Range::IsBackward);
+}
+
 ParsedReferences ParseReferences(const QString& text)
 {
     ParsedReferences parsed;

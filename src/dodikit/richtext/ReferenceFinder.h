@@ -10,6 +10,9 @@ namespace lm
 struct ParsedReferences {
     std::vector<Range> ranges;
     qsizetype error = -1; ///< where something else stands
+
+    /// False also when one runs backwards.
+    bool canBeSearched() const;
 };
 ParsedReferences ParseReferences(const QString& text);
 

@@ -90,7 +90,7 @@ bool DIRISearch::SetRange(const QString& range)
         return true;
     }
     lm::ParsedReferences references = lm::ParseReferences(range);
-    if (references.error >= 0 || references.ranges.empty())
+    if (!references.canBeSearched())
         return false;
     m_passages = std::move(references.ranges);
     return true;

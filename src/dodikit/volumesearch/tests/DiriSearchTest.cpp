@@ -92,6 +92,7 @@ private slots:
         const QByteArray results = search.SearchResults();
         QVERIFY(results.contains("SectionsFound=\"1\""));
         QVERIFY(!search.SetRange("here and there"));
+        QVERIFY(!search.SetRange("John 3:5-4"));
         QVERIFY(!search.SearchWord("truth AND"));
         QCOMPARE(search.SearchResults(), results);
         QVERIFY(search.SetRange("All"));
