@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "books/ContentFormat.h"
 #include "books/DiriImageLoader.h"
+#include "core/LetterSizes.h"
 #include "dodibooks/DiriBookStructure.h"
 #include "dodibooks/DiriWordFinder.h"
 #include "dodibooks/DiriWordList.h"
@@ -80,17 +81,11 @@ lm::BookFacts factsOf(const DIRISummaryInfo& summary)
 
 lm::PageWish wishOf(const CLMContentFormat& format)
 {
-    static constexpr std::pair<int, int> points[] = {{CLMContentFormat::Huge, 8},   {CLMContentFormat::Large, 4},
-                                                     {CLMContentFormat::Medium, 2}, {CLMContentFormat::Normal, 0},
-                                                     {CLMContentFormat::Small, -2}, {CLMContentFormat::Smallest, -4}};
     lm::PageWish wish;
     wish.viewMode = static_cast<lm::PageWish::View>(format.GetLayoutOptions().GetSelectedOption() -
                                                     CLMContentFormat::Paragraph + lm::PageWish::Paragraphs);
     wish.fontNameOverride = QString::fromStdString(format.GetFontFace());
-    for (const auto& [size, more] : points) {
-        if (size == format.GetFontSizeOptions().GetSelectedOption())
-            wish.fontSizeOverride = more;
-    }
+    wish.fontSizeOverride = lm::morePoints(format.GetFontSizeOptions().GetSelectedOption());
     return wish;
 }
 

@@ -1,5 +1,6 @@
 #include "markup/DocumentStyleSheet.h"
 
+#include "core/LetterSizes.h"
 #include "core/Settings.h"
 
 #include <algorithm>
@@ -165,6 +166,8 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
     const CLMDocColorSettings shown = lm::shownColours(settings);
     const std::int32_t paper = shown.m_color_background.m_value;
     std::string rules = makeRules(shown);
+    const int points = lm::usualPoints + lm::morePoints(settings.m_bookfontsize.m_value);
+    rules += ":root { --letters:calc(" + std::to_string(points) + " / " + std::to_string(lm::usualPoints) + "); }";
     if (isDark(paper))
         rules += "@media screen { :root { --is-dark: true; } .highlight { background-color: var(--deep) !important; "
                  "} .marker { filter: brightness(1.7); } "

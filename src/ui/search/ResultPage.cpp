@@ -1,6 +1,7 @@
 #include "searchui/ResultPage.h"
 
 #include "books/ContentFormat.h"
+#include "core/LetterSizes.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
 #include "locations/BookLocation.h"
@@ -24,25 +25,6 @@ std::string escaped(const QString& text)
     return toHtml(text.toStdString());
 }
 
-/// In points.
-int fontSize()
-{
-    switch (CLMSettings::Instance()->m_bookfontsize.m_value) {
-    case CLMContentFormat::Huge:
-        return 19;
-    case CLMContentFormat::Large:
-        return 15;
-    case CLMContentFormat::Medium:
-        return 13;
-    case CLMContentFormat::Small:
-        return 9;
-    case CLMContentFormat::Smallest:
-        return 7;
-    default:
-        return 11;
-    }
-}
-
 std::string makeHead(const QString& query)
 {
     CLMContentFormat format;
@@ -53,7 +35,8 @@ std::string makeHead(const QString& query)
            words +
            "</title><style>h3 { margin: 14px 0 2px }</style></head>"
            "<body style=\"font-family: '" +
-           toHtml(format.GetFontFace()) + "'; font-size: " + std::to_string(fontSize()) +
+           toHtml(format.GetFontFace()) + "'; font-size: " +
+           std::to_string(usualPoints - 1 + morePoints(CLMSettings::Instance()->m_bookfontsize.m_value)) +
            "pt;\"><h1>Search results for \"<b>" + words + "</b>\":</h1>\n<table border=0 width=100%>";
 }
 

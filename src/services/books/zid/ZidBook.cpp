@@ -6,6 +6,7 @@
 #include "books/zid/ZidImageLoader.h"
 #include "books/zid/ZidWordFinder.h"
 #include "books/zid/ZidWordList.h"
+#include "core/LetterSizes.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
@@ -93,31 +94,12 @@ lm::BookFacts readFacts(const CCoreDeco& reader)
     };
 }
 
-/// As in DODI books.
-int morePoints(int size)
-{
-    switch (size) {
-    case CLMContentFormat::Huge:
-        return 8;
-    case CLMContentFormat::Large:
-        return 4;
-    case CLMContentFormat::Medium:
-        return 2;
-    case CLMContentFormat::Small:
-        return -2;
-    case CLMContentFormat::Smallest:
-        return -4;
-    default:
-        return 0;
-    }
-}
-
 RLookInfo lookOf(const CLMContentFormat& format)
 {
     RLookInfo look;
     look.layout =
         static_cast<RLookInfo::Layout>(format.GetLayoutOptions().GetSelectedOption() - CLMContentFormat::Paragraph);
-    look.morePoints = morePoints(format.GetFontSizeOptions().GetSelectedOption());
+    look.morePoints = lm::morePoints(format.GetFontSizeOptions().GetSelectedOption());
     look.defaultFace = format.GetFontFace();
     look.fixedFace = "Courier New";
     look.wingdingsFace = "Wingdings";

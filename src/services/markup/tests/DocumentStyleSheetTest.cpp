@@ -35,6 +35,11 @@ void DocumentStyleSheetTest::followsTheSettings()
     QVERIFY(!rules.contains(".overridecolor"));
     QVERIFY(!rules.contains("linkToStrongs"));
 
+    QVERIFY(rules.contains("--letters:calc(12 / 12)"));
+    settings.m_bookfontsize = 168;
+    QVERIFY2(BuildDocumentStyleSheet(settings)->bytes().contains("--letters:calc(20 / 12)"),
+             "lines keep their letters");
+
     settings.m_strongsnumbers = false;
     QVERIFY(BuildDocumentStyleSheet(settings)->bytes().contains("linkToStrongs"));
 
