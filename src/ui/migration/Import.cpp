@@ -91,10 +91,9 @@ void Import::finish()
         m_report.parts.push_back(importSettings(m_source.archive));
         ShowChangedSettings();
     }
-    if (!m_source.userData.isEmpty()) {
+    if (!m_source.userData.isEmpty())
         services().m_annotations->Open(services().m_paths.GetUserDataFile());
-        RefreshAllDocumentViews();
-    }
+    RefreshAllDocumentViews();
     addToImportLog(m_report);
     emit done(m_report);
     deleteLater();

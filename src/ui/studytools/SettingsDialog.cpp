@@ -26,10 +26,19 @@ namespace
 /// Numbers that change quickly, as under a held arrow key, load the open pages once.
 constexpr int patience = 200;
 
-void takeBack(const CLMSettings& before)
+/// What open documents are made of. All else is a matter of style, or of what the reader does next.
+auto contentsOf(const CLMSettings& settings)
 {
-    *CLMSettings::Instance() = before;
+    return std::tuple(settings.m_masterBible.m_value, settings.m_rssrefreshtime.m_value, settings.m_rsslivetime.m_value,
+                      settings.m_mapservice.m_value, settings.m_mapsearch.m_value);
+}
+
+/// Shows what has changed since these settings were shown, and keeps them up to date.
+void showChanges(CLMSettings& shown)
+{
     ShowChangedSettings();
+    if (contentsOf(std::exchange(shown, *CLMSettings::Instance())) != contentsOf(shown))
+        RefreshAllDocumentViews();
 }
 
 } // namespace
@@ -38,7 +47,6 @@ void ShowChangedSettings()
 {
     applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
     CLMHtmlView::ShowNewStyles();
-    RefreshAllDocumentViews();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();
     if (const auto& events = LM::CLMGlobalObjects::Instance().m_events)
@@ -48,6 +56,7 @@ void ShowChangedSettings()
 CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     : CLMVistaDialog(parent)
     , m_before(*CLMSettings::Instance())
+    , m_shown(m_before)
     , m_names(new QListWidget)
     , m_pages(new QStackedWidget)
 {
@@ -75,7 +84,7 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
 
     m_apply.setSingleShot(true);
     m_apply.setInterval(patience);
-    connect(&m_apply, &QTimer::timeout, this, ShowChangedSettings);
+    connect(&m_apply, &QTimer::timeout, this, [this] { showChanges(m_shown); });
     connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
     m_names->setCurrentRow(first);
     m_names->setFocus();
@@ -99,7 +108,8 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
 void CLMSettingsDialog::reject()
 {
     m_apply.stop();
-    takeBack(m_before);
+    *CLMSettings::Instance() = m_before;
+    showChanges(m_shown);
     CLMVistaDialog::reject();
 }
 
@@ -107,7 +117,7 @@ void CLMSettingsDialog::done(int result)
 {
     if (m_apply.isActive()) {
         m_apply.stop();
-        ShowChangedSettings();
+        showChanges(m_shown);
     }
     CLMVistaDialog::done(result);
 }
@@ -115,6 +125,7 @@ void CLMSettingsDialog::done(int result)
 CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, const QString& title, SettingsPage* page)
     : CLMVistaDialog(parent)
     , m_before(*CLMSettings::Instance())
+    , m_shown(m_before)
 {
     setWindowTitle(title);
     SetMainInstruction(title);
@@ -122,11 +133,12 @@ CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, cons
     page->layout()->setContentsMargins({});
     body()->addWidget(page, 1);
     addOkCancel();
-    connect(page, &SettingsPage::changed, this, ShowChangedSettings);
+    connect(page, &SettingsPage::changed, this, [this] { showChanges(m_shown); });
 }
 
 void CLMSingleCategorySettingsDlg::reject()
 {
-    takeBack(m_before);
+    *CLMSettings::Instance() = m_before;
+    showChanges(m_shown);
     CLMVistaDialog::reject();
 }

@@ -41,6 +41,7 @@ private:
     void addPage(lm::SettingsPage* page);
 
     const CLMSettings m_before;
+    CLMSettings m_shown; ///< by the open windows
     QListWidget* m_names;
     QStackedWidget* m_pages;
     QTimer m_apply;
@@ -58,4 +59,5 @@ public:
 
 private:
     const CLMSettings m_before;
+    CLMSettings m_shown; ///< by the open windows
 };

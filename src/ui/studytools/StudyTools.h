@@ -12,7 +12,7 @@ void addStudyTools(MainWindow& window);
 
 } // namespace lm
 
-/// After settings were changed: everything that is open shows them.
+/// After settings were changed: every window has them, but documents keep what they show.
 void ShowChangedSettings();
 
 /// The default books alone, as a new user is asked for them. The program goes on meanwhile.
