@@ -47,10 +47,9 @@ QPoint CLM9BitmapContainer::ToBitmap(QPoint point, QSize window) const
 void CLM9BitmapContainer::Draw(QPainter& painter, QSize window) const
 {
     const QRect whole(QPoint(), window);
-    painter.fillRect(whole, Qt::white);
+    painter.fillRect(whole, painter.background());
     if (GetBitmap().isNull()) {
         constexpr int margin = 16;
-        painter.setPen(Qt::darkGray);
         painter.drawText(whole.adjusted(margin, margin, -margin, -margin), Qt::AlignCenter | Qt::TextWordWrap,
                          m_problem);
         return;
@@ -63,7 +62,9 @@ void CLM9BitmapContainer::Draw(QPainter& painter, QSize window) const
     const QRectF seen(QPointF(-corner) / scale, QSizeF(window) / scale);
     const QRect part = seen.toAlignedRect().adjusted(-border, -border, border, border) & bitmap.rect();
     painter.setRenderHint(QPainter::SmoothPixmapTransform, scale != 1);
-    painter.drawImage(QRectF(corner + QPointF(part.topLeft()) * scale, QSizeF(part.size()) * scale), bitmap, part);
+    const QRectF place(corner + QPointF(part.topLeft()) * scale, QSizeF(part.size()) * scale);
+    painter.fillRect(place, Qt::white); // of pictures that are drawn on nothing
+    painter.drawImage(place, bitmap, part);
 }
 
 void CLM9BitmapContainer::SetBitmap(QImage bitmap, const QString& problem)
