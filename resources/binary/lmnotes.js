@@ -70,7 +70,7 @@ function LoadAnnotation(index, html) {
     container.className = "annotationContainer";
     container.id = "annotContainer" + index;
     container.dataset.anchor = anchor;
-    container.innerHTML = `<table class="annotationbackground">
+    container.innerHTML = `<table class="annotationbackground" role="presentation">
         <tr><td class="annotation_top"><div class="flattoolbar">
             <img class="edit" src="lm://internal/image_annedit.png" title="Edit Annotation">
             <img class="delete" src="lm://internal/image_anndelete.png" title="Delete Annotation"> <span></span></div></td></tr>

@@ -369,8 +369,35 @@ function takeNewStyles(version) {
     sheet.addEventListener("load", () => {
         before.remove();
         AdjustDocumentColors();
+        window.keepReadingPlace?.();
     });
     before.after(sheet);
+}
+
+// ---- For readers who don't see the page
+
+/** In the text of a book, headings are paragraphs of larger letters than most. */
+function nameHeadings() {
+    const getSize = paragraph =>
+        parseFloat(getComputedStyle(paragraph.querySelector("[style*=font-size], font") ?? paragraph).fontSize);
+    const paragraphs = [...getTextElement().querySelectorAll("p")].map(element => ({ element, size: getSize(element) }));
+    const letters = new Map();
+    for (const { element, size } of paragraphs)
+        letters.set(size, (letters.get(size) ?? 0) + element.textContent.length);
+    const sizes = [...letters.keys()].sort((a, b) => b - a);
+    const usual = sizes.reduce((most, size) => letters.get(size) > letters.get(most) ? size : most, sizes[0]);
+    for (const { element, size } of paragraphs.filter(paragraph => paragraph.size > usual)) {
+        element.setAttribute("role", "heading");
+        element.setAttribute("aria-level", Math.min(sizes.indexOf(size) + 1, 6));
+    }
+}
+
+/** They hear where they are, in which language, and go from heading to heading. */
+function describePage(title, language) {
+    document.title = title;
+    document.documentElement.lang = language;
+    if (document.getElementById("BookView") && !getTextElement().isContentEditable)
+        nameHeadings();
 }
 
 // ---- Paper

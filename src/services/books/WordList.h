@@ -11,6 +11,7 @@ struct _sWordListLanguage {
     const char* name;
     int diriLanguage; ///< the code in the concordance of a DODI book, -1 for none
     int zidLanguage;  ///< the code in the dictionary of a ZID book, -1 for none
+    const char* code; ///< as pages name it; empty for what nobody could read aloud
 };
 
 extern const std::array<_sWordListLanguage, 13> wordListLanguages;

@@ -69,14 +69,15 @@ bool isBible()
 }
 
 template <class SettingGallery>
-QMenu* add(MainWindow& window, RibbonGroup& group, const std::vector<GalleryItem>& items, QSize itemSize, int columns,
-           QSize largerItemSize, bool (*isEnabled)())
+QMenu* add(MainWindow& window, RibbonGroup& group, const QString& title, const std::vector<GalleryItem>& items,
+           QSize itemSize, int columns, QSize largerItemSize, bool (*isEnabled)())
 {
     constexpr int arrowWidth = 24;
     auto* const gallery = new SettingGallery(items, itemSize, columns);
     auto* const larger = new SettingGallery(items, largerItemSize, 3);
     for (CLMSettingGallery* const one :
          {static_cast<CLMSettingGallery*>(gallery), static_cast<CLMSettingGallery*>(larger)}) {
+        one->setAccessibleDescription(title);
         QObject::connect(one, &CLMSettingGallery::previewed, one, RefreshActiveDocumentViews);
         QObject::connect(one, &Gallery::chosen, one, RefreshAllDocumentViews);
         QObject::connect(&window.commands(), &Commands::updated, one, [one, isEnabled] {
@@ -93,14 +94,16 @@ void addDisplayGallery(MainWindow& window, RibbonGroup& group, int gallery)
 {
     switch (gallery) {
     case fontSizeGallery:
-        add<CLMFontSizeGallery>(window, group, fontSizes(), {40, 34}, 3, {80, 60}, hasBookText);
+        add<CLMFontSizeGallery>(window, group, MainWindow::tr("Font Size"), fontSizes(), {40, 34}, 3, {80, 60},
+                                hasBookText);
         break;
     case fontFaceGallery:
-        add<CLMFontTypeGallery>(window, group, fontFaces(), {72, 68}, 5, {96, 64}, hasBookText);
+        add<CLMFontTypeGallery>(window, group, MainWindow::tr("Font Face"), fontFaces(), {72, 68}, 5, {96, 64},
+                                hasBookText);
         break;
     case bibleViewGallery: {
-        QMenu* const menu =
-            add<CLMBibleViewStyleGallery>(window, group, bibleViews(), {100, 68}, 3, {120, 80}, isBible);
+        QMenu* const menu = add<CLMBibleViewStyleGallery>(window, group, MainWindow::tr("Bible View"), bibleViews(),
+                                                          {100, 68}, 3, {120, 80}, isBible);
         menu->addSeparator();
         menu->addAction(window.commands().action(strongsNumbersCommand));
         menu->addAction(window.commands().action(refreshBooksCommand));

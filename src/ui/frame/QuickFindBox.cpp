@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
+#include "kit/PartNames.h"
 #include "searchui/QueryReading.h"
 #include "shell/CommandIds.h"
 #include "shell/Commands.h"
@@ -24,6 +25,7 @@ namespace lm
 QuickFindBox::QuickFindBox(Commands& commands)
 {
     setAccessibleName(tr("Go to"));
+    nameParts(*this);
     addCommands(commands);
     auto* const menu = new QMenu(this);
     for (const int command : {int(quickFindCommand), int(findInBookCommand), 0, int(wholePhraseCommand),

@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 
+#include <QAccessibleWidget>
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QMenu>
@@ -14,12 +15,24 @@
 namespace lm
 {
 
+namespace
+{
+
+QAccessibleInterface* describe(const QString&, QObject* object)
+{
+    auto* const gallery = qobject_cast<Gallery*>(object);
+    return gallery ? new QAccessibleWidget(gallery, QAccessible::ComboBox) : nullptr;
+}
+
+} // namespace
+
 Gallery::Gallery(std::vector<GalleryItem> items, QSize itemSize, int columns, QWidget* parent)
     : QWidget(parent)
     , m_items(std::move(items))
     , m_itemSize(itemSize)
     , m_columns(columns)
 {
+    QAccessible::installFactory(describe);
     setMouseTracking(true);
     setFocusPolicy(Qt::TabFocus);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);

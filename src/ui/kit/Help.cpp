@@ -3,6 +3,7 @@
 #include "base/Resources.h"
 #include "base/Version.h"
 #include "kit/Icons.h"
+#include "kit/PartNames.h"
 #include "kit/ShellOpen.h"
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
@@ -113,6 +114,7 @@ public:
         layout->setSpacing(0);
         layout->addWidget(tools);
         layout->addWidget(m_pages);
+        nameParts(*this);
     }
 
     void open(const QString& page) { m_pages->open(page); }

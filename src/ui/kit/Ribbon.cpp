@@ -43,8 +43,10 @@ public:
             setChecked(action->isChecked());
         };
         connect(action, &QAction::changed, this, show);
-        // The action decides what becomes of the click.
-        connect(this, &QCheckBox::clicked, action, [action, show] {
+        // The action decides what becomes of it. Screen readers check a box without a click.
+        connect(this, &QCheckBox::toggled, action, [action, show](bool isOn) {
+            if (isOn == action->isChecked())
+                return;
             action->trigger();
             show();
         });

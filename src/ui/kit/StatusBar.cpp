@@ -102,6 +102,7 @@ void CLMStatusBar::showConnection()
     m_connection->setPixmap(icon(isOnline ? QStringLiteral("globe") : QStringLiteral("offline"))
                                 .pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
     m_connection->setToolTip(isOnline ? tr("Connected to the internet") : tr("Not connected to the internet"));
+    m_connection->setAccessibleName(m_connection->toolTip());
 }
 
 bool CLMStatusBar::ShowProgress()

@@ -3,12 +3,14 @@
 #include "base/Version.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
+#include "kit/PartNames.h"
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
 
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -48,6 +50,13 @@ QFormLayout* lm::makeForm()
     form->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     return form;
+}
+
+void lm::needText(QPushButton* button, const QLineEdit* field)
+{
+    const auto update = [=] { button->setEnabled(!field->text().trimmed().isEmpty()); };
+    QObject::connect(field, &QLineEdit::textChanged, button, update);
+    update();
 }
 
 CLMVistaDialog::CLMVistaDialog(QWidget* parent)
@@ -221,10 +230,12 @@ QPushButton* CLMVistaDialog::addButton(const QString& text, int result)
     return button;
 }
 
-void CLMVistaDialog::addOkCancel()
+QPushButton* CLMVistaDialog::addOkCancel()
 {
-    addButton(tr("OK"), Accepted)->setDefault(true);
+    QPushButton* const ok = addButton(tr("OK"), Accepted);
+    ok->setDefault(true);
     addButton(tr("Cancel"), Rejected);
+    return ok;
 }
 
 void CLMVistaDialog::setHelpTopic(int topic)
@@ -239,6 +250,7 @@ void CLMVistaDialog::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
         orderFocus();
+        nameParts(*this);
         fitScreen();
         if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
             if (!testAttribute(Qt::WA_Resized))

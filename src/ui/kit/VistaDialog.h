@@ -5,6 +5,7 @@
 class QBoxLayout;
 class QFormLayout;
 class QLabel;
+class QLineEdit;
 class QPushButton;
 class QScrollArea;
 class QVBoxLayout;
@@ -13,6 +14,8 @@ namespace lm
 {
 /// A layout of labelled rows, as all dialogs and panels have them. Rows without a label go across.
 QFormLayout* makeForm();
+/// The button works only while the field says something.
+void needText(QPushButton* button, const QLineEdit* field);
 } // namespace lm
 
 /// What the program's dialogs are made of: a heading with an icon, the dialog's own controls, a band with the buttons,
@@ -51,7 +54,7 @@ public:
 
     /// Buttons stand in the order in which they are added, and end the dialog with the result.
     QPushButton* addButton(const QString& text, int result);
-    void addOkCancel();
+    QPushButton* addOkCancel(); ///< gives OK
     /// A button and F1 open this topic of the help.
     void setHelpTopic(int topic);
 

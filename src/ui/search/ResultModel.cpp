@@ -273,6 +273,8 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
 {
     if (!index.isValid())
         return {};
+    if (role == Qt::AccessibleTextRole) // all that is painted
+        return index.data().toString() + ", " + index.data(hitAt(index) ? previewRole : countRole).toString();
     const Group& group = m_groups[bookOf(index).row()];
     const std::optional<ResultHit> hit = hitAt(index);
     if (!hit) {

@@ -1,8 +1,8 @@
 #include "shell/Docks.h"
 
+#include "kit/PartNames.h"
 #include "shell/Document.h"
 
-#include <QAbstractItemView>
 #include <QContextMenuEvent>
 
 using namespace lm;
@@ -42,10 +42,7 @@ void PaneDock::makeWidget()
     if (!create)
         return;
     setContents(*this, create());
-    // For readers who hear where they are. Lists that have a name of their own keep it.
-    for (auto* const list : findChildren<QAbstractItemView*>())
-        if (list->accessibleName().isEmpty())
-            list->setAccessibleName(windowTitle());
+    nameParts(*this);
 }
 
 ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)

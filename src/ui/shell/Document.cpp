@@ -17,6 +17,7 @@ void CLMDocBase::SetTitle(const QString& title)
     if (title == m_title)
         return;
     m_title = title;
+    m_view->setWindowTitle(title); // what stands in it is called so
     emit titleChanged();
 }
 

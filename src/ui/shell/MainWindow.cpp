@@ -1,6 +1,7 @@
 #include "shell/MainWindow.h"
 
 #include "core/Settings.h"
+#include "kit/PartNames.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/OpenDocument.h"
@@ -361,6 +362,7 @@ void MainWindow::undockView(CLMDocBase* document)
     ViewDock* const dock = found->second;
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
+    nameParts(*document->GetMainView());
     removeDock(dock);
     showActive(document);
 }

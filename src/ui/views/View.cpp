@@ -1,5 +1,6 @@
 #include "views/View.h"
 
+#include "books/WordList.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -76,6 +77,7 @@ void CLMView::SetBook(CLMBookPtr book)
         return;
     m_book = std::move(book);
     m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
+    m_language.reset();
     m_way.Clear();
     m_shownPage = -1;
     emit bookChanged();
@@ -172,6 +174,7 @@ void CLMView::ScrollToWord()
 
 void CLMView::Refresh()
 {
+    TakeNewStyles();
     m_shownPage = -1;
     m_isWanted = m_book != nullptr;
     if (m_book)
@@ -298,6 +301,18 @@ void CLMView::Retrace(int step)
 bool CLMView::ShowsBible() const
 {
     return m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
+}
+
+/// Of most of its words.
+QString CLMView::GetLanguage() const
+{
+    if (m_language)
+        return *m_language;
+    const std::shared_ptr<const CLMBookWordList> words = m_book ? m_book->GetWordList() : nullptr;
+    const std::vector<int> languages = words ? words->GetLanguages() : std::vector<int>();
+    const auto most = std::ranges::max_element(languages, {}, [&](int one) { return words->GetWordCount(one); });
+    m_language = most == languages.end() ? QString() : QString::fromLatin1(wordListLanguages[*most].code);
+    return *m_language;
 }
 
 void CLMView::AnchorChanged(const std::string& anchor)

@@ -1,6 +1,7 @@
 #include "web/HtmlView.h"
 
 #include "core/Settings.h"
+#include "kit/PartNames.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/PageStore.h"
@@ -9,6 +10,7 @@
 #include "web/SchemeHandler.h"
 #include "web/WebScheme.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDragEnterEvent>
@@ -39,6 +41,7 @@ public:
         }
         if (event->type() != QEvent::FocusIn)
             return false;
+        static_cast<CLMHtmlView*>(parent())->DescribePage();
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
         if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
             return false;
@@ -75,6 +78,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     connect(this, &QWebEngineView::loadFinished, this, [this] {
         m_isLoading = false;
         forgetOldPages();
+        DescribePage();
     });
     connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
     m_hoverDelay.setSingleShot(true);
@@ -107,6 +111,14 @@ void CLMHtmlView::Reload()
 {
     beginLoading();
     reload();
+}
+
+void CLMHtmlView::DescribePage()
+{
+    if (!QAccessible::isActive())
+        return;
+    setAccessibleName(lm::titleAbove(this));
+    CallPageScript("describePage", {accessibleName(), GetLanguage()});
 }
 
 /// The engine's own signal comes later, and whoever types until then types into a page that goes.

@@ -60,6 +60,11 @@ public:
     void Print(const QString& title = {}, const QString& source = {});
     void PrintPreview(const QString& title = {}, const QString& source = {});
 
+    /// Tells readers who don't see the page where they are.
+    void DescribePage();
+    /// In which most of the text is written, as "en"; empty when nobody knows.
+    virtual QString GetLanguage() const { return QStringLiteral("en"); }
+
     /// What the page tells beyond the signals below.
     const CLMExternal& GetExternal() const;
 

@@ -1,11 +1,16 @@
 #include "kit/VistaDialog.h"
 
+#include <QComboBox>
 #include <QFormLayout>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QScreen>
+#include <QTabWidget>
 #include <QTest>
+#include <QTreeWidget>
 
 class VistaDialogTest : public QObject
 {
@@ -50,6 +55,31 @@ private slots:
         }
         QCOMPARE(reached, QStringList({"first", "second", "Help", "OK", "Cancel"}));
         QCOMPARE(dialog.focusWidget(), first);
+    }
+
+    void readersWhoDontSeeHearWhatFieldsAreCalled()
+    {
+        CLMVistaDialog dialog;
+        dialog.setWindowTitle(QStringLiteral("Dialog"));
+        auto* const choice = new QComboBox;
+        choice->setEditable(true);
+        dialog.form()->addRow(QStringLiteral("&Find:"), choice);
+        auto* const group = new QGroupBox(QStringLiteral("&Range"));
+        auto* const tabs = new QTabWidget;
+        tabs->addTab(new QTreeWidget, QStringLiteral("Word &List"));
+        auto* const named = new QListWidget;
+        named->setAccessibleName(QStringLiteral("Own name"));
+        for (QWidget* const part : std::initializer_list<QWidget*>{group, tabs, named, new QListWidget})
+            dialog.body()->addWidget(part);
+        (new QVBoxLayout(group))->addWidget(new QComboBox);
+        dialog.show();
+        const auto nameOf = [](const QWidget* part) { return part ? part->accessibleName() : QString(); };
+        QCOMPARE(nameOf(choice), QString()); // its label is read
+        QCOMPARE(nameOf(choice->lineEdit()), "Find");
+        QCOMPARE(nameOf(group->findChild<QComboBox*>()), "Range");
+        QCOMPARE(nameOf(tabs->widget(0)), "Word List");
+        QCOMPARE(nameOf(named), "Own name");
+        QCOMPARE(nameOf(dialog.body()->itemAt(4)->widget()), "Dialog");
     }
 
     void detailsComeAndGoWithoutATrace()

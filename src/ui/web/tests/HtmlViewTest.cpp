@@ -23,6 +23,7 @@ private slots:
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
     void newColoursShowAtOnce();
+    void readersWhoDontSeeHearWhereTheyAre();
     void allKindsOfPagesShareOneProcess();
     void aPageOutlivesItsProcess();
     void servesTheWebAlias();
@@ -155,6 +156,22 @@ void HtmlViewTest::newColoursShowAtOnce()
     CLMSettings::Instance()->m_doccolors.m_color_background = 0x00405060;
     QVERIFY(goOn(view, "lm://book/default/5/7/x"));
     QVERIFY2(evaluate(view, styleSheet) != after, "the text alone would keep the colours before");
+}
+
+void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
+{
+    CLMHtmlView view;
+    m_pages.pages["lm://book/default/1/4/d"] =
+        LoadBookPageHeadBible()->bytes() +
+        "<p><span style='font-size:20pt'>Genesis</span></p><p><span style='font-size:16pt'>Genesis 1</span></p>"
+        "<p><span style='font-size:12pt'><sup>1</sup>In the beginning God created</span></p>" +
+        LoadBookPageTail()->bytes();
+    QVERIFY(loadPage(view, "lm://book/default/1/4/d"));
+    view.CallPageScript("describePage", {"KJV - Gen 1:1", "en"}); // without a screen reader nobody does
+    QCOMPARE(evaluate(view, "document.title").toString(), "KJV - Gen 1:1");
+    const QString headings = "[...document.querySelectorAll('[role=heading]')]"
+                             ".map(one => one.ariaLevel + ' ' + one.innerText.trim()).join()";
+    QCOMPARE(evaluate(view, headings).toString(), "1 Genesis,2 Genesis 1");
 }
 
 void HtmlViewTest::allKindsOfPagesShareOneProcess()
