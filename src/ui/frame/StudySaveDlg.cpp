@@ -52,18 +52,18 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     QPushButton* const save = addButton(tr("Save"), Accepted);
     save->setDefault(true);
     addButton(tr("Cancel"), Rejected);
-    connect(m_name, &QLineEdit::textChanged, save, [save](const QString& text) { save->setEnabled(!text.isEmpty()); });
+    needText(save, m_name);
     m_name->selectAll();
     m_name->setFocus();
 }
 
 void CLMStudySaveDlg::accept()
 {
-    m_view.m_name = m_name->text().toStdString();
+    const QString name = m_name->text().trimmed();
+    m_view.m_name = name.toStdString();
     const QString question = tr("A study view with the name \"%1\" already exists\n"
                                 "Are you sure you want to save the study view with this name?");
     if (!StudyViewNameExists(m_view.m_name) ||
-        ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(m_name->text())) ==
-            idYes)
+        ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(name)) == idYes)
         CLMVistaDialog::accept();
 }

@@ -4,6 +4,8 @@
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
 
+#include <QPushButton>
+
 using namespace LMBookSelect;
 
 namespace
@@ -36,7 +38,12 @@ CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, 
     m_list->setMinimumSize(380, 260);
     m_list->setCurrentRow(0);
     body()->addWidget(m_list, 1);
-    addOkCancel();
+    QPushButton* const ok = addOkCancel();
+    const auto update = [this, ok] {
+        ok->setEnabled(std::ranges::any_of(GetBooks(), &LMBookSelect::BookList::value_type::second));
+    };
+    connect(m_list, &QListWidget::itemChanged, ok, update);
+    update();
     m_list->setFocus();
 }
 

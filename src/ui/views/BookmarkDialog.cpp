@@ -30,7 +30,7 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
     form()->addRow(tr("&Name:"), m_name);
     form()->addRow(tr("&Category:"), m_category);
     form()->addRow(tr("N&otes:"), m_notes);
-    addOkCancel();
+    lm::needText(addOkCancel(), m_name);
     m_name->setFocus();
     m_name->selectAll();
 }
@@ -48,7 +48,7 @@ std::int32_t CLMBookmarkDialog::GetCategoryId()
 void CLMBookmarkDialog::accept()
 {
     CLMBookMark changed = m_bookmark;
-    changed.SetName(m_name->text().toStdString());
+    changed.SetName(m_name->text().trimmed().toStdString());
     changed.SetCategory(GetCategoryId());
     changed.SetText(m_notes->toPlainText().toStdString());
     // The store tells the user itself what went wrong.
