@@ -51,15 +51,23 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew.
 void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
 {
-    const auto follow = [&marks](const CLMBook& book) { followNewPrinting(marks, book); };
-    const auto followIn = [&books, follow](BookId id) {
+    const auto follow = [&](BookId id) {
         if (const CLMBookPtr book = books.GetBook(id))
-            follow(*book);
+            followNewPrinting(marks, *book, books.GetPrinting(id));
     };
-    books.SetOpened(follow);
+    // There may be many marks that an older program has made, and the reader is already at work.
+    const auto followAll = [=, &marks, &books] {
+        for (const auto& ids : {books.GetOpenBooks(), marks.GetBooksToFollow()})
+            for (const BookId id : ids)
+                QMetaObject::invokeMethod(
+                    &marks, [=] { follow(id); }, Qt::QueuedConnection);
+    };
+    books.SetOpened([=, &marks](BookId id) { QMetaObject::invokeMethod(&marks, [=] { follow(id); }); });
     QObject::connect(&marks, &CLMAnnotationStore::noteAdded, &marks,
-                     [followIn](const CLMNote& note) { followIn(note.GetBookId()); });
-    QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, followIn);
+                     [=](const CLMNote& note) { follow(note.GetBookId()); });
+    QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, follow);
+    QObject::connect(&marks, &CLMAnnotationStore::opened, &marks, followAll);
+    followAll();
 }
 
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
@@ -106,6 +114,7 @@ QStringList openLibrary(Notices& notices)
 
     objects.m_library = std::make_shared<LMLibrary::CLibrary>();
     objects.m_searches = std::make_shared<CLMSearchStore>();
+    objects.m_searches->SetPrintingOf([&objects](BookId id) { return objects.m_bookCache->GetPrinting(id); });
     objects.m_bookMap = std::make_shared<CLMBookMap>();
     objects.m_bookFactory = makeBookFactory(objects, notices);
     const QStringList problems = openCatalogue(*objects.m_library, *objects.m_bookFactory, objects.m_paths);
@@ -141,9 +150,6 @@ QStringList openUserData()
             problems.append(store->GetProblem());
     }
     followPrintings(*objects.m_annotations, *objects.m_bookCache);
-    // Those that have been opened already are looked at when they are wanted again.
-    for (const auto& books : {objects.m_annotations->GetNotedBooks(), objects.m_annotations->GetBookmarkedBooks()})
-        std::ranges::for_each(books, [&](BookId book) { objects.m_bookCache->Forget(book); });
     problems.removeAll(QString());
     return problems;
 }

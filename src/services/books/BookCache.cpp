@@ -2,7 +2,19 @@
 
 #include "books/DefaultBooks.h"
 
-#include <QString>
+#include <QDateTime>
+#include <QFileInfo>
+
+namespace
+{
+
+std::string printingOf(const std::string& path)
+{
+    const QFileInfo file(QString::fromStdString(path));
+    return std::to_string(file.size()) + ' ' + std::to_string(file.lastModified().toMSecsSinceEpoch());
+}
+
+} // namespace
 
 CLMBookCache::CLMBookCache(const CLMBookFactory& factory, LMLibrary::CLibrary& library)
     : CLMBookCache(factory, [&library](lm::BookId id) {
@@ -27,6 +39,15 @@ CLMBookPtr CLMBookCache::Find(Test test) const
     return found == m_books.end() ? nullptr : found->book;
 }
 
+/// A book may be a folder.
+std::string CLMBookCache::FindFile(std::string path) const
+{
+    if (m_factory.HasKind(QString::fromStdString(path)))
+        return path;
+    const QString file = m_factory.FindMainFile(QString::fromStdString(path));
+    return file.isEmpty() ? path : file.toStdString();
+}
+
 CLMBookPtr CLMBookCache::GetBook(lm::BookId id, std::string* reason)
 {
     if (id == 0)
@@ -41,14 +62,12 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     std::string path = location.BookPath().empty() ? m_findPath(location.BookId()) : location.BookPath();
     if (path.empty())
         return nullptr;
-    if (!m_factory.HasKind(QString::fromStdString(path))) {
-        const QString file = m_factory.FindMainFile(QString::fromStdString(path));
-        path = file.isEmpty() ? path : file.toStdString();
-    }
+    path = FindFile(std::move(path));
     const auto hasPath = [&path](const Entry& entry) { return entry.path == path; };
     if (auto book = Find(hasPath))
         return book;
 
+    const std::string printing = printingOf(path);
     CLMBookPtr book;
     try {
         // Outside the lock: unpacking a book takes a while, and books may ask for other books.
@@ -61,15 +80,35 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     }
 
     const auto information = book->GetInformation();
-    if (m_opened)
-        m_opened(*book);
-    const std::lock_guard lock(m_mutex);
-    // Another thread may have opened the same book meanwhile; all share the first.
-    const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);
-    if (first != m_books.end())
-        return first->book;
-    m_books.push_back({information->GetBookId(), path, information->GetAbbreviation(), book});
+    {
+        const std::lock_guard lock(m_mutex);
+        // Another thread may have opened the same book meanwhile; all share the first.
+        const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);
+        if (first != m_books.end())
+            return first->book;
+        m_books.push_back({information->GetBookId(), path, printing, information->GetAbbreviation(), book});
+    }
+    m_opened(information->GetBookId());
     return book;
+}
+
+std::vector<lm::BookId> CLMBookCache::GetOpenBooks() const
+{
+    const std::lock_guard lock(m_mutex);
+    std::vector<lm::BookId> ids;
+    std::ranges::transform(m_books, std::back_inserter(ids), &Entry::id);
+    return ids;
+}
+
+std::string CLMBookCache::GetPrinting(lm::BookId id) const
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto found = std::ranges::find(m_books, id, &Entry::id);
+        if (found != m_books.end())
+            return found->printing;
+    }
+    return printingOf(FindFile(m_findPath(id)));
 }
 
 void CLMBookCache::Forget(lm::BookId id)

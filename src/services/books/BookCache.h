@@ -27,8 +27,11 @@ public:
     CLMBookPtr GetBook(lm::BookId id, std::string* reason = nullptr);
     CLMBookPtr OpenBook(const CLMLibraryLocation& location, std::string* reason = nullptr);
 
-    /// Who is shown every book that has just been opened, before anybody gets it. Set before other threads ask.
-    void SetOpened(std::function<void(const CLMBook&)> opened) { m_opened = std::move(opened); }
+    /// Who is told of every book that has just been opened, in the thread that did it. Set before other threads ask.
+    void SetOpened(std::function<void(lm::BookId)> opened) { m_opened = std::move(opened); }
+    std::vector<lm::BookId> GetOpenBooks() const;
+    /// The size of the file that the book comes from, and its time.
+    std::string GetPrinting(lm::BookId id) const;
 
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
     /// replaced, and stay.
@@ -46,16 +49,18 @@ private:
     struct Entry {
         lm::BookId id;
         std::string path;
+        std::string printing;
         std::string abbreviation;
         CLMBookPtr book;
     };
     template <class Test>
     CLMBookPtr Find(Test test) const;
+    std::string FindFile(std::string path) const;
     CLMBookPtr OpenDefault(std::shared_ptr<LMLibrary::_sBook> (*find)(LMLibrary::CLibrary&));
 
     const CLMBookFactory& m_factory;
     FindPath m_findPath;
-    std::function<void(const CLMBook&)> m_opened;
+    std::function<void(lm::BookId)> m_opened = [](lm::BookId) {};
     LMLibrary::CLibrary* m_library = nullptr;
     mutable std::mutex m_mutex;
     std::vector<Entry> m_books;

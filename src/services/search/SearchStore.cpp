@@ -101,6 +101,13 @@ void forgetOldest(Connection& database)
                historyLength);
 }
 
+/// A file that was only copied has the same size.
+bool isOtherText(const std::string& printing, const std::string& present)
+{
+    const auto sizeOf = [](const std::string& text) { return text.substr(0, text.find(' ')); };
+    return !printing.empty() && !present.empty() && sizeOf(printing) != sizeOf(present);
+}
+
 /// In the pages of this one section stands a word more than the book's index counts.
 bool isCountedShort(BookId book, std::int32_t section)
 {
@@ -243,18 +250,20 @@ bool CLMSearchStore::HasSavedResult(RunKey run) const
 bool CLMSearchStore::SaveResult(RunKey run)
 {
     auto found = find(run);
-    const bool isSaved = found && change([&](Connection& database) {
-                             changeRows(database, "delete from RESULT where ID = ?", run);
-                             store(database, found->request);
-                             sqlite3x::sqlite3_statement insert(
-                                 database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA) values (?, ?, ?, ?)");
-                             for (const auto& [book, hits] : found->books) {
-                                 insert.bind_all(run, found->request.id, book);
-                                 insert.bind_blob(4, EncodeResData(*hits));
-                                 insert.execute();
-                             }
-                             return true;
-                         });
+    const bool isSaved =
+        found && change([&](Connection& database) {
+            changeRows(database, "delete from RESULT where ID = ?", run);
+            store(database, found->request);
+            sqlite3x::sqlite3_statement insert(database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA, PRINTING) "
+                                                         "values (?, ?, ?, ?, ?)");
+            for (const auto& [book, hits] : found->books) {
+                insert.bind_all(run, found->request.id, book);
+                insert.bind_blob(4, EncodeResData(*hits));
+                insert.bind(5, book ? m_printingOf(book) : std::string());
+                insert.execute();
+            }
+            return true;
+        });
     if (isSaved)
         emit resultSaved(run);
     return isSaved;
@@ -269,9 +278,10 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
 {
     if (find(run))
         return true;
-    auto loaded = read([run](Connection& database) {
+    auto loaded = read([this, run](Connection& database) {
         std::optional<Run> loaded;
-        sqlite3x::sqlite3_statement statement(database, "select PARAMID, BOOKID, RESDATA from RESULT where ID = ?");
+        sqlite3x::sqlite3_statement statement(database, "select PARAMID, BOOKID, RESDATA, PRINTING from RESULT "
+                                                        "where ID = ?");
         sqlite3x::sqlite3_cursor rows = statement.bind_all(run).execute_reader();
         while (rows.read()) {
             if (!loaded)
@@ -280,6 +290,8 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
             auto hits = lm::DecodeResData(book, rows.get_blob(2));
             if (!hits)
                 hits = BookHits{.book = book, .problem = tr("What was found in this book is damaged. Search again.")};
+            else if (isOtherText(rows.get_string(3), m_printingOf(book)))
+                hits = BookHits{.book = book, .problem = tr("This book has been replaced since. Search again.")};
             loaded->books[book] = std::make_shared<const BookHits>(std::move(*hits));
         }
         return loaded;

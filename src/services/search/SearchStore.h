@@ -37,6 +37,8 @@ public:
 
     // --- saved runs
 
+    /// Who tells from which file a book comes (CLMBookCache::GetPrinting). What was found in another one isn't true.
+    void SetPrintingOf(std::function<std::string(lm::BookId)> printingOf) { m_printingOf = std::move(printingOf); }
     bool HasSavedResult(lm::RunKey run) const;
     /// Whole or not at all; failed() tells the user why not.
     bool SaveResult(lm::RunKey run);
@@ -63,6 +65,7 @@ private:
     std::optional<Run> find(lm::RunKey run) const;
     lm::RunKey add(Run run);
 
+    std::function<std::string(lm::BookId)> m_printingOf = [](lm::BookId) { return std::string(); };
     mutable std::mutex m_runsMutex;
     std::map<lm::RunKey, Run> m_runs;
 };

@@ -45,13 +45,11 @@ void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm:
 {
     const std::string covering = " where BOOKID = ?1 and SECTIONKEY = ?2 and MSTART <= ?4 and MEND >= ?3 ";
     const auto run = [&](const std::string& sql) { changeRows(database, sql, book, section, words.first, words.last); };
-    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, "
-        "CREATED) "
-        "select BOOKID, SECTIONKEY, SUBJECT, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from "
-        "BOOKMARKS" +
+    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) "
+        "select BOOKID, SECTIONKEY, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from BOOKMARKS" +
         covering + "and MSTART < ?3 and MEND > ?4");
-    run("update BOOKMARKS set MEND = ?3 - 1" + covering + "and MSTART < ?3");
-    run("update BOOKMARKS set MSTART = ?4 + 1" + covering + "and MEND > ?4");
+    run("update BOOKMARKS set PRINTING = '', MEND = ?3 - 1" + covering + "and MSTART < ?3");
+    run("update BOOKMARKS set PRINTING = '', MSTART = ?4 + 1" + covering + "and MEND > ?4");
     run("delete from BOOKMARKS" + covering);
 }
 
@@ -115,12 +113,12 @@ std::vector<CLMNote> CLMAnnotationStore::GetNotesInRange(lm::BookId book, std::i
 std::vector<CLMAnnotationStore::NotePlace> CLMAnnotationStore::GetNotePlaces(lm::BookId book) const
 {
     return read([&](Connection& database) {
-        sqlite3_statement statement(database,
-                                    "select PKID, SECTIONKEY from NOTES where BOOKID = ? order by SECTIONKEY, PKID");
+        sqlite3_statement statement(database, "select PKID, SECTIONKEY, SUBJECT from NOTES where BOOKID = ? "
+                                              "order by SECTIONKEY, PKID");
         sqlite3_cursor rows = statement.bind_all(book).execute_reader();
         std::vector<NotePlace> found;
         while (rows.read())
-            found.push_back({rows.get_int(0), rows.get_int(1)});
+            found.push_back({rows.get_int(0), rows.get_int(1), rows.get_string(2)});
         return found;
     });
 }
@@ -339,35 +337,60 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 
 // --- new printings of books
 
-std::vector<CLMAnnotationStore::MarkedSection> CLMAnnotationStore::GetMarkedSections(lm::BookId book) const
+std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintings(lm::BookId book,
+                                                                                   const std::string& printing) const
 {
     return read([&](Connection& database) {
-        sqlite3_statement statement(database, "select SECTIONKEY, SUBJECT from NOTES where BOOKID = ?1 union "
-                                              "select SECTIONKEY, SUBJECT from BOOKMARKS where BOOKID = ?1 order by 1");
-        sqlite3_cursor rows = statement.bind_all(book).execute_reader();
-        std::vector<MarkedSection> found;
+        sqlite3_statement statement(
+            database, "select 1, PKID, SECTIONKEY, -1, -1, SUBJECT, '', PRINTING <> '' from NOTES "
+                      "where BOOKID = ?1 and PRINTING <> ?2 union all "
+                      "select 0, PKID, SECTIONKEY, ifnull(MSTART, POSITION), ifnull(MEND, POSITION), SUBJECT, AROUND, "
+                      "PRINTING <> '' from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
+        sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
+        std::vector<Mark> found;
         while (rows.read())
-            found.push_back({rows.get_int(0), rows.get_string(1)});
+            found.push_back({.isNote = rows.get_int(0) != 0,
+                             .id = rows.get_int(1),
+                             .section = rows.get_int(2),
+                             .words = {rows.get_int(3), rows.get_int(4)},
+                             .subject = rows.get_string(5),
+                             .around = rows.get_string(6),
+                             .isKnown = rows.get_int(7) != 0});
         return found;
     });
 }
 
-bool CLMAnnotationStore::MoveMarks(lm::BookId book, const std::vector<Move>& moves)
+bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
     const bool isDone = change([&](Connection& database) {
-        for (const std::string table : {"NOTES", "BOOKMARKS"}) {
-            // One section's new key may be another one's old key: they differ in what they are about.
-            sqlite3_statement update(database, "update " + table +
-                                                   " set SECTIONKEY = ?, SUBJECT = ? "
-                                                   "where BOOKID = ? and SECTIONKEY = ? and SUBJECT = ?");
-            for (const auto& [from, to] : moves)
-                update.bind_all(to.key, to.subject, book, from.key, from.subject).execute();
+        sqlite3_statement note(database, "update NOTES set SECTIONKEY = ?, SUBJECT = ?, PRINTING = ? where PKID = ?");
+        sqlite3_statement other(database, "update BOOKMARKS set SECTIONKEY = ?1, SUBJECT = ?2, PRINTING = ?3, "
+                                          "POSITION = iif(POSITION is null, null, ?5), "
+                                          "MSTART = iif(POSITION is null, ?5, null), "
+                                          "MEND = iif(POSITION is null, ?6, null), AROUND = ?7 where PKID = ?4");
+        for (const Mark& mark : marks) {
+            if (mark.isNote)
+                note.bind_all(mark.section, mark.subject, printing, mark.id).execute();
+            else
+                other
+                    .bind_all(mark.section, mark.subject, printing, mark.id, mark.words.first, mark.words.last,
+                              mark.around)
+                    .execute();
         }
         return true;
     });
-    if (isDone && std::ranges::any_of(moves, [](const Move& move) { return move.from.key != move.to.key; }))
+    // Everybody looks for them anew.
+    if (isDone && std::ranges::any_of(marks, &Mark::isKnown))
         QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
     return isDone;
+}
+
+std::vector<lm::BookId> CLMAnnotationStore::GetBooksToFollow() const
+{
+    return read([](Connection& database) {
+        return readColumn<lm::BookId>(database, "select BOOKID from NOTES where PRINTING = '' union "
+                                                "select BOOKID from BOOKMARKS where PRINTING = ''");
+    });
 }
 
 // --- categories

@@ -34,7 +34,8 @@ public:
                                          std::int32_t last = lastKey) const;
     struct NotePlace {
         std::int32_t note;
-        std::int32_t section;
+        std::int32_t section; ///< -1 when the present printing of the book lacks it
+        std::string subject;  ///< the address of what it is about
     };
     /// The same without what is written in them, for long lists.
     std::vector<NotePlace> GetNotePlaces(lm::BookId book) const;
@@ -69,20 +70,22 @@ public:
     /// No highlight covers these words any longer. What highlights cover before and behind them stays.
     bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words);
 
-    /// A section with notes, bookmarks or highlights.
-    struct MarkedSection {
-        std::int32_t key;    ///< -1 when the present printing of the book lacks it
-        std::string subject; ///< what it is about, as an address; empty until followNewPrinting() has looked
-        friend bool operator==(const MarkedSection&, const MarkedSection&) = default;
+    /// Where a note, bookmark or highlight stands in a printing of its book, and by what it is found in another one.
+    struct Mark {
+        bool isNote;
+        std::int32_t id;
+        std::int32_t section; ///< -1 when the present printing lacks its place
+        lm::WordRange words;  ///< -1 for a note
+        std::string subject;  ///< the address of what the section is about
+        std::string around;   ///< the words there
+        bool isKnown;         ///< false until followNewPrinting() has looked for these two
     };
-    struct Move {
-        MarkedSection from;
-        MarkedSection to;
-    };
-    /// In the order of their keys.
-    std::vector<MarkedSection> GetMarkedSections(lm::BookId book) const;
-    /// All at once. Any thread may call this.
-    bool MoveMarks(lm::BookId book, const std::vector<Move>& moves);
+    /// Those that don't have their place in this printing yet.
+    std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
+    /// All at once.
+    bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);
+    /// The books of marks that nobody has looked for yet, such as those that an older program has made.
+    std::vector<lm::BookId> GetBooksToFollow() const;
 
     struct Category {
         std::int32_t id;

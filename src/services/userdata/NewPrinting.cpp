@@ -2,10 +2,11 @@
 
 #include "books/Book.h"
 #include "userdata/AnnotationStore.h"
+#include "words/HtmlWords.h"
 
 #include <unordered_map>
 
-using Section = CLMAnnotationStore::MarkedSection;
+using Mark = CLMAnnotationStore::Mark;
 
 namespace lm
 {
@@ -17,8 +18,6 @@ namespace
 std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
 {
     using Kind = CLMBookReference::Kind;
-    if (key < 0)
-        return {};
     auto subject = structure.GetReference(key);
     const BCV& verse = subject->GetRange().start;
     if (subject->GetKind() == Kind::None)
@@ -28,75 +27,136 @@ std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
     return CLMBookLocation(subject).GetURL();
 }
 
-/// Finds sections by what they are about. Several may be about the same.
-class Printing
+/// The words of a page. A place among them is known by the word there and those beside it.
+class PageWords
 {
 public:
-    explicit Printing(const CLMBookStructure& structure)
+    explicit PageWords(const CLMMemBufPtr& page)
+        : m_words(countedWords(page ? QString::fromStdString(page->ToString()) : QString()))
     {
-        for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
-            const auto [first, last] = structure.GetPageRange(page);
-            for (std::int32_t key = first; key <= last; ++key)
-                m_sections[subjectOf(structure, key)].push_back(key);
+    }
+
+    std::string around(std::int32_t word) const
+    {
+        QStringList words;
+        for (std::int32_t i = word - reach; i <= word + reach; ++i)
+            words += at(i);
+        return words.join(u' ').toStdString();
+    }
+
+    /// Where most of these words stand, nearest to the old place; -1 when no place has more than half of them.
+    std::int32_t find(const std::string& around, std::int32_t old) const
+    {
+        const QStringList words = QString::fromStdString(around).split(u' ');
+        const qsizetype count = words.size() - words.count(QString());
+        std::tuple best{count / 2, 0, -1};
+        for (std::int32_t word = 1; word <= m_words.size(); ++word) {
+            qsizetype same = 0;
+            for (std::int32_t i = 0; i < words.size(); ++i)
+                same += !words[i].isEmpty() && words[i] == at(word - reach + i);
+            if (same > count / 2)
+                best = std::max(best, std::tuple(same, -std::abs(word - old), word));
         }
-    }
-
-    /// By how much the section has moved, when there is no doubt.
-    std::optional<std::int32_t> shiftOf(const Section& old) const
-    {
-        const auto found = m_sections.find(old.subject);
-        const bool isSure = old.key >= 0 && found != m_sections.end() && found->second.size() == 1;
-        return isSure ? std::optional(found->second.front() - old.key) : std::nullopt;
-    }
-
-    /// -1 when no section is about that any longer.
-    std::int32_t find(const Section& old, std::int32_t shift) const
-    {
-        const auto found = m_sections.find(old.subject);
-        if (found == m_sections.end())
-            return -1;
-        return *std::ranges::min_element(found->second, {},
-                                         [&](std::int32_t key) { return std::abs(key - old.key - shift); });
+        return std::get<2>(best);
     }
 
 private:
-    std::unordered_map<std::string, std::vector<std::int32_t>> m_sections;
+    static constexpr std::int32_t reach = 4;
+
+    QString at(std::int32_t word) const { return m_words.value(word - 1); }
+
+    QStringList m_words;
+};
+
+class Printing
+{
+public:
+    explicit Printing(const CLMBook& book)
+        : m_book(book)
+        , m_structure(book.GetStructure())
+    {
+    }
+
+    /// Keeps in mind what the mark stands at.
+    void describe(Mark& mark)
+    {
+        mark.subject = subjectOf(*m_structure, mark.section);
+        if (!mark.isNote)
+            mark.around =
+                page(mark.section).around(mark.words.first) + '\n' + page(mark.section).around(mark.words.last);
+    }
+
+    void find(Mark& mark)
+    {
+        mark.section = findSection(mark);
+        if (mark.section < 0 || mark.isNote)
+            return;
+        mark.section = m_structure->GetPageRange(mark.section).first;
+        const std::size_t first = mark.around.find('\n');
+        const PageWords& words = page(mark.section);
+        const WordRange found{words.find(mark.around.substr(0, first), mark.words.first),
+                              words.find(mark.around.substr(first + 1), mark.words.last)};
+        if (found.first > 0 && found.first <= found.last)
+            mark.words = found;
+        else
+            mark.section = -1;
+    }
+
+private:
+    /// Several may be about the same: then the one that has moved as far as those before it.
+    std::int32_t findSection(const Mark& mark)
+    {
+        if (m_sections.empty())
+            readSections();
+        const auto found = m_sections.find(mark.subject);
+        if (found == m_sections.end())
+            return -1;
+        const std::vector<std::int32_t>& keys = found->second;
+        if (keys.size() == 1 && mark.section >= 0)
+            m_shift = keys.front() - mark.section;
+        return *std::ranges::min_element(keys, {},
+                                         [&](std::int32_t key) { return std::abs(key - mark.section - m_shift); });
+    }
+
+    void readSections()
+    {
+        for (std::int32_t page = 0; page >= 0; page = m_structure->FindNextPageKey(page)) {
+            const auto [first, last] = m_structure->GetPageRange(page);
+            for (std::int32_t key = first; key <= last; ++key)
+                m_sections[subjectOf(*m_structure, key)].push_back(key);
+        }
+    }
+
+    const PageWords& page(std::int32_t section)
+    {
+        const auto known = m_pages.find(section);
+        if (known != m_pages.end())
+            return known->second;
+        const CLMBookLocation place(m_book.GetInformation()->GetBookId(), section);
+        return m_pages.emplace(section, m_book.GetContent(place, {.wholePage = true})).first->second;
+    }
+
+    const CLMBook& m_book;
+    const std::shared_ptr<CLMBookStructure> m_structure;
+    std::unordered_map<std::string, std::vector<std::int32_t>> m_sections; ///< by what they are about
+    std::unordered_map<std::int32_t, PageWords> m_pages;
+    std::int32_t m_shift = 0;
 };
 
 } // namespace
 
-void followNewPrinting(CLMAnnotationStore& marks, const CLMBook& book)
+void followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)
 {
     const auto information = book.GetInformation();
     // What the reader writes himself keeps its keys, whatever he makes of a section.
     if (information->GetCategory() == ebcUserBooks || information->GetCategory() == ebcParallelBooks)
         return;
-    const std::vector<Section> sections = marks.GetMarkedSections(information->GetBookId());
-    const auto structure = book.GetStructure();
-    std::vector<CLMAnnotationStore::Move> moves;
-    std::vector<Section> lost;
-    for (const Section& section : sections) {
-        const std::string subject = subjectOf(*structure, section.key);
-        if (section.subject.empty() && !subject.empty())
-            moves.push_back({section, {section.key, subject}});
-        else if (section.subject != subject)
-            lost.push_back(section);
-    }
-    if (!lost.empty()) {
-        const Printing printing(*structure);
-        std::int32_t shift = 0;
-        for (const Section& section : lost) {
-            if ((shift = printing.shiftOf(section).value_or(0)) != 0)
-                break;
-        }
-        for (const Section& section : lost) {
-            shift = printing.shiftOf(section).value_or(shift);
-            moves.push_back({section, {printing.find(section, shift), section.subject}});
-        }
-    }
-    std::erase_if(moves, [](const auto& move) { return move.from == move.to; });
-    if (!moves.empty())
-        marks.MoveMarks(information->GetBookId(), moves);
+    std::vector<Mark> marks = store.GetMarksOfOtherPrintings(information->GetBookId(), name);
+    Printing printing(book);
+    for (Mark& mark : marks)
+        mark.isKnown ? printing.find(mark) : printing.describe(mark);
+    if (!marks.empty())
+        store.PlaceMarks(marks, name);
 }
 
 } // namespace lm

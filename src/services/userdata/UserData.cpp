@@ -23,7 +23,8 @@ namespace
 constexpr int patience = 5000;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
+                                   "userdata-5.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)

@@ -59,12 +59,14 @@ public:
     }
 
 private:
-    /// A note is known by its place and the second in which it was made. Empty when it isn't here, else "t" and its
-    /// text.
+    /// A note is known by its place, which may have another key in another printing, and the second in which it was
+    /// made. Empty when it isn't here, else "t" and its text.
     std::string knownText(int note)
     {
         sqlite3_statement known(m_database, "select here.TEXT from old.NOTES as note join main.NOTES as here using "
-                                            "(BOOKID, SECTIONKEY, POSITION, CREATED) where note.PKID = ? limit 1");
+                                            "(BOOKID, POSITION, CREATED) where note.PKID = ? and (here.SECTIONKEY = "
+                                            "note.SECTIONKEY or here.SUBJECT <> '' and here.SUBJECT = note.SUBJECT) "
+                                            "limit 1");
         sqlite3_cursor row = known.bind_all(note).execute_reader();
         return row.read() ? 't' + row.get_string(0) : std::string();
     }
@@ -73,8 +75,9 @@ private:
     {
         changeRows(
             m_database,
-            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, POSITION, NAME, TEXT, CREATED, CHANGED) "
-            "select BOOKID, SECTIONKEY, SUBJECT, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES where PKID = ?",
+            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, CHANGED) "
+            "select BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES "
+            "where PKID = ?",
             note);
         changeRows(m_database,
                    "insert into main.NOTESWORDSEARCH (NOTEID, POSITION, WORD, WORDLOWER) "
@@ -89,7 +92,9 @@ private:
                                       "(BOOKID, SECTIONKEY) where mark.PKID = ? and here.MSTART <= mark.MEND and "
                                       "here.MEND >= mark.MSTART"
                                     : "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
-                                      "(BOOKID, SECTIONKEY, POSITION, CREATED) where mark.PKID = ?";
+                                      "(BOOKID, CREATED) where mark.PKID = ? and here.POSITION is not null and "
+                                      "(here.SECTIONKEY = mark.SECTIONKEY and here.POSITION = mark.POSITION or "
+                                      "here.AROUND <> '' and here.AROUND = mark.AROUND)";
         return sqlite3_statement(m_database, sql).bind_all(mark).execute_int() > 0;
     }
 
@@ -102,9 +107,10 @@ private:
                    mark);
         changeRows(
             m_database,
-            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, "
-            "CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, POSITION, MSTART, MEND, WORDCOUNTER, "
-            "COLOR, (select min(here.PKID) from main.CATEGORIES as here join old.CATEGORIES as category using "
+            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, AROUND, POSITION, MSTART, MEND, "
+            "WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, AROUND, "
+            "POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select min(here.PKID) from main.CATEGORIES as here join "
+            "old.CATEGORIES as category using "
             "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
             "where PKID = ?",
             mark);

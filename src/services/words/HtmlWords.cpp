@@ -3,6 +3,8 @@
 #include "words/LinkText.h"
 #include "words/Words.h"
 
+#include <QRegularExpression>
+
 #include <array>
 
 namespace
@@ -142,6 +144,31 @@ std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, co
         number = std::upper_bound(number, numbers.end(), words.number());
     }
     return found;
+}
+
+QStringList lm::countedWords(QStringView html)
+{
+    static const QRegularExpression word("[\\p{L}\\p{M}\\p{N}]+(?:['\u2019-][\\p{L}\\p{M}\\p{N}]+)*",
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    QStringList words;
+    QString text;
+    for (qsizetype at = 0; at <= html.size();) {
+        const QStringView rest = html.sliced(at);
+        if (rest.isEmpty() || rest[0] == u'<') { // each text between two tags has words of its own
+            for (auto found = word.globalMatch(text); found.hasNext();)
+                words += found.next().captured();
+            text.clear();
+            const qsizetype hidden = rest.isEmpty() ? 1 : hiddenLength(rest);
+            at += hidden ? hidden : tagLength(rest);
+        } else if (const lm::Entity entity = lm::entityAt(rest); entity.length) {
+            text += entity.character ? QString::fromUcs4(&entity.character, 1) : QStringLiteral(" ");
+            at += entity.length;
+        } else {
+            text += rest[0];
+            ++at;
+        }
+    }
+    return words;
 }
 
 QString HtmlToPlainText(QStringView html)

@@ -67,5 +67,13 @@ std::vector<LMUserBook::_sWordEntry> TokenizeHtmlWords(QStringView html, bool lo
 std::vector<std::int32_t> FindWordsInText(QStringView html, QStringView word, const std::vector<std::int32_t>& numbers,
                                           lm::WordMatching matching);
 
+namespace lm
+{
+
+/// The words of a page as its script counts them, from 1 on: bookmarks and highlights stand at these numbers.
+QStringList countedWords(QStringView html);
+
+} // namespace lm
+
 /// What a reader sees of a page, on one line: no verse numbers, hidden words, styles or scripts.
 QString HtmlToPlainText(QStringView html);

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
+#include "shell/OpenDocument.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>
@@ -30,11 +31,17 @@ bool isBefore(const QTreeWidgetItem* item, const Entry& other)
     return std::pair(entry.section, entry.note) < std::pair(other.section, other.note);
 }
 
-/// Called by its section, or by its number when the book is gone.
-QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure)
+/// Called by its section. When the book is gone or lacks that, by what the section was about.
+QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject = {})
 {
-    const QString title = structure.GetTitle(entry.section);
-    auto* const item = new QTreeWidgetItem({title.isEmpty() ? CLMAnnotLibTree::tr("Note %1").arg(entry.note) : title});
+    QString title = structure.GetTitle(entry.section);
+    if (const auto place = title.isEmpty() ? ParseBookLocationUrl(subject) : nullptr)
+        title = GetPlaceName(*place->GetReference());
+    if (title.isEmpty())
+        title = CLMAnnotLibTree::tr("Note %1").arg(entry.note);
+    if (entry.section < 0)
+        title = CLMAnnotLibTree::tr("%1 (not in this printing of the book)").arg(title);
+    auto* const item = new QTreeWidgetItem({title});
     CLMAnnotLibTree::setTreeIcon(item, TreeIcon::sectionWithNotes);
     item->setData(0, Qt::UserRole, QVariant::fromValue(entry));
     return item;
@@ -100,7 +107,7 @@ void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)
     const std::shared_ptr<CLMBookStructure> structure = GetStructure(book);
     QList<QTreeWidgetItem*> notes;
     for (const CLMAnnotationStore::NotePlace& place : m_notes.GetNotePlaces(book))
-        notes.append(makeNote({book, place.section, place.note}, *structure));
+        notes.append(makeNote({book, place.section, place.note}, *structure, place.subject));
     item->addChildren(notes);
 }
 

@@ -48,27 +48,12 @@ const char* const typeNames[] = {
     "Open Parallel View",
 };
 
-/// What the user knows the place by, wherever a book has it.
-QString addressOf(const CLMBookReference& reference, const LM::CLMGlobalObjects* services)
-{
-    switch (reference.GetKind()) {
-    case CLMBookReference::Kind::Verses:
-        return services && services->m_bookMap
-                   ? QString::fromStdString(FormatBCVRange(*services->m_bookMap, reference.GetRange()))
-                   : QString();
-    case CLMBookReference::Kind::Date:
-        return QLocale::c().toString(reference.GetDate(), "MMMM d");
-    default:
-        return reference.GetWord();
-    }
-}
-
 QString addressOf(const CLMLocation* location)
 {
     const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location)) {
         if (place->GetSection() < 0)
-            return addressOf(*place->GetReference(), services);
+            return GetPlaceName(*place->GetReference());
         const CLMBookPtr book =
             services && services->m_bookCache ? services->m_bookCache->GetBook(place->GetBookId()) : nullptr;
         return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();

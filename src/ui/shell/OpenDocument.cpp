@@ -10,8 +10,11 @@
 #include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
+#include "locations/ReferenceFormatter.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
+
+#include <QLocale>
 
 using lm::MainWindow;
 
@@ -165,6 +168,21 @@ std::string GetReadersNumbering()
     const LMLibrary::BookPtr record = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
     const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.empty();
     return isBible ? record->TRANSLATION : lm::BookLookup::current().defaultTranslation();
+}
+
+QString GetPlaceName(const CLMBookReference& place)
+{
+    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    switch (place.GetKind()) {
+    case CLMBookReference::Kind::Verses:
+        return services && services->m_bookMap
+                   ? QString::fromStdString(FormatBCVRange(*services->m_bookMap, place.GetRange()))
+                   : QString();
+    case CLMBookReference::Kind::Date:
+        return QLocale::c().toString(place.GetDate(), "MMMM d");
+    default:
+        return place.GetWord();
+    }
 }
 
 CLMDocBase* OpenDocumentFile(const QString& path)

@@ -20,6 +20,8 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 BCV GetReadersPassage();
 /// The translation whose books and verses he means when he names some: the one that he reads, else the default Bible's.
 std::string GetReadersNumbering();
+/// What he knows the place by, wherever a book has it.
+QString GetPlaceName(const CLMBookReference& place);
 
 /// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
 CLMDocBase* OpenDocumentFile(const QString& path);

@@ -75,6 +75,17 @@ std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
     return std::make_shared<CLMBookLocation>(GetBook()->GetInformation()->GetBookId(), m_view->GetSection());
 }
 
+/// By what the section is about: until the view is opened, the book may have been printed anew.
+std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
+{
+    std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
+    const auto structure = GetBook()->GetStructure();
+    const auto reference = structure->GetReference(m_view->GetSection());
+    if (entry && structure->FindKey(*reference, true) == m_view->GetSection())
+        entry->m_strURL = CLMBookLocation(BookId(entry->m_lBookId), reference).GetURL();
+    return entry;
+}
+
 std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location) const
 {
     const auto structure = GetBook()->GetStructure();

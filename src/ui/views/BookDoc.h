@@ -23,6 +23,7 @@ public:
     void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
     bool IsAt(const CLMLocation& location) const override;
     std::string GetURL() const override { return m_view->GetAddress(); }
+    std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const override;
     void Refresh() override;
 
     bool CanClose() override;

@@ -128,6 +128,7 @@ private:
     /// In which the selection starts.
     std::int32_t FindSelectedSection() const;
     std::optional<CLMBookMark> FindBookmark(std::int32_t id);
+    void ReloadMarks();
     void ReloadBookmarks(lm::BookId book, std::int32_t section);
     void ReloadNotes(const CLMNote& note);
 

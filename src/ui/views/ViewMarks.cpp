@@ -15,10 +15,18 @@ CLMAnnotationStore* CLMView::GetAnnotations()
     CLMAnnotationStore* const store = services ? services->m_annotations.get() : nullptr;
     if (store) {
         connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks, Qt::UniqueConnection);
+        connect(store, &CLMAnnotationStore::opened, this, &CLMView::ReloadMarks, Qt::UniqueConnection);
         for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
             connect(store, signal, this, &CLMView::ReloadNotes, Qt::UniqueConnection);
     }
     return store;
+}
+
+/// They may have come out of a backup, or gone to other places with a new printing of the book.
+void CLMView::ReloadMarks()
+{
+    CallPageScript("ReloadBookmarks");
+    CallPageScript("LoadAnnotations");
 }
 
 /// Other windows may show the same page.

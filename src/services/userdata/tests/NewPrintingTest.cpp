@@ -13,30 +13,57 @@ namespace
 
 constexpr BookId joel{7};
 
-/// Its sections are about verses of Joel; 0 is one that is about nothing, such as a preface.
+/// Joel 1: sections with a text, about a verse or, such as a preface, about 0. All verses are one page.
+struct Section {
+    std::uint32_t verse;
+    const char* text = "";
+};
+using Text = std::vector<Section>;
+
 class Printing : public BookStandIn, public CLMBookStructure
 {
 public:
-    explicit Printing(std::vector<std::uint32_t> verses)
+    explicit Printing(Text text)
         : BookStandIn({.id = joel, .category = ebcBibles})
-        , m_verses(std::move(verses))
+        , m_text(std::move(text))
     {
     }
-    std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_verses); }
+    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest) const override
+    {
+        const auto [first, last] = GetPageRange(dynamic_cast<const CLMBookLocation&>(location).GetSection());
+        QByteArray page;
+        for (std::int32_t key = first; key <= last; ++key)
+            page += "<p><sup>" + QByteArray::number(key) + "</sup> " + m_text[std::size_t(key)].text + "</p>";
+        return std::make_shared<CLMMemBuf>(page);
+    }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_text); }
     QString GetTitle(std::int32_t key) const override { return key == 0 ? "Joel" : "Preface"; }
     std::int32_t FindNextPageKey(std::int32_t key) const override
     {
-        return key + 1 < std::int32_t(m_verses.size()) ? key + 1 : -1;
+        const std::int32_t next = GetPageRange(key).last + 1;
+        return next < std::int32_t(m_text.size()) ? next : -1;
+    }
+    KeyRange GetPageRange(std::int32_t key) const override
+    {
+        if (m_text[std::size_t(key)].verse == 0)
+            return {key, key};
+        const auto verses = std::ranges::find_if(m_text, [](const Section& section) { return section.verse != 0; });
+        return {std::int32_t(verses - m_text.begin()), std::int32_t(m_text.size()) - 1};
     }
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override
     {
-        const std::uint32_t verse = std::size_t(key) < m_verses.size() ? m_verses[key] : 0;
+        const std::uint32_t verse = m_text[std::size_t(key)].verse;
         return verse ? std::make_shared<CLMBookReference>(BCV(29, 1, verse)) : std::make_shared<CLMBookReference>();
     }
 
 private:
-    std::vector<std::uint32_t> m_verses;
+    Text m_text;
 };
+
+const Text first{{0},
+                 {1, "The word of the LORD that came to Joel the son of Pethuel."},
+                 {2, "Hear this, ye old men, and give ear, all ye inhabitants of the land."},
+                 {3, "Tell ye your children of it, and let your children tell their children."}};
 
 } // namespace
 
@@ -45,41 +72,82 @@ class NewPrintingTest : public QObject
     Q_OBJECT
 
 private slots:
-    void marksStayAtTheirVerses()
+    void notesStayAtTheirVerses()
     {
         const QTemporaryDir folder;
         CLMAnnotationStore store;
         QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        for (const std::int32_t section : {1, 2, 4, 5}) {
+        const auto write = [&store](std::int32_t section, const char* name) {
             CLMNote note({joel, section}, "note");
-            note.SetName("verse " + std::to_string(section));
+            note.SetName(name);
             QVERIFY(store.UpdateNote(note));
-        }
-        CLMBookMark highlight({joel, 2}, {3, 5}, 0xFF);
-        QVERIFY(store.UpdateBookmark(highlight));
+        };
         const auto notes = [&store] {
             QStringList places;
             for (const CLMNote& note : store.GetNotesInRange(joel))
                 places += QStringLiteral("%1: %2").arg(note.GetSectionKey()).arg(note.GetName().c_str());
             return places.join(", ");
         };
-        const QString before = "1: verse 1, 2: verse 2, 4: verse 4, 5: verse 5";
-
-        lm::followNewPrinting(store, Printing({0, 1, 2, 3, 4, 5}));
-        QCOMPARE(notes(), before);
+        write(1, "verse 1");
+        write(2, "verse 2");
+        write(4, "verse 4");
+        QCOMPARE(store.GetBooksToFollow(), std::vector{joel});
+        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "first");
+        QVERIFY(store.GetBooksToFollow().empty());
+        QCOMPARE(notes(), "1: verse 1, 2: verse 2, 4: verse 4");
         // With a preface of one section, each key is another one's old key.
-        lm::followNewPrinting(store, Printing({0, 0, 1, 2, 3, 4, 5}));
-        QCOMPARE(notes(), "2: verse 1, 3: verse 2, 5: verse 4, 6: verse 5");
-        QCOMPARE(store.GetBookmarks(joel).front().GetSectionKey(), 3);
-        CLMNote onPreface({joel, 1}, "note");
-        onPreface.SetName("preface");
-        QVERIFY(store.UpdateNote(onPreface));
-        lm::followNewPrinting(store, Printing({0, 0, 1, 2, 3, 4, 5}));
+        lm::followNewPrinting(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
+        QCOMPARE(notes(), "2: verse 1, 3: verse 2, 5: verse 4");
+        write(1, "preface");
+        lm::followNewPrinting(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
         // What a printing lacks waits for the next one.
-        lm::followNewPrinting(store, Printing({0, 1, 2, 3, 5}));
-        QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2, 4: verse 5");
-        lm::followNewPrinting(store, Printing({0, 1, 2, 3, 4, 5}));
-        QCOMPARE(notes(), "-1: preface, " + before);
+        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}}), "third");
+        QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2");
+        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
+        QCOMPARE(notes(), "-1: preface, 1: verse 1, 2: verse 2, 4: verse 4");
+    }
+
+    void marksStayAtTheirWords_data()
+    {
+        QTest::addColumn<int>("from");
+        QTest::addColumn<int>("to");
+        QTest::addColumn<QString>("there");
+        QTest::newRow("behind the words that changed") << 14 << 16 << "18-20"; // Hear this ye
+        QTest::newRow("before them") << 1 << 2 << "1-2";
+        QTest::newRow("around them") << 2 << 13 << "2-17";      // word … Pethuel
+        QTest::newRow("words that are gone") << 28 << 31 << ""; // Tell ye your children
+    }
+    void marksStayAtTheirWords()
+    {
+        QFETCH(int, from);
+        QFETCH(int, to);
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {from, to}, 0xFF);
+        CLMBookMark bookmark({joel, 1}, from);
+        QVERIFY(store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
+        lm::followNewPrinting(store, Printing(first), "first");
+
+        const Text second{{0},
+                          {0},
+                          {0},
+                          {1, "The word of the LORD that came unto the prophet, even to Joel the son of Pethuel."},
+                          {2, first[2].text},
+                          {3, "Let others hear of these things, and theirs after them."}};
+        lm::followNewPrinting(store, Printing(second), "second");
+        QStringList places;
+        for (const CLMBookMark& mark : store.GetBookmarks(joel, 3, 3))
+            places += mark.IsHighlight() ? QStringLiteral("%1-%2").arg(mark.GetStart()).arg(mark.GetEnd())
+                                         : QString::number(mark.GetWordPosition());
+        QFETCH(QString, there);
+        QCOMPARE(places.join(' '), there.isEmpty() ? "" : there + ' ' + there.section('-', 0, 0));
+        QCOMPARE(store.GetBookmarks(joel).size(), 2u);
+
+        lm::followNewPrinting(store, Printing(first), "first again");
+        for (const CLMBookMark& mark : store.GetBookmarks(joel, 1, 1))
+            QCOMPARE(mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition(), from);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
 };
 

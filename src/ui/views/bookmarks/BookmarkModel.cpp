@@ -175,7 +175,8 @@ QString BookmarkModel::text(const CLMBookMark& mark, int column) const
     case bookColumn:
         return m_titles.at(mark.GetBookId());
     case nameColumn:
-        return QString::fromStdString(mark.GetName());
+        return (mark.GetSectionKey() < 0 ? tr("%1 (not in this printing of the book)") : QStringLiteral("%1"))
+            .arg(QString::fromStdString(mark.GetName()));
     case categoryColumn: {
         if (mark.IsHighlight())
             return tr("Highlight");
