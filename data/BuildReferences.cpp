@@ -52,7 +52,7 @@ std::map<Place, std::vector<Place>> allAliases(const std::filesystem::path& data
     };
     std::map<Place, std::vector<Place>> aliases;
     for (const AliasRun& run : readAliases(data)) {
-        if (isUsual(run))
+        if (run.numbering == "ZID" || isUsual(run)) // that one repeats others
             continue;
         for (int i = 0; i < run.verses; ++i) {
             const Place one{quint16(run.book), quint16(run.chapter), quint16(run.verse + i)};

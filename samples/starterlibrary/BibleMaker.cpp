@@ -41,6 +41,25 @@ QByteArray withLostBlanks(QByteArrayView passage)
     return QString::fromUtf8(passage).replace(before, "</w> ").replace(behind, "</transChange> ").toUtf8();
 }
 
+/// One source has lost the numbers of the verses Romans 14:24 to 26, which stand within 14:23.
+std::vector<VerseModule::Passage> withLostNumbers(VerseModule::Passage passage)
+{
+    std::vector<VerseModule::Passage> verses;
+    if (passage.book == "Rom" && passage.chapter == 14 && passage.verse == 23) {
+        for (const char* const start : {"Now to him who", "but now is revealed", "to the only wise God"}) {
+            const qsizetype end = passage.text.indexOf(start);
+            if (end < 0)
+                break;
+            verses.push_back(passage);
+            verses.back().text = passage.text.first(end);
+            passage.text = passage.text.sliced(end);
+            ++passage.verse;
+        }
+    }
+    verses.push_back(passage);
+    return verses;
+}
+
 bool isInWord(QChar letter)
 {
     return letter.isLetter() || letter == u'\'' || letter == u'\u2019';
@@ -92,7 +111,8 @@ public:
             }
             if (passage.book == "1Macc")
                 addAdditions();
-            addPassage(passage);
+            for (const VerseModule::Passage& verse : withLostNumbers(passage))
+                addPassage(verse);
         }
         addStrongsNumbers();
         addNotes();

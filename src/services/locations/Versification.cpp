@@ -314,9 +314,14 @@ std::vector<BCV> CLMBookMap::convert(const BCV& verse, const std::string& name) 
 try {
     const Translation* from = find(verse.translation);
     const Translation* to = find(name);
+    const Verse same{verse.b, verse.c, verse.v};
+    const std::vector<Verse> usual = from->toUsual(same);
     std::vector<Verse> places;
-    for (const Verse& usual : from->toUsual({verse.b, verse.c, verse.v}))
-        std::ranges::copy(to->fromUsual(m_path, usual), std::back_inserter(places));
+    if (usual != std::vector{same} && usual == to->toUsual(same)) // neither counts it as most do, but both alike
+        places = {same};
+    else
+        for (const Verse& one : usual)
+            std::ranges::copy(to->fromUsual(m_path, one), std::back_inserter(places));
     std::ranges::sort(places);
     std::vector<BCV> result;
     for (const Verse& place : places)

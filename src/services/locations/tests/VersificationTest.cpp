@@ -220,8 +220,13 @@ private slots:
         row("KJV", "64 1:14", "GNT", "64 1:14 to 64 1:15");
         // Written down elsewhere.
         row("KJV", "40 23:13", "WEB", "40 23:14 to 40 23:14");
-        row("KJV", "45 16:26", "WEB", "45 14:23 to 45 14:23");
+        row("KJV", "45 16:26", "WEB", "45 14:25 to 45 14:25");
         row("ZID", "75 1:3", "WEB", "74 6:3 to 74 6:3");
+        // What two divide alike stays one verse, whatever a third one makes of it.
+        row("ZID", "64 1:15", "GNT", "64 1:15 to 64 1:15");
+        row("ZID", "64 1:15", "KJV", "64 1:14 to 64 1:14");
+        row("ZID", "19 151", "WEB", "86 1:0 to 86 1:0");
+        row("WEB", "86 1:2", "KJV", "19 151:2 to 19 151:2");
         // Lacking, or of books that don't say how they count.
         row("WEB", "73 24:1", "KJV", "73 24:1 to 73 24:1");
         row("", "32 2:1", "RV1909", "32 2:1 to 32 2:1");
