@@ -1,6 +1,7 @@
 #include "locations/LocationKinds.h"
 
 #include "locations/InternalUrl.h"
+#include "locations/Versification.h"
 
 CLMGlossaryLocation::CLMGlossaryLocation(lm::BookId book, std::int32_t entry, std::string word)
     : m_book(book)
@@ -31,16 +32,29 @@ std::string CLMQuickDefineLocation::GetURL() const
     return MakeQuickDefineUrl(m_word, CLMSimpleContent());
 }
 
+namespace
+{
+
+/// The addresses of parallel pages and of readings don't say how they count.
+BCV countedAsUsual(BCV verse)
+{
+    if (verse.b && verse.translation.empty())
+        verse.translation = CLMBookMap::usualNumbering;
+    return verse;
+}
+
+} // namespace
+
 CLMParallelLocation::CLMParallelLocation(BCV verse)
     : CLMLocation(MakeParallelUrl(verse))
-    , m_BCV(std::move(verse))
+    , m_BCV(countedAsUsual(std::move(verse)))
     , m_lBookId(-1)
 {
 }
 
 CLMParallelLocation::CLMParallelLocation(lm::BookId book, BCV verse, std::string word)
     : CLMLocation(MakeParallelPlusUrl(book, verse, word))
-    , m_BCV(std::move(verse))
+    , m_BCV(countedAsUsual(std::move(verse)))
     , m_word(std::move(word))
     , m_lBookId(book)
 {
@@ -58,7 +72,7 @@ std::string CLMMorphoLocation::GetURL() const
 
 CLMDrpRangeLocation::CLMDrpRangeLocation(BCVRange range, lm::BookId book, std::vector<std::int32_t> furtherBooks)
     : CLMLocation(MakeDrpRangeUrl(range, book))
-    , m_range(std::move(range))
+    , m_range{countedAsUsual(std::move(range.start)), countedAsUsual(std::move(range.end))}
     , m_book(book)
     , m_furtherBooks(std::move(furtherBooks))
 {

@@ -21,7 +21,7 @@ constexpr int translationsTemplate = 219;
 std::string versesOf(const CLMBook& book, const BCVRange& range, const CLMBookMap& map)
 {
     const std::string translation = book.GetInformation()->GetAbbreviation();
-    const std::vector<BCV> verses = map.GetVerses(translation, range);
+    const std::vector<BCV> verses = map.GetVerses(translation, map.InTranslation(range, translation));
     std::string text;
     for (auto first = verses.begin(), next = first; first != verses.end(); first = next) {
         next = std::find_if(first, verses.end(),

@@ -5,6 +5,7 @@
 #include "kit/ProblemLine.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -104,13 +105,6 @@ LMBookSelect::BookList PassageDialog::tickedBibles() const
     return ticked;
 }
 
-bool PassageDialog::refuseReferences(const QString& reason)
-{
-    m_referenceProblem->tell(reason);
-    m_references->setFocus();
-    return false;
-}
-
 /// The first one, as it may stand in a long list. It goes on from what stands before it.
 QString PassageDialog::findUnreadable() const
 {
@@ -124,21 +118,30 @@ QString PassageDialog::findUnreadable() const
     return text.sliced(start).trimmed();
 }
 
-/// Of a range that ends beyond the last verse, what is there.
+/// Of a range that ends beyond the last verse, what is there. Another Bible may have what the reader's one lacks.
 bool PassageDialog::readReferences()
 {
-    const auto passages = readTypedReferences(m_references->text(), m_map, m_translation);
-    if (!passages || passages->empty())
-        return refuseReferences(
-            tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1").arg(findUnreadable()));
-    QStringList missing;
-    m_passages.clear();
-    for (const BCVRange& passage : *passages) {
-        m_passages.push_back(m_map.ClipRange(m_translation, passage));
-        if (m_passages.back().IsEmpty())
-            missing += QString::fromStdString(FormatBCVRange(m_map, passage));
+    QString problem;
+    for (const std::string& numbering : {m_translation, std::string(CLMBookMap::allBooks)}) {
+        const auto passages = readTypedReferences(m_references->text(), m_map, numbering);
+        QStringList missing;
+        m_passages.clear();
+        for (const BCVRange& passage : passages.value_or(std::vector<BCVRange>())) {
+            m_passages.push_back(m_map.ClipRange(numbering, passage));
+            if (m_passages.back().IsEmpty())
+                missing += QString::fromStdString(FormatBCVRange(m_map, passage));
+        }
+        if (!m_passages.empty() && missing.empty())
+            return true;
+        if (problem.isEmpty())
+            problem = m_passages.empty()
+                          ? tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1")
+                                .arg(findUnreadable())
+                          : tr("There is no %1.").arg(missing.join("; "));
     }
-    return missing.empty() || refuseReferences(tr("There is no %1.").arg(missing.join("; ")));
+    m_referenceProblem->tell(problem);
+    m_references->setFocus();
+    return false;
 }
 
 void PassageDialog::accept()

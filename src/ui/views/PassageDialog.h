@@ -23,7 +23,7 @@ class PassageDialog : public CLMVistaDialog
 public:
     enum class Purpose { copy, send, paste };
 
-    /// References are read as in that translation.
+    /// References are read as in that translation, or else in any.
     PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap& map, std::string translation,
                   const QString& references);
 
@@ -39,7 +39,6 @@ private:
     LMBookSelect::BookList tickedBibles() const;
     QString findUnreadable() const;
     bool readReferences();
-    bool refuseReferences(const QString& reason);
 
     const CLMBookMap& m_map;
     std::string m_translation;

@@ -5,6 +5,7 @@
 #include "kit/TaskDialog.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -96,7 +97,8 @@ bool QuickFind(const QString& text)
 
     CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
     BCVRange passage;
-    for (const std::string& numbering : {GetReadersNumbering(), lm::BookLookup::current().defaultTranslation()}) {
+    for (const std::string& numbering :
+         {GetReadersNumbering(), lm::BookLookup::current().defaultTranslation(), std::string(CLMBookMap::allBooks)}) {
         if (isNone(place) && passage.IsEmpty())
             passage = lm::readTypedPlace(text, *services.m_bookMap, numbering);
     }

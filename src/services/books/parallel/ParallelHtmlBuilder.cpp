@@ -4,7 +4,6 @@
 #include "locations/BookLocation.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
-#include "locations/Versification.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 
@@ -19,15 +18,6 @@ constexpr std::size_t columns = 8;
 /// Psalm 119 has them.
 constexpr std::uint32_t mostVerses = 176;
 constexpr std::size_t bibleColumnsBesideCommentaries = 7;
-
-/// The address of a parallel page doesn't say how it counts.
-BCV passageOf(const CLMParallelLocation& location)
-{
-    BCV passage = location.GetBCV();
-    if (passage.translation.empty())
-        passage.translation = CLMBookMap::usualNumbering;
-    return passage;
-}
 
 std::string widthOfOne(std::size_t texts)
 {
@@ -81,7 +71,7 @@ bool CLMParallelHtmlBuilder::HasLayout() const
 
 CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) const
 {
-    BCV start = passageOf(m_location);
+    BCV start = m_location.GetBCV();
     if (kind == Kind::Bible) {
         start.c = std::max(start.c, 1u);
         start.v = std::max(start.v, 1u);
@@ -119,7 +109,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
 
 std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerses() const
 {
-    BCV verse = passageOf(m_location);
+    BCV verse = m_location.GetBCV();
     verse.c = std::max(verse.c, 1u);
     const std::uint32_t first = m_settings.m_verseCount.m_value > 0 ? std::max(verse.v, 1u) : 1;
     const std::uint32_t last =

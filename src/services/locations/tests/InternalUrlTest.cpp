@@ -112,12 +112,10 @@ private slots:
         row("pronounce", MakePronounceUrl(4294967295), "lm://pronounce/default/4294967295",
             is<CLMPronounceLocation>([](const auto& word) { return word.GetId() == 4294967295; }));
         row("parallel", MakeParallelUrl(john), "lm://parallel/default/43/3/16",
-            is<CLMParallelLocation>(
-                [](const auto& at) { return at.GetBCV() == BCV(43, 3, 16) && at.GetBookId() == -1; }));
+            is<CLMParallelLocation>([](const auto& at) { return at.GetBCV() == john && at.GetBookId() == -1; }));
         row("parallelplus", MakeParallelPlusUrl(BookId(7), john, "light"), "lm://parallelplus/default/7/43/3/16/light",
-            is<CLMParallelLocation>([](const auto& at) {
-                return at.GetBCV() == BCV(43, 3, 16) && at.GetBookId() == 7 && at.GetWord() == "light";
-            }));
+            is<CLMParallelLocation>(
+                [](const auto& at) { return at.GetBCV() == john && at.GetBookId() == 7 && at.GetWord() == "light"; }));
         row("gospel", MakeGospelUrl({4, -1}), "lm://gospel/default/4/-1", is<CLMGospelLocation>([](const auto& at) {
                 return at.GetPair() == CLMGospelPair{4, -1} && at.GetBookId() == 0;
             }));
@@ -135,7 +133,7 @@ private slots:
                 [](const auto& item) { return item.GetFeed() == "http://a.org/?b=1" && item.GetItem() == -1; }));
         row("drprange", MakeDrpRangeUrl({john, romans}, BookId(7)), "lm://drprange/default/43/3/16/45/8/1/7/",
             is<CLMDrpRangeLocation>([](const auto& passage) {
-                return passage.GetRange() == BCVRange{BCV(43, 3, 16), BCV(45, 8, 1)} && passage.GetBookId() == 7;
+                return passage.GetRange() == BCVRange{john, romans} && passage.GetBookId() == 7;
             }));
         row("morpho", MakeMorphoUrl("λόγου", "N-GSM", "λόγος"),
             "lm://morpho/default/%CE%BB%CF%8C%CE%B3%CE%BF%CF%85/N%2DGSM/%CE%BB%CF%8C%CE%B3%CE%BF%CF%82",

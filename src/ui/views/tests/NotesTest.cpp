@@ -155,6 +155,9 @@ private slots:
         row("we meet at 3:16 ", "");
         row("Jonathan 3:16 ", "");
         row("John 3:99 ", "");
+        row("as 3 John 1:15 ", "3 John 1:15"); // which only the Greek text counts
+        row("of Sirach 24:1,", "Sirach 24:1");
+        row("and Psalm 151:2 ", "Psalm 151:2");
     }
 
     void findsTheReferenceBeforeTheCaret()
