@@ -265,12 +265,16 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("(?<=\\d)(?:[a-c]|ff?)(?![A-Za-z])"), ""}, // 3:16b
+        {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""},          // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
         {QRegularExpression("(?<=[A-Za-z])\\.?\\s*(?=\\d)"), " "},                  // John3
         {QRegularExpression("(?<=[A-Za-z] )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
     };
-    QString plain = text.simplified();
+    // As copied passages are headed: "John 3:16 (KJV)".
+    const QString name = QRegularExpression::escape(QString::fromStdString(translation));
+    const QRegularExpression ownName("(?<=\\d) \\(?" + name + "\\)?(?= ?(?:;|$))", anyCase);
+    QString plain = text.simplified().remove(ownName);
     for (const Habit& habit : habits)
         plain.replace(habit.written, QLatin1String(habit.meant));
     std::vector<BCVRange> ranges;

@@ -153,6 +153,7 @@ QStringList makeQueueOptions(const QPrinter& printer)
     // Those of the printer itself, which the dialog keeps there as names and values.
     constexpr auto ofPrinter = QPrintEngine::PrintEnginePropertyKey(0xfe00);
     QStringList options = printer.printEngine()->property(ofPrinter).toStringList();
+    options << "media" << printer.pageLayout().pageSize().key();
     const auto sides = std::map<QPrinter::DuplexMode, QString>{{QPrinter::DuplexNone, "one-sided"},
                                                                {QPrinter::DuplexLongSide, "two-sided-long-edge"},
                                                                {QPrinter::DuplexShortSide, "two-sided-short-edge"}};

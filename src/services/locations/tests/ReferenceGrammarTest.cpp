@@ -136,6 +136,9 @@ private slots:
         row("1co13:4-8a", "46 13:4-46 13:8");
         row("John 3:16ff", "43 3:16");
         row("Is 53", "23 53:0");
+        row("Ps. 23.; Rom. 8:1.", "19 23:0, 45 8:1");
+        row("John 3:16-17 (KJV); Ps 23 kjv", "43 3:16-43 3:17, 19 23:0");
+        row("John 3:16 (RV)", "nothing");
         row("John 3 16 Rom 8", "nothing");
         row("3.16", "nothing");
         row("John .16", "nothing");
