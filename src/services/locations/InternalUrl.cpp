@@ -1,6 +1,7 @@
 #include "locations/InternalUrl.h"
 
 #include <charconv>
+#include <ranges>
 
 namespace
 {
@@ -216,9 +217,14 @@ std::string MakeRssUrl(std::string_view feed, std::int32_t item, const CLMConten
     return makeUrl("rss", style, feed, item);
 }
 
-std::string MakeDrpRangeUrl(const BCVRange& range, lm::BookId book, const CLMContentStyle& style)
+std::string MakeDrpRangeUrl(const std::vector<BCVRange>& passages, lm::BookId book, const CLMContentStyle& style)
 {
-    return makeUrl("drprange", style, range.start, range.end, book, Plain{});
+    std::string url = makeUrl("drprange", style, passages.front().start, passages.front().end, book, Plain{});
+    for (const BCVRange& further : passages | std::views::drop(1))
+        for (const BCV& verse : {further.start, further.end})
+            for (const std::uint32_t number : {verse.b, verse.c, verse.v})
+                url += std::to_string(number) + '.';
+    return url;
 }
 
 std::string MakeMorphoUrl(const QString& inflected, const QString& code, const QString& lemma,

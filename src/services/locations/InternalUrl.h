@@ -51,7 +51,9 @@ std::string MakeSearchUrl(lm::RunKey run, lm::BookId book, std::int32_t sectionO
                           const CLMContentStyle& style = CLMDefaultContent());
 std::string MakePropertiesUrl(lm::BookId book, const CLMContentStyle& style = CLMDefaultContent());
 std::string MakeRssUrl(std::string_view feed, std::int32_t item, const CLMContentStyle& style = CLMDefaultContent());
-std::string MakeDrpRangeUrl(const BCVRange& range, lm::BookId book, const CLMContentStyle& style = CLMDefaultContent());
+/// At least one passage.
+std::string MakeDrpRangeUrl(const std::vector<BCVRange>& passages, lm::BookId book,
+                            const CLMContentStyle& style = CLMDefaultContent());
 std::string MakeMorphoUrl(const QString& inflected, const QString& code, const QString& lemma,
                           const CLMContentStyle& style = CLMDefaultContent());
 std::string MakeMapUrl(double latitude, double longitude, std::int32_t zoom, bool interactive, std::string_view place,

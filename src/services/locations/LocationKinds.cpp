@@ -70,10 +70,13 @@ std::string CLMMorphoLocation::GetURL() const
     return MakeMorphoUrl(m_inflected, m_code, m_lemma);
 }
 
-CLMDrpRangeLocation::CLMDrpRangeLocation(BCVRange range, lm::BookId book, std::vector<std::int32_t> furtherBooks)
-    : CLMLocation(MakeDrpRangeUrl(range, book))
-    , m_range{countedAsUsual(std::move(range.start)), countedAsUsual(std::move(range.end))}
+CLMDrpRangeLocation::CLMDrpRangeLocation(std::vector<BCVRange> passages, lm::BookId book,
+                                         std::vector<std::int32_t> furtherBooks)
+    : CLMLocation(MakeDrpRangeUrl(passages, book))
+    , m_passages(std::move(passages))
     , m_book(book)
     , m_furtherBooks(std::move(furtherBooks))
 {
+    for (BCVRange& passage : m_passages)
+        passage = {countedAsUsual(std::move(passage.start)), countedAsUsual(std::move(passage.end))};
 }

@@ -283,18 +283,19 @@ private:
     QString m_lemma;
 };
 
-/// A passage of a reading plan, in one book and in others beside it. The address names the first book only.
+/// What a reading plan has for a day or a part of it, in one book and in others beside it. The address names the first
+/// book only.
 class CLMDrpRangeLocation : public CLMLocation
 {
 public:
-    CLMDrpRangeLocation(BCVRange range, lm::BookId book, std::vector<std::int32_t> furtherBooks = {});
+    CLMDrpRangeLocation(std::vector<BCVRange> passages, lm::BookId book, std::vector<std::int32_t> furtherBooks = {});
 
-    const BCVRange& GetRange() const { return m_range; }
+    const std::vector<BCVRange>& GetPassages() const { return m_passages; }
     lm::BookId GetBookId() const { return m_book; }
     const std::vector<std::int32_t>& GetFurtherBooks() const { return m_furtherBooks; }
 
 private:
-    BCVRange m_range;
+    std::vector<BCVRange> m_passages;
     lm::BookId m_book;
     std::vector<std::int32_t> m_furtherBooks;
 };

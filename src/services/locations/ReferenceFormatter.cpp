@@ -51,6 +51,14 @@ std::string FormatBCVRange(const CLMBookMap& map, const BCVRange& range)
     return FormatBCVRangeEx(map, range, false);
 }
 
+std::string FormatBCVRanges(const CLMBookMap& map, const std::vector<BCVRange>& ranges)
+{
+    std::string text;
+    for (const BCVRange& range : ranges)
+        text += (text.empty() ? "" : "; ") + FormatBCVRange(map, range);
+    return text;
+}
+
 std::string FormatBCVRangeEx(const CLMBookMap& map, const BCVRange& range, bool shortNames)
 {
     if (range.start.IsEmpty())

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 class CLMBookMap;
 
@@ -17,6 +18,8 @@ class CLMBookMap;
 std::string FormatBCV(const CLMBookMap& map, const BCV& verse);
 std::string FormatBCVEx(const CLMBookMap& map, const BCV& verse, bool shortNames);
 std::string FormatBCVRange(const CLMBookMap& map, const BCVRange& range);
+/// "Genesis 1-3; Matthew 1".
+std::string FormatBCVRanges(const CLMBookMap& map, const std::vector<BCVRange>& ranges);
 std::string FormatBCVRangeEx(const CLMBookMap& map, const BCVRange& range, bool shortNames);
 /// The name of the book alone.
 std::string FormatReadingRange(const CLMBookMap& map, const BCV& verse);

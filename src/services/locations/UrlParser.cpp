@@ -108,6 +108,30 @@ public:
         return {verse(first, translation), verse(first + 3, translation)};
     }
 
+    /// One range, and further ones behind the book, as numbers that each end with a dot.
+    std::vector<BCVRange> ranges(int first, int further) const
+    {
+        std::vector<BCVRange> ranges{range(first)};
+        std::string_view text = has(further) ? plain(further) : std::string_view();
+        const auto next = [&text] {
+            const std::size_t end = text.find('.');
+            if (end == text.npos)
+                throw Malformed();
+            const auto number = readNumber<std::uint32_t>(text.substr(0, end));
+            text.remove_prefix(end + 1);
+            return number;
+        };
+        const auto nextVerse = [&next] {
+            const std::uint32_t book = next(), chapter = next();
+            return BCV(book, chapter, next());
+        };
+        while (!text.empty()) {
+            const BCV start = nextVerse();
+            ranges.push_back({start, nextVerse()});
+        }
+        return ranges;
+    }
+
     /// Year, month and day.
     QDate date(int argument) const
     {
@@ -205,7 +229,7 @@ constexpr Kind kinds[] = {
      [](Url url) { return make<CLMSearchLocation>(lm::RunKey(url.number(1)), url.book(2), url.number(3)); }},
     {"properties", 5, [](Url url) { return make<CLMBookPropertiesLocation>(url.book(1)); }},
     {"rss", 6, [](Url url) { return make<CLMRssLocation>(url.text(1), url.number(2)); }},
-    {"drprange", 11, [](Url url) { return make<CLMDrpRangeLocation>(url.range(1), url.book(7)); }},
+    {"drprange", 11, [](Url url) { return make<CLMDrpRangeLocation>(url.ranges(1, 8), url.book(7)); }},
     {"morpho", 7,
      [](Url url) {
          return make<CLMMorphoLocation>(QString::fromStdString(url.text(1)), QString::fromStdString(url.text(2)),

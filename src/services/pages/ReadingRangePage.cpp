@@ -17,30 +17,34 @@ namespace
 constexpr int readingTemplate = 390;
 constexpr int translationsTemplate = 219;
 
+using Passages = std::vector<BCVRange>;
+
 /// The verses as this book counts them, each chapter of several below its name; empty when it lacks them.
-std::string versesOf(const CLMBook& book, const BCVRange& range, const CLMBookMap& map)
+std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBookMap& map)
 {
     const std::string translation = book.GetInformation()->GetAbbreviation();
-    const std::vector<BCV> verses = map.GetVerses(translation, map.InTranslation(range, translation));
     std::string text;
-    for (auto first = verses.begin(), next = first; first != verses.end(); first = next) {
-        next = std::find_if(first, verses.end(),
-                            [&](const BCV& verse) { return verse.b != first->b || verse.c != first->c; });
-        BCVRange chapter{*first, *std::prev(next)};
-        chapter.start.translation = chapter.end.translation = translation;
-        const CLMMemBufPtr content = book.GetRangeContent(chapter);
-        if (!content || !content->GetSize())
-            continue;
-        if (first != verses.begin() || next != verses.end())
-            text +=
-                "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) + "</h2>";
-        text += content->ToString();
+    for (const BCVRange& passage : passages) {
+        const std::vector<BCV> verses = map.GetVerses(translation, map.InTranslation(passage, translation));
+        for (auto first = verses.begin(), next = first; first != verses.end(); first = next) {
+            next = std::find_if(first, verses.end(),
+                                [&](const BCV& verse) { return verse.b != first->b || verse.c != first->c; });
+            BCVRange chapter{*first, *std::prev(next)};
+            chapter.start.translation = chapter.end.translation = translation;
+            const CLMMemBufPtr content = book.GetRangeContent(chapter);
+            if (!content || !content->GetSize())
+                continue;
+            if (passages.size() > 1 || first != verses.begin() || next != verses.end())
+                text += "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) +
+                        "</h2>";
+            text += content->ToString();
+        }
     }
     return NameBookInLinks(text, book.GetInformation()->GetBookId());
 }
 
 /// Empty when none of the books can be opened.
-std::string buildTranslations(const BCVRange& range, const std::vector<std::int32_t>& ids, bool isSideBySide,
+std::string buildTranslations(const Passages& passages, const std::vector<std::int32_t>& ids, bool isSideBySide,
                               CLMBookCache& books, const CLMBookMap& map)
 {
     lm::TemplateValues values;
@@ -50,7 +54,7 @@ std::string buildTranslations(const BCVRange& range, const std::vector<std::int3
             continue;
         lm::TemplateValues translation;
         translation.set("TRANSLATION", lm::toHtml(book->GetInformation()->GetAbbreviation()));
-        translation.set("VERSES", versesOf(*book, range, map));
+        translation.set("VERSES", versesOf(*book, passages, map));
         values.addRow("PARALLEL", std::move(translation));
     }
     if (values.rows("PARALLEL").empty())
@@ -68,10 +72,10 @@ CLMMemBufPtr BuildReadingRangePage(const CLMDrpRangeLocation& reading, CLMBookCa
     const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout.m_value != ParallelList;
     std::string verses;
     if (!translations.empty())
-        verses = buildTranslations(reading.GetRange(), translations, isSideBySide, books, map);
+        verses = buildTranslations(reading.GetPassages(), translations, isSideBySide, books, map);
     else if (const CLMBookPtr book = books.GetBook(reading.GetBookId()))
-        verses = versesOf(*book, reading.GetRange(), map);
-    const std::string passage = FormatBCVRange(map, reading.GetRange());
+        verses = versesOf(*book, reading.GetPassages(), map);
+    const std::string passage = FormatBCVRanges(map, reading.GetPassages());
     if (verses.empty())
         return lm::makeMessagePage(
             QObject::tr("This reading can't be shown"),

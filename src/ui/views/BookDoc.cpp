@@ -1,6 +1,7 @@
 #include "views/BookDoc.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/NewDay.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -45,6 +46,12 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString()));
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
+    connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
+        const bool isOfDays = GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
+        if (isOfDays && FindDay(before) == m_view->GetSection())
+            if (const std::optional<std::int32_t> section = FindDay(today))
+                m_view->GoToSection(*section);
+    });
 }
 
 void CLMBookDoc::OnOpenDocument(const QString& path)
@@ -63,11 +70,15 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
 /// A book of days opens at today, others where the reader is, if they follow him.
 std::int32_t CLMBookDoc::FindStart() const
 {
-    const auto structure = GetBook()->GetStructure();
     if (GetBook()->GetInformation()->GetSyncType() == SyncType::Date)
-        return structure->FindKey(CLMBookReference(QDate::currentDate()), true).value_or(0);
+        return FindDay(QDate::currentDate()).value_or(0);
     const BCV passage = Follows(false) ? GetReadersPassage() : BCV();
-    return passage.b ? structure->FindKey(CLMBookReference(passage), false).value_or(0) : 0;
+    return passage.b ? GetBook()->GetStructure()->FindKey(CLMBookReference(passage), false).value_or(0) : 0;
+}
+
+std::optional<std::int32_t> CLMBookDoc::FindDay(QDate date) const
+{
+    return GetBook()->GetStructure()->FindKey(CLMBookReference(date), true);
 }
 
 std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const

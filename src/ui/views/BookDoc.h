@@ -52,6 +52,7 @@ private:
     CLMBookDoc(lm::BookWindow* window);
 
     std::int32_t FindStart() const;
+    std::optional<std::int32_t> FindDay(QDate date) const;
     std::optional<std::int32_t> FindSection(const CLMLocation& location) const;
     void TakeOthersAlong();
     bool IsWhereLinkLed() const { return m_origin && m_originStep == m_view->GetStep(); }

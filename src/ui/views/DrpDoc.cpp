@@ -126,7 +126,7 @@ void CLMDrpDoc::FollowPage(const std::string& url)
 {
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
-        m_window->schedule()->SelectRange(reading->GetRange());
+        m_window->schedule()->SelectPassages(reading->GetPassages());
 }
 
 /// Another plan may have become the active one.

@@ -131,9 +131,15 @@ private slots:
         row("rss", MakeRssUrl("http://a.org/?b=1", -1), "lm://rss/default/http%3A%2F%2Fa.org%2F%3Fb%3D1/-1",
             is<CLMRssLocation>(
                 [](const auto& item) { return item.GetFeed() == "http://a.org/?b=1" && item.GetItem() == -1; }));
-        row("drprange", MakeDrpRangeUrl({john, romans}, BookId(7)), "lm://drprange/default/43/3/16/45/8/1/7/",
-            is<CLMDrpRangeLocation>([](const auto& passage) {
-                return passage.GetRange() == BCVRange{john, romans} && passage.GetBookId() == 7;
+        const BCVRange passage{john, romans}, psalm{BCV(19, 1, 1, "KJV"), BCV(19, 1, 6, "KJV")};
+        row("drprange", MakeDrpRangeUrl({passage}, BookId(7)), "lm://drprange/default/43/3/16/45/8/1/7/",
+            is<CLMDrpRangeLocation>([=](const auto& reading) {
+                return reading.GetPassages() == std::vector{passage} && reading.GetBookId() == 7;
+            }));
+        row("drprange, several", MakeDrpRangeUrl({passage, psalm, psalm}, BookId(7)),
+            "lm://drprange/default/43/3/16/45/8/1/7/19.1.1.19.1.6.19.1.1.19.1.6.",
+            is<CLMDrpRangeLocation>([=](const auto& reading) {
+                return reading.GetPassages() == std::vector{passage, psalm, psalm};
             }));
         row("morpho", MakeMorphoUrl("λόγου", "N-GSM", "λόγος"),
             "lm://morpho/default/%CE%BB%CF%8C%CE%B3%CE%BF%CF%85/N%2DGSM/%CE%BB%CF%8C%CE%B3%CE%BF%CF%82",

@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/NewDay.h"
 #include "kit/TaskDialog.h"
 #include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
@@ -57,11 +58,7 @@ CLMDrpTree::CLMDrpTree(LM::CLMGlobalObjects& services, QWidget* parent)
 {
     services.m_syncObject->Register(this);
     connect(this, &Tree::itemChosen, this, &CLMDrpTree::choose);
-    // The program may stay open over night.
-    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] {
-        if (m_today.isValid() && m_today != QDate::currentDate())
-            goToToday();
-    });
+    connect(&NewDay::watch(), &NewDay::begun, this, &CLMDrpTree::moveOn);
 }
 
 CLMDrpTree::~CLMDrpTree()
@@ -116,13 +113,27 @@ void CLMDrpTree::addItem(const LMDRP::_sScheduleItem& reading, int number)
     item->setToolTip(0, QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, reading.RANGE)));
 }
 
-void CLMDrpTree::goToToday()
+void CLMDrpTree::markDays(QDate today)
 {
-    m_today = QDate::currentDate();
+    m_today = today;
     for (int i = 0; i < topLevelItemCount(); ++i)
         showState(topLevelItem(i));
+}
+
+void CLMDrpTree::goToToday()
+{
+    markDays(QDate::currentDate());
     const auto day = m_days.lower_bound(m_today);
     chooseItem(day == m_days.end() ? nullptr : day->second);
+}
+
+/// Whoever looks at another day stays there, and after the last day at that one.
+void CLMDrpTree::moveOn(QDate before, QDate today)
+{
+    markDays(today);
+    const auto day = m_days.find(today);
+    if (day != m_days.end() && CanToggleRead() && readingOf(currentItem()).STARTDATE == before)
+        chooseItem(day->second);
 }
 
 const LMDRP::_sScheduleItem& CLMDrpTree::readingOf(const QTreeWidgetItem* item) const
@@ -130,15 +141,26 @@ const LMDRP::_sScheduleItem& CLMDrpTree::readingOf(const QTreeWidgetItem* item) 
     return m_schedule.items[std::size_t(dataOf(item).toInt())];
 }
 
-/// Segments are read from beginning to end, so a day has one passage of the first of them.
-BCVRange CLMDrpTree::rangeOf(const QTreeWidgetItem* item) const
+/// Those of an item and all below it follow each other in the schedule.
+std::span<LMDRP::_sScheduleItem> CLMDrpTree::readingsOf(const QTreeWidgetItem* item)
 {
-    if (isReading(item))
-        return readingOf(item).RANGE;
-    BCVRange range = rangeOf(item->child(0));
-    if (!isReading(item->child(0)))
-        range.end = rangeOf(lastOf(item)).end;
-    return range;
+    const QTreeWidgetItem* last = item;
+    while (!isReading(last))
+        last = lastOf(last);
+    return std::span(m_schedule.items)
+        .subspan(dataOf(item).toUInt(), dataOf(last).toUInt() - dataOf(item).toUInt() + 1);
+}
+
+/// One of each segment: what is read of it in the evening goes on where the morning ended.
+std::vector<BCVRange> CLMDrpTree::passagesOf(const QTreeWidgetItem* item)
+{
+    std::map<int, BCVRange> ofSegment;
+    for (const LMDRP::_sScheduleItem& reading : readingsOf(item))
+        ofSegment.try_emplace(reading.SEGMENT, reading.RANGE).first->second.end = reading.RANGE.end;
+    std::vector<BCVRange> passages;
+    for (const auto& [segment, passage] : ofSegment)
+        passages.push_back(passage);
+    return passages;
 }
 
 // --- what is chosen
@@ -153,7 +175,7 @@ void CLMDrpTree::choose(const QTreeWidgetItem* item)
         if (!book)
             book = FindDefaultBible(*m_services.m_library);
         m_services.m_syncObject->SyncLocation(
-            std::make_shared<CLMDrpRangeLocation>(rangeOf(item), BookId(book ? book->BOOKID : 0),
+            std::make_shared<CLMDrpRangeLocation>(passagesOf(item), BookId(book ? book->BOOKID : 0),
                                                   CLMSettings::Instance()->m_drpsettings.m_alternateTranslations),
             this);
         if (std::exchange(m_lastDate, date) != date)
@@ -170,16 +192,17 @@ void CLMDrpTree::describe(const QTreeWidgetItem* item)
     m_selectedRangeText = tr("Day %1: %2, %3 (%4)")
                               .arg(m_schedule.plan.STARTDATE.daysTo(date) + 1)
                               .arg(english.dayName(date.dayOfWeek()), english.toString(date, "yyyy-MMM-dd"),
-                                   QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, rangeOf(item))));
+                                   QString::fromStdString(FormatBCVRanges(*m_services.m_bookMap, passagesOf(item))));
 }
 
-void CLMDrpTree::SelectRange(const BCVRange& range)
+void CLMDrpTree::SelectPassages(const std::vector<BCVRange>& passages)
 {
     const int last = currentItem() ? dataOf(currentItem()).toInt() : 0;
     const auto distance = [last](const QTreeWidgetItem* item) { return std::abs(dataOf(item).toInt() - last); };
     QTreeWidgetItem* nearest = nullptr;
     for (QTreeWidgetItemIterator i(this); *i; ++i)
-        if (levelOf(*i) >= dayLevel && isSame(rangeOf(*i), range) && (!nearest || distance(*i) < distance(nearest)))
+        if (levelOf(*i) >= dayLevel && std::ranges::equal(passagesOf(*i), passages, isSame) &&
+            (!nearest || distance(*i) < distance(nearest)))
             nearest = *i;
     if (!nearest)
         return;
@@ -222,18 +245,13 @@ void CLMDrpTree::ToggleRead()
     if (!CanToggleRead())
         return;
     const bool read = !isRead(currentItem());
-    // The readings below an item follow each other in the schedule.
-    const QTreeWidgetItem* last = currentItem();
-    while (!isReading(last))
-        last = lastOf(last);
     std::vector<std::uint32_t> ids;
-    const int first = dataOf(currentItem()).toInt(), end = dataOf(last).toInt() + 1;
-    for (int number = first; number < end; ++number)
-        ids.push_back(m_schedule.items[number].PKID);
+    for (const LMDRP::_sScheduleItem& reading : readingsOf(currentItem()))
+        ids.push_back(reading.PKID);
     if (!m_services.m_plans->SetItemsRead(ids, read))
         return;
-    for (int number = first; number < end; ++number)
-        m_schedule.items[number].READ = read;
+    for (LMDRP::_sScheduleItem& reading : readingsOf(currentItem()))
+        reading.READ = read;
     QTreeWidgetItem* year = currentItem();
     while (year->parent())
         year = year->parent();

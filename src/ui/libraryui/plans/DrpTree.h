@@ -5,6 +5,7 @@
 #include "userdata/PlanDatabase.h"
 
 #include <map>
+#include <span>
 
 namespace LM
 {
@@ -31,11 +32,13 @@ public:
     /// The day and the passage of the reading chosen last, such as "Day 60: Friday, 2008-Feb-29 (Genesis 50)".
     const QString& GetSelectedRangeText() const { return m_selectedRangeText; }
 
-    /// Of the readings of that passage, the one nearest to the last is chosen. It isn't passed on.
-    void SelectRange(const BCVRange& range);
+    /// Of the items with these passages, the one nearest to the last is chosen. It isn't passed on.
+    void SelectPassages(const std::vector<BCVRange>& passages);
 
     /// Goes to a day.
     void OnSync(const CLMLocationPtr& location, bool force) override;
+    /// Another day has begun.
+    void moveOn(QDate before, QDate today);
 
 signals:
     /// What CanToggleRead() and GetSelectedRangeText() answer has changed.
@@ -46,11 +49,13 @@ protected:
 
 private:
     void addItem(const LMDRP::_sScheduleItem& reading, int number);
+    void markDays(QDate today);
     void goToToday();
     void choose(const QTreeWidgetItem* item);
     void describe(const QTreeWidgetItem* item);
     const LMDRP::_sScheduleItem& readingOf(const QTreeWidgetItem* item) const;
-    BCVRange rangeOf(const QTreeWidgetItem* item) const;
+    std::span<LMDRP::_sScheduleItem> readingsOf(const QTreeWidgetItem* item);
+    std::vector<BCVRange> passagesOf(const QTreeWidgetItem* item);
     bool isRead(const QTreeWidgetItem* item) const;
     void showState(QTreeWidgetItem* item);
 
