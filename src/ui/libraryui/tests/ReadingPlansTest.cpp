@@ -33,9 +33,9 @@ public:
     void OnSync(const CLMLocationPtr& location, bool) override
     {
         if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
-            range = reading->GetRange();
+            passages = reading->GetPassages();
     }
-    BCVRange range;
+    std::vector<BCVRange> passages;
 };
 
 } // namespace
@@ -106,12 +106,15 @@ private slots:
         QTreeWidgetItem* const day = m_tree->currentItem();
         QCOMPARE(day->childCount(), 2);
         QVERIFY(day->font(0).bold()); // missed
+        const std::vector<BCVRange> whole = m_listener.passages;
+        QVERIFY(whole.size() == 2 && whole[0].start.b == 1 && whole[1].start.b == 40);
+        QVERIFY2(m_tree->GetSelectedRangeText().contains("; Matthew 1"), qPrintable(m_tree->GetSelectedRangeText()));
         m_tree->chooseItem(day->child(0));
-        QVERIFY(m_listener.range.start == BCV(1, 1, 1, "KJV"));
+        QVERIFY(m_listener.passages == std::vector{whole[0]});
         m_tree->ToggleRead();
         QVERIFY(day->font(0).bold());
         m_tree->chooseItem(day->child(1));
-        QVERIFY(m_listener.range.start == BCV(40, 1, 1, "KJV"));
+        QVERIFY(m_listener.passages == std::vector{whole[1]});
         m_tree->ToggleRead();
         QVERIFY(!day->font(0).bold());
         QVERIFY(m_tree->topLevelItem(0)->font(0).bold()); // other days are still to be read
@@ -137,11 +140,25 @@ private slots:
         const QTreeWidgetItem* const day = m_tree->currentItem();
         QCOMPARE(day->child(0)->text(0), "Morning reading");
         QCOMPARE(day->child(1)->text(0), "Evening reading");
-        const BCVRange whole = m_listener.range;
+        QCOMPARE(m_listener.passages.size(), std::size_t(1));
+        const BCVRange whole = m_listener.passages[0];
         m_tree->chooseItem(day->child(0));
-        QVERIFY(m_listener.range.start == whole.start && m_listener.range.end != whole.end);
+        QVERIFY(m_listener.passages[0].start == whole.start && m_listener.passages[0].end != whole.end);
         m_tree->chooseItem(day->child(1));
-        QVERIFY(m_listener.range.start != whole.start && m_listener.range.end == whole.end);
+        QVERIFY(m_listener.passages[0].start != whole.start && m_listener.passages[0].end == whole.end);
+    }
+
+    void theNextDayComesWhereTodaysWasShown()
+    {
+        const QDate today = QDate::currentDate(), tomorrow = today.addDays(1);
+        fill(newTestament, today);
+        QTreeWidgetItem* const first = m_tree->currentItem();
+        QVERIFY(!first->font(0).bold());
+        m_tree->moveOn(today, tomorrow);
+        QVERIFY(first->font(0).bold());
+        QVERIFY(m_tree->GetSelectedRangeText().startsWith("Day 2: "));
+        m_tree->moveOn(today, tomorrow.addDays(1)); // while the reader looks at another day
+        QVERIFY(m_tree->GetSelectedRangeText().startsWith("Day 2: "));
     }
 
     void aDayOutsideThePlanIsRefused()
@@ -178,6 +195,15 @@ private slots:
         // Whoever only looks doesn't start the plan.
         QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, isKept ? QDate(2028, 2, 29) : QDate());
         QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value, isKept);
+    }
+
+    void aDateTypedOverTheFormerOneIsTakenWhole()
+    {
+        CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
+        auto* const field = dialog.findChild<QDateEdit*>();
+        field->selectAll();
+        QTest::keyClicks(field, "5 March 2027");
+        QCOMPARE(field->date(), QDate(2027, 3, 5));
     }
 
     void thePlansOfTheLibraryAreSortedByTheirLength()
