@@ -3,6 +3,8 @@
 #include "books/BookCache.h"
 #include "core/Settings.h"
 
+#include <QFile>
+
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
 
@@ -53,7 +55,13 @@ BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategor
 
 BookPtr FindDefaultBible(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible.m_value, ebcBibles);
+    const auto isThere = [](const BookPtr& bible) { return QFile::exists(QString::fromStdString(bible->LOCATION)); };
+    const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible.m_value, ebcBibles);
+    if (!chosen || isThere(chosen))
+        return chosen;
+    const std::vector<BookPtr> bibles = library.FindBooksByCategory(ebcBibles);
+    const auto other = std::ranges::find_if(bibles, isThere);
+    return other == bibles.end() ? chosen : *other;
 }
 
 BookPtr FindDefaultDictionary(CLibrary& library)

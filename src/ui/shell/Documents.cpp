@@ -88,10 +88,7 @@ const DocumentKind* Documents::kindOf(const QString& path, QString* reason) cons
     const QString name = lastPart(path);
     const bool isFile = isFileName(name);
     if (isFile && !QFileInfo::exists(path)) {
-        *reason =
-            tr("There is no file \"%1\". Is its disc or drive there? A book that was renamed or moved is found again "
-               "by \"Re-scan library folder\" in the menu of \"Bibles\".")
-                .arg(path);
+        *reason = tr("There is no file \"%1\". Is its disc or drive there?").arg(path);
         return nullptr;
     }
     const DocumentKind* best = nullptr;

@@ -4,6 +4,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ProgressWnd.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
@@ -13,6 +14,7 @@
 #include "locations/ReferenceFormatter.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
+#include "volinstall/LibraryScanner.h"
 
 #include <QLocale>
 
@@ -43,6 +45,37 @@ LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
     if (!library())
         return nullptr;
     return category == ebcBibles ? FindDefaultBible(*library()) : FindDefaultDictionary(*library());
+}
+
+/// The book as the library has it now. One that was renamed or moved is looked for, if the reader wants it; null when
+/// it isn't there.
+LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    const QString file = record ? QString::fromStdString(record->LOCATION) : QString();
+    const bool isBookFile = services.m_bookFactory && services.m_bookFactory->HasKind(file);
+    MainWindow* const window = MainWindow::get();
+    if (!isBookFile || !window || QFile::exists(file))
+        return record;
+    const QString title = QString::fromStdString(record->TITLE);
+    if (ShowMessageTaskDialog(window,
+                              MainWindow::tr("There is no file \"%1\". If it lies on a disc or drive that isn't there, "
+                                             "connect that first. If it was renamed or moved within your books folder, "
+                                             "the program can find it.\n\nLook for it now?")
+                                  .arg(file),
+                              MainWindow::tr("\"%1\" isn't where it was").arg(title), YesButton | NoButton,
+                              lm::TaskIcon::warning) != lm::idYes)
+        return nullptr;
+    {
+        CProgressWnd progress(window, MainWindow::tr("Reading your books"), false);
+        CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
+    }
+    const LMLibrary::BookPtr found = findRecord(lm::BookId(record->BOOKID));
+    if (found && QFile::exists(QString::fromStdString(found->LOCATION)))
+        return found;
+    ShowMessageTaskDialog(window, MainWindow::tr("It is not in your books folder either."),
+                          MainWindow::tr("\"%1\" was not found").arg(title), OkButton, lm::TaskIcon::warning);
+    return nullptr;
 }
 
 bool isCommentary(const CLMDocBase& document)
@@ -197,8 +230,11 @@ CLMDocBase* OpenDocumentFile(const QString& path)
     return document;
 }
 
-CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record)
+CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
 {
+    const LMLibrary::BookPtr record = findMoved(noted);
+    if (noted && !record)
+        return nullptr;
     const QString path = GetDocTypePath(type, record);
     CLMDocBase* const document = path.isEmpty() ? nullptr : OpenDocumentFile(path);
     if (document && record)

@@ -47,6 +47,17 @@ private slots:
         QCOMPARE(bible ? bible->BOOKID : 0, expected);
     }
 
+    void whileTheDefaultBibleIsMissingAnotherOneOpens()
+    {
+        const SmallBooks files;
+        CLMSettings::Instance()->m_masterBible = 4;
+        addBook(4, ebcBibles, m_folder->filePath("unplugged.zid"));
+        addBook(5, ebcBibles, m_folder->filePath("unplugged, too.zid"));
+        QCOMPARE(FindDefaultBible(*m_library)->BOOKID, 4);
+        addBook(6, ebcBibles, files.path("bible.zid"));
+        QCOMPARE(FindDefaultBible(*m_library)->BOOKID, 6);
+    }
+
     void strongsDictionariesAreKnownByTheirNumberInAnyEdition()
     {
         for (const int id : {0x7E2800E4, 389, 396, 397, 398})
