@@ -94,8 +94,10 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
         problems += scanner.Rescan(progress).problems;
     }
-    if (library.state() != LMLibrary::CLibrary::State::readOnly)
+    if (library.state() != LMLibrary::CLibrary::State::readOnly) {
         scanner.FollowMovedBooks();
+        problems += scanner.AddNewBooks().problems;
+    }
     problems.removeAll(QString());
     return problems;
 }

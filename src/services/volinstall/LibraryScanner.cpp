@@ -2,8 +2,11 @@
 
 #include "base/BookPath.h"
 #include "base/ProgramData.h"
+#include "base/SafeFile.h"
 
 #include <QDir>
+
+#include <ranges>
 
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
@@ -13,6 +16,7 @@ CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBook
     , m_folders{paths.GetBooksFolder(), lm::findBookFile(paths.GetBaseFolder(), QStringLiteral("lmbooks")),
                 paths.GetProgramFolder() + QStringLiteral("/lmbooks"), lm::programDataFile(QStringLiteral("lmbooks"))}
     , m_parallelFolder(paths.GetParallelFolder())
+    , m_cameFile(QFileInfo(paths.GetLibraryFile()).dir().filePath(QStringLiteral("lmbooks.txt")))
 {
 }
 
@@ -37,6 +41,32 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     m_library.SetFilled();
     progress.OnFinish();
     return all;
+}
+
+LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
+{
+    LMVolinstall::Installed added;
+    const bool isKnown = QFile::exists(m_cameFile);
+    try {
+        const QStringList before =
+            isKnown ? QString::fromUtf8(lm::readFile(m_cameFile)).split(u'\n', Qt::SkipEmptyParts) : QStringList();
+        QStringList came = before;
+        for (const QString& folder : m_folders | std::views::drop(1)) {
+            for (const QFileInfo& book :
+                 folder.isEmpty() ? QFileInfoList() : LMVolinstall::FindBooks(folder, m_factory)) {
+                if (came.contains(book.fileName()))
+                    continue;
+                came += book.fileName();
+                if (isKnown)
+                    added.append(m_installer.InstallBook(book.filePath()));
+            }
+        }
+        if (came != before)
+            lm::writeFile(m_cameFile, came.join(u'\n').toUtf8());
+    } catch (const lm::FileError&) {
+        // The next start tries again.
+    }
+    return added;
 }
 
 void CLMLibraryScanner::FollowMovedBooks()

@@ -13,6 +13,9 @@ public:
 
     /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway.
     LMVolinstall::Installed Rescan(ILMProgressHandler& progress);
+    /// Enters the books that have come with the program since the last start. Those that it brought before, and the
+    /// reader may have removed, stay as they are.
+    LMVolinstall::Installed AddNewBooks();
     /// The catalogue notes whole paths. After a move to another home folder, as on a new computer, the books lie in the
     /// present books folder as they did in the former one; there they are found again. Of a books folder that was
     /// copied together with its catalogue, the copies are meant from then on, so that nobody writes into the former
@@ -23,6 +26,7 @@ private:
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;
     LMVolinstall::CLMVolinstall m_installer;
-    const QStringList m_folders;
+    const QStringList m_folders; ///< the first one is the reader's, others came with the program
     const QString m_parallelFolder;
+    const QString m_cameFile; ///< names the books that have come with the program, a line each
 };

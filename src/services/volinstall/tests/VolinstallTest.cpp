@@ -354,6 +354,23 @@ private slots:
         }
     }
 
+    void booksOfALaterVersionComeOnce()
+    {
+        const auto start = [this] {
+            std::vector<int> came;
+            for (const _sBook& book :
+                 CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).AddNewBooks().books)
+                came.push_back(book.BOOKID);
+            return came;
+        };
+        write("lmbooks/OLD/book.dat", "21 The reader has removed it");
+        QCOMPARE(start(), std::vector<int>());
+        write("lmbooks/NEW/book.dat", "22 A new one");
+        QCOMPARE(start(), std::vector<int>{22});
+        QVERIFY(m_library->DeleteBook(m_library->FindBook(22)->PKID));
+        QCOMPARE(start(), std::vector<int>());
+    }
+
     void booksAreFoundInAMovedFolder()
     {
         const auto enter = [this](int id, const QString& location) {
