@@ -65,12 +65,16 @@ void BookWorkshop::clearAway(const QString& booksFolder)
         leftover.removeRecursively();
 }
 
+void BookWorkshop::flush() const
+{
+    ::syncfs(m_lock.handle());
+}
+
 void BookWorkshop::swap(const QString& other)
 {
     const QByteArray here = QFile::encodeName(m_folder);
     const QByteArray there = QFile::encodeName(other);
-    // Otherwise a power cut might leave the folder in its place, and its files empty.
-    ::syncfs(m_lock.handle());
+    flush();
     bool done = false;
     if (!QFile::exists(other))
         done = std::rename(here, there) == 0;

@@ -41,6 +41,8 @@ public:
 
     /// Empty at first; removed in the end.
     const QString& folder() const { return m_folder; }
+    /// Before a book takes its place: otherwise a power cut might leave it there, and its files empty.
+    void flush() const;
     /// The folder here and the one there change places, in one step; either may be missing. Doing it again undoes it.
     void swap(const QString& other);
 

@@ -52,6 +52,10 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
     } else if (checkUserDataBackup(path).isEmpty()) {
         found.userData = path;
     }
+    found.numbers = found.catalogue;
+    for (const QString& folder : {place.path(), QFileInfo(place.path()).path()})
+        if (place.isFile() && found.numbers.isEmpty())
+            found.numbers = findFile(folder, ours.GetLibraryFile());
     if (problem.isEmpty() && found.isEmpty())
         problem = place.isDir() ? tr("This folder holds no other data of Lanternist: \"lib.db3\", \"userdata.db3\" or "
                                      "\"user.db\".")

@@ -16,6 +16,7 @@ struct EarlierData {
     QString catalogue = {};
     QString userData = {}; ///< notes, bookmarks and highlights
     QString archive = {};  ///< preferences, study views and answers
+    QString numbers = {};  ///< the catalogue that tells which books the others are about, wanted or not
 
     bool isEmpty() const { return catalogue.isEmpty() && userData.isEmpty() && archive.isEmpty(); }
 };

@@ -22,7 +22,6 @@ namespace lm
 namespace
 {
 
-/// The numbers are those of books that came with them.
 ImportPart importNotes(const QString& userData, const std::map<std::int32_t, std::int32_t>& numbers)
 {
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
@@ -67,15 +66,17 @@ Import::~Import()
 
 void Import::run()
 {
-    std::map<std::int32_t, std::int32_t> numbers;
     if (!m_source.catalogue.isEmpty()) {
         m_report.parts.push_back(importLibrary(m_source.catalogue, *services().m_library, *services().m_bookFactory,
                                                services().m_paths, *this));
-        numbers = m_report.parts.back().numbers;
+        m_numbers = m_report.parts.back().numbers;
+    } else if (!m_source.numbers.isEmpty()) {
+        m_numbers =
+            findBookNumbers(m_source.numbers, *services().m_library, *services().m_bookFactory, services().m_paths);
     }
     if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
         emit progress(100, tr("Notes, bookmarks and highlights"));
-        m_report.parts.push_back(importNotes(m_source.userData, numbers));
+        m_report.parts.push_back(importNotes(m_source.userData, m_numbers));
     }
 }
 
@@ -88,7 +89,7 @@ bool Import::OnProgress(float percentage, const std::string& text)
 void Import::finish()
 {
     if (!m_source.archive.isEmpty() && !isInterruptionRequested()) {
-        m_report.parts.push_back(importSettings(m_source.archive));
+        m_report.parts.push_back(importSettings(m_source.archive, m_numbers));
         ShowChangedSettings();
     }
     if (!m_source.userData.isEmpty())

@@ -36,6 +36,7 @@ private:
     bool OnProgress(float percentage, const std::string& text) override;
 
     const EarlierData m_source;
+    std::map<std::int32_t, std::int32_t> m_numbers; ///< see findBookNumbers()
     ImportReport m_report;
 };
 

@@ -136,13 +136,19 @@ public:
         return same == others.end() ? nullptr : *same;
     }
 
+    /// Another book has its number here.
+    bool isTaken(const _sBook& book) const
+    {
+        const BookPtr present = m_library.FindBook(book.BOOKID);
+        return present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
+    }
+
     /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
     _sBook add(_sBook book, const GoesOn& goesOn)
     {
-        BookPtr present = m_library.FindBook(book.BOOKID);
-        const bool isAnother = present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
+        const bool isAnother = isTaken(book);
+        const BookPtr present = isAnother ? nullptr : m_library.FindBook(book.BOOKID);
         if (isAnother) {
-            present = nullptr;
             book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
             const std::string title = book.TITLE;
             for (int number = 2; m_library.FindBook(book.TITLE); ++number)
@@ -236,6 +242,7 @@ private:
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
         writeNumber(book, copy);
+        workshop.flush();
         if (!QDir().rename(copy, target))
             throw FileError(target, tr("it can't be written"));
         return target + inFolder;
@@ -349,6 +356,24 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         }
     }
     return part;
+}
+
+std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, CLibrary& library,
+                                                     const CLMBookFactory& factory, const CLMAppPaths& paths)
+{
+    const QTemporaryDir folder;
+    CLibrary old;
+    std::map<std::int32_t, std::int32_t> numbers;
+    if (!openCatalogue(old, catalogue, folder.path()).isEmpty())
+        return numbers;
+    const BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
+    for (const BookPtr& book : old.GetBooks()) {
+        const BookPtr same = import.findSame(*book);
+        numbers[book->BOOKID] = same                    ? same->BOOKID
+                                : import.isTaken(*book) ? library.CreateBookId(_EBookCategory(book->CATEGORY))
+                                                        : book->BOOKID;
+    }
+    return numbers;
 }
 
 } // namespace lm

@@ -18,4 +18,9 @@ namespace lm
 ImportPart importLibrary(const QString& catalogue, LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                          const CLMAppPaths& paths, ILMProgressHandler& progress);
 
+/// The books of another catalogue by their numbers there, with those that they have here, or would get if they came.
+/// For notes that come without them.
+std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, LMLibrary::CLibrary& library,
+                                                     const CLMBookFactory& factory, const CLMAppPaths& paths);
+
 } // namespace lm

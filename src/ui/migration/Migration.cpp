@@ -1,5 +1,6 @@
 #include "migration/Migration.h"
 
+#include "core/AppPaths.h"
 #include "kit/Icons.h"
 #include "migration/Import.h"
 #include "migration/ImportDialog.h"
@@ -76,5 +77,7 @@ void ImportLibraryFile(const QString& path, const std::function<void(bool isWhol
 
 void ImportNotesFile(const QString& path, const std::function<void(bool isWhole)>& done)
 {
-    import({.place = path, .userData = path}, done);
+    QString problem;
+    const QString numbers = lm::findEarlierData(path, CLMAppPaths(), problem).numbers;
+    import({.place = path, .userData = path, .numbers = numbers}, done);
 }

@@ -1,10 +1,12 @@
 #include "migration/SettingsImport.h"
 
+#include "base/RecordArchive.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "core/UserArchive.h"
+#include "shell/StudyView.h"
 
 #include <QCoreApplication>
 
@@ -19,8 +21,29 @@ QString tr(const char* text)
     return QCoreApplication::translate("Import", text);
 }
 
+/// A study view whose books have other numbers here.
+QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    CLMStudyView view;
+    if (readRecord(text, "StudyView", view) == RecordState::unreadable)
+        return text;
+    bool isChanged = false;
+    for (CLMStudyViewEntry& window : view.m_documents) {
+        const auto book = numbers.find(window.m_lBookId);
+        if (book == numbers.end() || book->second == book->first)
+            continue;
+        window.m_lBookId = book->second;
+        window.m_strURL =
+            QString::fromStdString(window.m_strURL)
+                .replace(QStringLiteral("/%1/").arg(book->first), QStringLiteral("/%1/").arg(book->second))
+                .toStdString();
+        isChanged = true;
+    }
+    return isChanged ? writeRecord("StudyView", view) : text;
+}
+
 /// Study views and answers are known by their names.
-void importOwnFiles(const UserArchive& old, ImportPart& part)
+void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     UserArchive own;
     for (const std::string& name : old.names()) {
@@ -31,7 +54,7 @@ void importOwnFiles(const UserArchive& old, ImportPart& part)
         if (own.info(name)) {
             ++part.known;
         } else if (entry && entry->isWhole) {
-            own.write(name, entry->bytes);
+            own.write(name, isStudyView ? renumber(entry->bytes, numbers) : entry->bytes);
             part.came.push_back(QString::fromStdString(name.substr(name.find('\\') + 1)));
         } else {
             part.problems.push_back(tr("%1 is damaged.").arg(QString::fromStdString(name)));
@@ -66,7 +89,7 @@ void importPreferences(const UserArchive& old, ImportPart& part)
 
 } // namespace
 
-ImportPart importSettings(const QString& archive)
+ImportPart importSettings(const QString& archive, const std::map<std::int32_t, std::int32_t>& numbers)
 {
     ImportPart part{tr("Preferences, study views and answers")};
     try {
@@ -75,7 +98,7 @@ ImportPart importSettings(const QString& archive)
         const UserArchive old(archive);
         if (old.isDamaged())
             throw FileError(archive, tr("it is damaged"));
-        importOwnFiles(old, part);
+        importOwnFiles(old, numbers, part);
         importPreferences(old, part);
     } catch (const FileError& error) {
         part.problems.push_back(QString::fromUtf8(error.what()));

@@ -6,7 +6,8 @@ namespace lm
 {
 
 /// Takes over the preferences of another "user.db", and the study views and answers that the user doesn't have yet. The
-/// preferences stay as they are when the others can't be read. Window thread only.
-ImportPart importSettings(const QString& archive);
+/// preferences stay as they are when the others can't be read. Books may have other numbers here than there. Window
+/// thread only.
+ImportPart importSettings(const QString& archive, const std::map<std::int32_t, std::int32_t>& numbers = {});
 
 } // namespace lm

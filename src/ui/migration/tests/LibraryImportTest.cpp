@@ -8,8 +8,11 @@
 #include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
 #include "core/AppPaths.h"
+#include "core/UserArchive.h"
 #include "library/Library.h"
 #include "migration/EarlierData.h"
+#include "migration/SettingsImport.h"
+#include "shell/StudyView.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -125,8 +128,30 @@ private slots:
         add(path("disk/shared/"), old, 902, {1, 3});
         old.Close();
         add(path("new/"), *m_library, 903, {1, 2});
+        const auto numbers = lm::findBookNumbers(path("disk/shared/lib.db3"), *m_library, *m_factory, CLMAppPaths());
+        QCOMPARE(numbers.at(901), 903);
+        QCOMPARE(numbers.at(902), 902);
         QCOMPARE(import().known, 1);
         QCOMPARE(m_library->FindBooksByCategory(ebcParallelBooks).size(), 2u);
+    }
+
+    void studyViewsOpenTheBooksThatAreHere()
+    {
+        const std::string entry = MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), "mine.studyview");
+        CLMStudyView view(entry, "Mine");
+        view.m_documents.resize(2);
+        view.m_documents[0].m_lBookId = 901;
+        view.m_documents[0].m_strURL = "lm://book/default/901/7";
+        view.m_documents[1].m_lBookId = 4711;
+        QVERIFY(view.Save());
+        QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
+        lm::importSettings(path("old.db"), {{901, 903}, {4711, 4711}});
+
+        CLMStudyView imported(entry, "");
+        QVERIFY(imported.Load());
+        QCOMPARE(imported.m_documents[0].m_lBookId, 903);
+        QCOMPARE(imported.m_documents[0].m_strURL, "lm://book/default/903/7");
+        QCOMPARE(imported.m_documents[1].m_lBookId, 4711);
     }
 
     /// Numbers of own books are drawn by lot, so two libraries may give the same one to different books.
