@@ -5,6 +5,7 @@
 #include "base/Resources.h"
 
 #include <QFileInfo>
+#include <QStorageInfo>
 
 #include <sqlite3.h>
 
@@ -21,6 +22,7 @@ namespace
 {
 
 constexpr int patience = 5000;
+constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
 constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
@@ -65,8 +67,18 @@ void bringUpToDate(Connection& database)
     database.execute("commit");
 }
 
+bool isDiskFull(const QString& path)
+{
+    const QStorageInfo disk(QFileInfo(path).path());
+    return disk.isValid() && !disk.isReadOnly() && disk.bytesAvailable() < leastRoom;
+}
+
 QString explainOpening(const database_error& error, const QString& path)
 {
+    if (error.reason() != database_error::Reason::damaged && isDiskFull(path))
+        return tr("The disk is full, so your notes, bookmarks and reading plans can't be opened. Make room on it, and "
+                  "they are here again.\n\n%1")
+            .arg(QDir::toNativeSeparators(path));
     if (error.reason() != database_error::Reason::damaged)
         return explain(error, path);
     return tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It was left as it is. Restore a "
@@ -104,6 +116,15 @@ QString open(Connection& database, const QString& path)
 
 // --- one owner
 
+UserDataStore::UserDataStore()
+{
+    m_waitForRoom.setInterval(patience);
+    connect(&m_waitForRoom, &QTimer::timeout, this, [this] {
+        if (!isDiskFull(m_path))
+            Open(m_path);
+    });
+}
+
 UserDataStore::~UserDataStore() = default;
 
 bool UserDataStore::Open(const QString& path)
@@ -114,14 +135,18 @@ bool UserDataStore::Open(const QString& path)
         m_path = path;
         m_problem = open(m_database, path);
     }
+    m_waitForRoom.stop();
     const bool isOpen = IsOpen();
     if (isOpen)
         emit opened();
+    else if (isDiskFull(path))
+        m_waitForRoom.start();
     return isOpen;
 }
 
 void UserDataStore::Close()
 {
+    m_waitForRoom.stop();
     const std::lock_guard lock(m_mutex);
     m_database.close();
     m_problem = tr("The notes, bookmarks and reading plans are closed.");

@@ -3,6 +3,8 @@
 #include "base/DatabaseOwner.h"
 #include "base/Sqlite.h"
 
+#include <QTimer>
+
 #include <functional>
 #include <mutex>
 #include <type_traits>
@@ -22,12 +24,14 @@ bool changeRows(sqlite3x::sqlite3_connection& database, std::string_view sql, co
 /// connection of its own; any thread may use it. What is stored survives a killed program at once, and a power cut
 /// after the one flush that each change ends with.
 ///
-/// While the file can't be used there is nothing to read, and every change fails.
+/// While the file can't be used there is nothing to read, and every change fails. One that a full disk kept from being
+/// opened is opened as soon as there is room.
 class UserDataStore : public DatabaseOwner
 {
     Q_OBJECT
 
 public:
+    UserDataStore();
     ~UserDataStore() override;
 
     /// Makes the file when there is none, and brings the tables of all owners up to date. When this fails the file
@@ -64,6 +68,7 @@ private:
     mutable Connection m_database;
     mutable QString m_problem = tr("The notes, bookmarks and reading plans are closed.");
     QString m_path;
+    QTimer m_waitForRoom;
 };
 
 /// Whatever came over the file, the program starts: a damaged one gets another name. The answer tells the user so; it
