@@ -1,6 +1,8 @@
 #include "views/LinkDialogs.h"
 
 #include "books/BookCache.h"
+#include "books/DefaultBooks.h"
+#include "books/maps/MapFile.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
@@ -8,6 +10,7 @@
 #include "libraryui/contents/BCVFinder.h"
 #include "libraryui/contents/SelectTopicDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/MediaLocation.h"
 #include "locations/ReferenceFormatter.h"
@@ -215,8 +218,7 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     SetMainInstruction(tr("Move the map to the place, or type where it lies"));
     SetMainIcon("link-map");
     auto* const find = new QPushButton(tr("&Find"));
-    find->setEnabled(!CLMSettings::Instance()->m_mapsearch.m_value.empty());
-    connect(find, &QPushButton::clicked, this, [this] { m_map->CallPageScript("geoLookup", {m_place->text()}); });
+    connect(find, &QPushButton::clicked, this, &CLMMapLinkDialog::findPlace);
     form()->addRow(tr("&Place:"), makeRow(m_place, find));
     for (const auto& [box, limit, value, label] :
          {std::tuple(m_latitude, 90, jerusalem[0], tr("&North (south below 0):")),
@@ -235,6 +237,23 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     m_map->m_mapListener = this;
     m_map->Navigate(MakeMapUrl(jerusalem[0], jerusalem[1], m_zoom, true, {}));
     m_place->setFocus();
+}
+
+/// On the maps of the library, else by the service on the web.
+void CLMMapLinkDialog::findPlace()
+{
+    const QString name = m_place->text().trimmed();
+    const LMLibrary::BookPtr maps = FindMapBook(*services().m_library);
+    const QString folder = maps ? lm::BookLookup::current().folder(lm::BookId(maps->BOOKID)) : QString();
+    if (const auto place = folder.isEmpty() ? std::nullopt : FindPlaceOnMaps(folder, name)) {
+        OnMoveEnd(place->latitude, place->longitude);
+        moveMap();
+    } else if (!CLMSettings::Instance()->m_mapsearch.m_value.empty()) {
+        m_map->CallPageScript("geoLookup", {name});
+    } else {
+        refuse(this, tr("The maps of your library don't have \"%1\"").arg(name),
+               tr("Type where it lies, or choose a service for maps in the preferences."));
+    }
 }
 
 void CLMMapLinkDialog::moveMap()

@@ -78,6 +78,7 @@ private:
     void OnMoveEnd(double latitude, double longitude) override;
     void OnZoomEnd(double zoom) override { m_zoom = int(zoom); }
     void OnGeoLookup(double latitude, double longitude) override { OnMoveEnd(latitude, longitude); }
+    void findPlace();
     void moveMap();
 
     CLMHtmlView* m_map;

@@ -168,3 +168,19 @@ void ReadMapFile(const QString& path, CLM9MapMetadata& map)
         throw lm::FileError(path, QString::fromUtf8(error.what()));
     }
 }
+
+std::optional<CLMCoordinates> FindPlaceOnMaps(const QString& folder, const QString& name)
+{
+    for (const QFileInfo& file : QDir(folder).entryInfoList({QStringLiteral("*.map")}, QDir::Files)) {
+        CLM9MapMetadata map;
+        try {
+            ReadMapFile(file.filePath(), map);
+        } catch (const lm::FileError&) {
+            // The names before the fault are there.
+        }
+        for (const CLM9PlaceName& place : map.placeNames)
+            if (place.name.compare(name, Qt::CaseInsensitive) == 0)
+                return place.coordinates;
+    }
+    return {};
+}

@@ -7,6 +7,7 @@
 #include <QRect>
 #include <QStringList>
 
+#include <optional>
 #include <vector>
 
 /// A name that stands on a map. Its place and the rectangle that answers clicks are in the units of the map file.
@@ -31,3 +32,6 @@ struct CLM9MapMetadata {
 
 /// Throws lm::FileError when the file isn't there or makes no sense; `map` then holds the names before the fault.
 void ReadMapFile(const QString& path, CLM9MapMetadata& map);
+
+/// Where a place lies, as the maps in that folder tell.
+std::optional<CLMCoordinates> FindPlaceOnMaps(const QString& folder, const QString& name);
