@@ -27,13 +27,18 @@ public:
 
     ZidWriter make(const VerseModule& text)
     {
-        for (const VerseModule::Passage& passage : text.passages())
-            addPassage(passage);
+        const std::vector<VerseModule::Passage>& passages = text.passages();
+        for (auto passage = passages.begin(); passage != passages.end(); ++passage) {
+            const auto next = std::find_if(std::next(passage), passages.end(), [](const VerseModule::Passage& other) {
+                return other.verse == 0 || !(other.continues || other.text.isEmpty());
+            });
+            addPassage(*passage, std::prev(next)->verse);
+        }
         return std::move(m_book);
     }
 
 private:
-    void addPassage(const VerseModule::Passage& passage);
+    void addPassage(const VerseModule::Passage& passage, int lastVerse);
     void beginBook(const VerseModule::Passage& passage);
     void beginChapter();
     void beginOutline();
@@ -52,7 +57,7 @@ private:
     bool m_outlineOpen = false; ///< of this chapter
 };
 
-void CommentaryMaker::addPassage(const VerseModule::Passage& passage)
+void CommentaryMaker::addPassage(const VerseModule::Passage& passage, int lastVerse)
 {
     if (passage.chapter == 0)
         return beginBook(passage);
@@ -65,14 +70,15 @@ void CommentaryMaker::addPassage(const VerseModule::Passage& passage)
         if (m_sectionOpen)
             m_book.beginNode({.level = 4, .sync = m_place, .hidden = true});
     } else {
-        // "<hi>Verses 3-5</hi>" names the section. What stands before it introduces the chapter.
+        // "<hi>Verses 3-5</hi>" begins the section, which may go further than it says. What stands before it introduces
+        // the chapter.
         constexpr QByteArrayView mark = "<hi type=\"bold\">Verse";
         const qsizetype name = passage.text.indexOf(mark);
         const qsizetype end = passage.text.indexOf("</hi>", std::max<qsizetype>(name, 0));
         if (name >= 0 && end >= 0) {
             addMarkedText(passage.text.first(name));
-            const QByteArray verses = passage.text.first(end).sliced(name + mark.size()).toByteArray();
-            beginSection(QString::fromUtf8(verses.mid(verses.indexOf(' ') + 1)));
+            const QString first = QString::number(passage.verse);
+            beginSection(lastVerse > passage.verse ? first + '-' + QString::number(lastVerse) : first);
             addMarkedText(passage.text.sliced(end));
         } else {
             beginSection({});
