@@ -163,21 +163,26 @@ std::optional<CLMNote> CLMHtmlEditorPane::getStored(const Section& section, std:
 
 void CLMHtmlEditorPane::ShowNote(const std::string&)
 {
-    if (!m_isWanted)
+    // What couldn't be stored yet is joined with it first.
+    if (!m_isWanted && m_problem->isHidden())
         m_editor->GetEditing().RenewText();
 }
 
 void CLMHtmlEditorPane::ShowProblem(const QString& problem)
 {
+    const bool wasFailing = !m_problem->isHidden();
     m_problem->tell(problem.isEmpty() ? problem : tr("What you write here isn't stored yet.") + u' ' + problem);
     if (!problem.isEmpty())
         m_nextTry.start();
+    else if (wasFailing && m_notes.IsOpen())
+        m_editor->GetEditing().RenewText();
 }
 
 bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, const QString& known,
                              bool isWriting)
 {
-    CLMNote note = getStored(section, id).value_or(CLMNote(*section));
+    // The first note of a section goes without its number: it may have none yet, or one that can't be read now.
+    CLMNote note = id ? getStored(section, id).value_or(CLMNote(*section)) : CLMNote(*section);
     note.SetText(html.toStdString());
     // The last letters may come when the pane is at another section, or there again.
     const CNoteEditor* const sender = section == m_section ? this : nullptr;
