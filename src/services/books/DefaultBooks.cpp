@@ -1,6 +1,7 @@
 #include "books/DefaultBooks.h"
 
 #include "books/BookCache.h"
+#include "books/BookSelection.h"
 #include "core/Settings.h"
 
 #include <QFile>
@@ -59,7 +60,10 @@ BookPtr FindDefaultBible(CLibrary& library)
     const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible.m_value, ebcBibles);
     if (!chosen || isThere(chosen))
         return chosen;
-    const std::vector<BookPtr> bibles = library.FindBooksByCategory(ebcBibles);
+    // What the reader compares is in a language that he knows.
+    std::vector<BookPtr> bibles = LMBookSelect::GetSelectedCatalogueBooks(
+        library, ebcBibles, CLMSettings::Instance()->m_booksettings.m_parallelbibles);
+    std::ranges::copy(library.FindBooksByCategory(ebcBibles), std::back_inserter(bibles));
     const auto other = std::ranges::find_if(bibles, isThere);
     return other == bibles.end() ? chosen : *other;
 }

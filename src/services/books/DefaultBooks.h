@@ -14,7 +14,8 @@ class CLMBookCache;
 LMLibrary::BookPtr FindLibraryBook(LMLibrary::CLibrary& library, std::int32_t id);
 LMLibrary::BookPtr FindLibraryBookOrFirst(LMLibrary::CLibrary& library, std::int32_t id, _EBookCategory category);
 
-/// While its file is missing, as on a disk that isn't there today, the first Bible whose file is there.
+/// While its file is missing, as on a disk that isn't there today, the first one that the reader
+/// compares, or any, whose file is there.
 LMLibrary::BookPtr FindDefaultBible(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultGreekStrongDictionary(LMLibrary::CLibrary& library);
