@@ -12,7 +12,6 @@
 #include <QDateEdit>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QLocale>
@@ -21,31 +20,13 @@
 
 using namespace lm;
 
-namespace
-{
-
-class FirstDayEdit : public QDateEdit
-{
-protected:
-    /// What is typed over the whole date begins with its first part; the field itself would take it for the last one.
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
-        if (isTyped && lineEdit()->selectedText() == text())
-            setSelectedSection(sectionAt(0));
-        QDateEdit::keyPressEvent(event);
-    }
-};
-
-} // namespace
-
 CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlobalObjects& services,
                                                const LMDRP::_sPlan& plan)
     : CLMVistaDialog(parent)
     , m_services(services)
     , m_plan(plan)
     , m_name(new QLineEdit(QString::fromStdString(plan.NAME)))
-    , m_firstDay(new FirstDayEdit)
+    , m_firstDay(new QDateEdit)
     , m_lastDay(new QLabel)
     , m_bible(new QComboBox)
     , m_isMorningEvening(new QCheckBox(tr("A &morning and an evening reading each day")))
@@ -57,7 +38,6 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     SetMainIcon(QStringLiteral("reading-settings"));
     m_name->setMinimumWidth(360);
     m_firstDay->setCalendarPopup(true);
-    m_firstDay->setDateRange(QDate(1900, 1, 1), QDate(2199, 12, 31));
     m_firstDay->setDisplayFormat(QStringLiteral("d MMMM yyyy"));
     // A plan begins when it is first opened, not when somebody looks at what it is.
     m_firstDay->setDate(m_plan.STARTDATE.isValid() ? m_plan.STARTDATE : QDate::currentDate());

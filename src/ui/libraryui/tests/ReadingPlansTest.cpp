@@ -197,15 +197,6 @@ private slots:
         QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value, isKept);
     }
 
-    void aDateTypedOverTheFormerOneIsTakenWhole()
-    {
-        CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
-        auto* const field = dialog.findChild<QDateEdit*>();
-        field->selectAll();
-        QTest::keyClicks(field, "5 March 2027");
-        QCOMPARE(field->date(), QDate(2027, 3, 5));
-    }
-
     void thePlansOfTheLibraryAreSortedByTheirLength()
     {
         Tree tree;
