@@ -25,6 +25,7 @@ private slots:
         row("well-known", "well–known", Never);
         row("größe", "GRÖßE", WithCase);
         row("schon", "schön", Always);
+        row("strasse", "Straße", Always);
         row("u\u0308ber", "über", Never);
         row("corazon", "corazón", WithDiacritics);
         row("ano", "año", Always);
