@@ -44,7 +44,7 @@ std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view
 {
     sqlite3x::sqlite3_statement statement(
         database, "select ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, DIACRITIC, "
-                  "LEMMA, JESUSWORDS, RANGE, PROXIMITY from PARAM " +
+                  "LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN from PARAM " +
                       std::string(condition));
     sqlite3x::sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
     std::vector<CLMSearchParams> requests;
@@ -62,6 +62,7 @@ std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view
         request.lemma = rows.get_int(9) != 0;
         request.jesusWords = rows.get_int(10) != 0;
         request.proximity = toKind(rows.get_int(12), SearchProximity::Book);
+        request.within = rows.get_qstring(13);
         request.books = readBooks(database, "select BOOKID from PARAMBOOK where ID = ? order by PKID", request.id);
         request.bibles = readBooks(database, "select BIBLEID from PARAMBIBLE where ID = ? order by PKID", request.id);
     }
@@ -82,11 +83,12 @@ void store(Connection& database, CLMSearchParams& request)
         request.lastTime = request.id;
     changeRows(database,
                "insert into PARAM (ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, "
-               "DIACRITIC, LEMMA, JESUSWORDS, RANGE, PROXIMITY) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+               "DIACRITIC, LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, "
+               "?)",
                request.id, request.lastTime, static_cast<int>(request.origin), request.GetSearchString(),
                static_cast<int>(request.kind), int(request.caseSensitive), int(request.wordForms),
                int(request.synonyms), int(request.diacritics), int(request.lemma), int(request.jesusWords),
-               request.range, static_cast<int>(request.proximity));
+               request.range, static_cast<int>(request.proximity), request.within);
     for (const BookId book : request.books)
         changeRows(database, "insert into PARAMBOOK (ID, BOOKID) values (?, ?)", request.id, book);
     for (const BookId bible : request.bibles)
@@ -304,16 +306,16 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
     return true;
 }
 
-std::vector<std::pair<RunKey, QString>> CLMSearchStore::LoadAllResults() const
+std::vector<CLMSearchStore::SavedSearch> CLMSearchStore::LoadAllResults() const
 {
     return read([](Connection& database) {
         sqlite3x::sqlite3_statement statement(database,
-                                              "select RESULT.ID, SEARCHSTR from RESULT join PARAM on PARAM.ID = "
-                                              "PARAMID group by RESULT.ID order by min(RESULT.PKID)");
+                                              "select RESULT.ID, SEARCHSTR, WITHIN from RESULT join PARAM on "
+                                              "PARAM.ID = PARAMID group by RESULT.ID order by min(RESULT.PKID)");
         sqlite3x::sqlite3_cursor rows = statement.execute_reader();
-        std::vector<std::pair<RunKey, QString>> results;
+        std::vector<SavedSearch> results;
         while (rows.read())
-            results.emplace_back(rows.get_int(0), rows.get_qstring(1));
+            results.push_back({RunKey(rows.get_int(0)), rows.get_qstring(1), rows.get_qstring(2)});
         return results;
     });
 }

@@ -45,8 +45,14 @@ public:
     bool DeleteResultRows(lm::RunKey run);
     /// Brings a saved run into memory, ready for pages to mark its hits.
     bool LoadResult(lm::RunKey run, const CLMBookMap& map);
-    /// Key and query, in the order in which they were saved.
-    std::vector<std::pair<lm::RunKey, QString>> LoadAllResults() const;
+    struct SavedSearch {
+        lm::RunKey run;
+        QString query;
+        QString within; ///< as in its request
+        friend bool operator==(const SavedSearch&, const SavedSearch&) = default;
+    };
+    /// In the order in which they were saved.
+    std::vector<SavedSearch> LoadAllResults() const;
 
     // --- history
 

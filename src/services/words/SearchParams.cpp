@@ -46,7 +46,7 @@ bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
     const auto wish = [](const CLMSearchParams& params) {
         return std::tie(params.kind, params.m_query, params.books, params.caseSensitive, params.wordForms,
                         params.synonyms, params.diacritics, params.lemma, params.jesusWords, params.range,
-                        params.proximity);
+                        params.proximity, params.within);
     };
     return wish(a) == wish(b);
 }

@@ -75,6 +75,7 @@ public:
     bool jesusWords = false; ///< only words of Jesus
     QString range;           ///< as typed, such as "Genesis 1:1-Revelation 22:21"
     SearchProximity proximity = SearchProximity::Section;
+    QString within;                 ///< the query of the search in whose results this one looks; empty for none
     std::vector<lm::BookId> bibles; ///< they show the references found
 
     /// Seconds since 1970, -1 while unset: when the request was made, which names it, and when it ran last.

@@ -138,6 +138,7 @@ QString readOut(const CLMSearchParams& request)
     add(request.diacritics, tr("accents as typed"));
     add(request.jesusWords, tr("words of Jesus"));
     add(request.origin == SearchOrigin::NoteDialog, tr("in annotations"));
+    add(!request.within.isEmpty(), tr("only in what \"%1\" has found").arg(request.within));
     return parts.join(QStringLiteral("; "));
 }
 
@@ -149,11 +150,9 @@ ReadingLine::ReadingLine(QWidget* parent)
     setForegroundRole(QPalette::PlaceholderText);
 }
 
-void ReadingLine::tell(const CLMSearchParams& request, const QString& within)
+void ReadingLine::tell(const CLMSearchParams& request)
 {
-    QString reading = readOut(request);
-    if (!within.isEmpty())
-        reading += tr("; only in what \"%1\" has found").arg(within);
+    const QString reading = readOut(request);
     setText(reading.isEmpty() ? QString() : tr("Finds %1").arg(reading));
     setToolTip(reading.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(text().toHtmlEscaped()));
 }

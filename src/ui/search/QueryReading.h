@@ -19,8 +19,7 @@ class ReadingLine : public QLabel
 {
 public:
     explicit ReadingLine(QWidget* parent = nullptr);
-    /// `within` is the query of the search in whose results this one looks.
-    void tell(const CLMSearchParams& request, const QString& within = {});
+    void tell(const CLMSearchParams& request);
 
     QSize sizeHint() const override { return {0, fontMetrics().lineSpacing()}; }
     QSize minimumSizeHint() const override { return sizeHint(); }

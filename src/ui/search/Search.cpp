@@ -60,8 +60,8 @@ public:
         if (!document)
             return nullptr;
         const bool isForNotes = request.origin == SearchOrigin::NoteDialog;
-        document->FollowRun(
-            isForNotes ? m_runner.searchNotes(request, m_services.notes) : m_runner.start(request, within), within);
+        document->FollowRun(isForNotes ? m_runner.searchNotes(request, m_services.notes)
+                                       : m_runner.start(request, within));
         return document;
     }
 

@@ -123,6 +123,12 @@ void SearchForm::ReadQuery()
     m_reading->tell(isFine ? request : CLMSearchParams());
 }
 
+void SearchForm::LookWithin(const QString& query)
+{
+    m_within = query;
+    ReadQuery();
+}
+
 void SearchForm::AddButtons(int helpTopic)
 {
     addButton(tr("Search"), Accepted)->setDefault(true);
@@ -195,6 +201,7 @@ void SearchForm::Restore(const CLMSearchParams& request)
 void SearchForm::FillIn(CLMSearchParams& request) const
 {
     request.AdjustDiacritics(m_query->currentText());
+    request.within = m_within;
     for (const auto& [option, box] : m_options)
         request.*option = box->isChecked();
     if (m_passages)

@@ -30,6 +30,8 @@ public:
 
     /// Ready to be run once the dialog was accepted.
     const CLMSearchParams& GetSearchParams() const { return m_request; }
+    /// The search that follows looks only in what this query has found.
+    void LookWithin(const QString& query);
 
     // These change the field that was used last.
     void InsertChar(QChar c) override;
@@ -88,6 +90,7 @@ private:
     ReadingLine* m_reading = nullptr;
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
+    QString m_within;
     std::pair<int, int> m_selection;        ///< of the query: start and length
     std::vector<CLMSearchParams> m_history; ///< newest first
 };

@@ -44,8 +44,10 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
 void CLMSearchPane::Refill()
 {
     clear();
-    for (const auto& [run, query] : m_services.store.LoadAllResults())
-        addRow({query, QDateTime::fromSecsSinceEpoch(run)}, std::int32_t(run));
+    for (const auto& [run, query, within] : m_services.store.LoadAllResults()) {
+        const QString name = within.isEmpty() ? query : tr("%1 in \"%2\"").arg(query, within);
+        addRow({name, QDateTime::fromSecsSinceEpoch(run)}, std::int32_t(run));
+    }
 }
 
 std::optional<RunKey> CLMSearchPane::GetCurrentRun() const

@@ -109,10 +109,8 @@ void CLMSearchResultDoc::SetRun(RunKey run)
     ShowTitle();
 }
 
-void CLMSearchResultDoc::FollowRun(RunKey run, RunKey within)
+void CLMSearchResultDoc::FollowRun(RunKey run)
 {
-    if (const std::optional<CLMSearchParams> request = m_services.store.request(within))
-        m_within = request->GetSearchString();
     SetRun(run);
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
 }
@@ -142,10 +140,12 @@ void CLMSearchResultDoc::ShowLocation(const CLMLocationPtr& location)
 
 void CLMSearchResultDoc::ShowTitle()
 {
-    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
-    const QString query = request ? request->GetSearchString() : QString();
-    SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query));
-    m_reading->tell(request.value_or(CLMSearchParams()), m_within);
+    const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
+    const QString& query = request.GetSearchString();
+    SetTitle(query.isEmpty()            ? tr("Search Results")
+             : request.within.isEmpty() ? tr("Search for \"%1\"").arg(query)
+                                        : tr("Search for \"%1\" in \"%2\"").arg(query, request.within));
+    m_reading->tell(request);
 }
 
 void CLMSearchResultDoc::AddBook(BookId book)
@@ -330,11 +330,12 @@ bool CLMSearchResultDoc::CanSearchWithin() const
 
 void CLMSearchResultDoc::SearchWithin()
 {
-    const auto run = [this](SearchForm&& form) {
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    const auto run = [&](SearchForm&& form) {
+        form.LookWithin(request->GetSearchString());
         if (form.exec() == QDialog::Accepted)
             LM::services().m_query->RunSearch(form.GetSearchParams(), m_run);
     };
-    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     if (request->origin == SearchOrigin::SubjectDialog)
         run(CLMSimplSubjScriptureSearchInFoundDlg(m_window, m_services, request->id));
     else if (request->origin == SearchOrigin::GreekDialog)

@@ -20,8 +20,8 @@ class CLMSearchResultDoc : public lm::PageDocument
 public:
     explicit CLMSearchResultDoc(const lm::SearchServices& services);
 
-    /// Takes the hits of a run as they come. It may look only in what another one has found.
-    void FollowRun(lm::RunKey run, lm::RunKey within);
+    /// Takes the hits of a run as they come.
+    void FollowRun(lm::RunKey run);
     lm::RunKey GetRun() const { return m_run; }
     /// It has found something that goes with the window.
     bool IsUnsaved() const;
@@ -72,7 +72,6 @@ private:
     CLMSearchTextView* m_page;
     lm::ReadingLine* m_reading;
     lm::RunKey m_run;
-    QString m_within;    ///< the query of the search in whose results this one looked
     lm::ResultHit m_hit; ///< that is shown
     bool m_isFinished = false;
     bool m_isModified = false; ///< the user has deleted hits

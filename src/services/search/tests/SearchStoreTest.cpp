@@ -76,6 +76,7 @@ void SearchStoreTest::aSavedRunComesBack()
     CLMSearchStore& store = library.searches;
     CLMSearchParams request = library.request("love AND hope", {library.bible, library.otherBible});
     request.proximity = SearchProximity::Chapter;
+    request.within = "faith";
     const RunKey run = store.RegisterRun(request);
     const RunKey next = store.RegisterRun(request);
     QVERIFY(next > run);
@@ -95,8 +96,9 @@ void SearchStoreTest::aSavedRunComesBack()
 
     CLMSearchStore later;
     QVERIFY(later.Open(library.path("userdata.db3")));
-    const auto all = later.LoadAllResults();
-    QCOMPARE(all, (std::vector<std::pair<RunKey, QString>>{{run, "love AND hope"}, {changed, "love AND hope"}}));
+    const QString query = "love AND hope", within = "faith";
+    const std::vector<CLMSearchStore::SavedSearch> saved = {{run, query, within}, {changed, query, within}};
+    QVERIFY(later.LoadAllResults() == saved);
     QVERIFY(!later.LoadResult(next, library.map));
     QVERIFY(later.LoadResult(run, library.map));
     QVERIFY(later.LoadResult(changed, library.map));
