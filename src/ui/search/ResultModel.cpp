@@ -7,7 +7,6 @@
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
-#include <limits>
 
 using namespace lm;
 
@@ -70,26 +69,34 @@ QString placeOf(LMLibrary::CLibrary& library, const LMLibrary::BookPtr& book)
     return place.toCaseFolded();
 }
 
-/// Which word of the title has the searched one in it.
-int placeInTitle(const QString& title, const QString& word)
+/// How many of the words the title lacks, then how far behind its start the others stand.
+std::pair<int, int> distanceFrom(const QString& title, const QStringList& words)
 {
-    const QStringList words = title.simplified().split(u' ');
-    const auto has = [&](const QString& part) { return part.contains(word, Qt::CaseInsensitive); };
-    const auto found = std::ranges::find_if(words, has);
-    return found == words.end() ? std::numeric_limits<int>::max() : static_cast<int>(found - words.begin());
+    const QStringList parts = title.simplified().split(u' ');
+    std::pair<int, int> distance;
+    for (const QString& word : words) {
+        const auto has = [&](const QString& part) { return wordKey(part, {}).contains(word); };
+        const auto found = std::ranges::find_if(parts, has);
+        if (found == parts.end())
+            ++distance.first;
+        else
+            distance.second += static_cast<int>(found - parts.begin());
+    }
+    return distance;
 }
 
 /// The articles about a subject come before those that only mention it.
-void sortBySubject(std::vector<ResultHit>& hits, const CLMBookStructure& structure, const QString& query)
+void sortBySubject(std::vector<ResultHit>& hits, const CLMBookStructure& structure, const CLMSearchParams& request)
 {
-    const QString word = query.simplified();
-    if (word.isEmpty() || word.contains(u' '))
-        return;
-    std::vector<std::pair<int, ResultHit>> places;
+    QStringList words;
+    for (const CLMSearchTerm& term : request.GetExpression())
+        if (term.kind == CLMSearchTerm::Kind::Word)
+            words += wordKey(term.text, {});
+    std::vector<std::pair<std::pair<int, int>, ResultHit>> places;
     for (const ResultHit& hit : hits)
-        places.emplace_back(placeInTitle(structure.GetTitle(hit.section), word), hit);
-    std::ranges::stable_sort(places, {}, &std::pair<int, ResultHit>::first);
-    std::ranges::transform(places, hits.begin(), &std::pair<int, ResultHit>::second);
+        places.emplace_back(distanceFrom(structure.GetTitle(hit.section), words), hit);
+    std::ranges::stable_sort(places, {}, &decltype(places)::value_type::first);
+    std::ranges::transform(places, hits.begin(), &decltype(places)::value_type::second);
 }
 
 } // namespace
@@ -162,7 +169,7 @@ void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
         for (const std::int32_t section : hits.sections)
             group.hits.push_back({.book = hits.book, .section = section});
         if (request.kind == SearchKind::Subject || request.kind == SearchKind::BookPhrase)
-            sortBySubject(group.hits, *group.book->GetStructure(), request.GetSearchString());
+            sortBySubject(group.hits, *group.book->GetStructure(), request);
     }
     add(std::move(group));
 }
@@ -177,6 +184,7 @@ void ResultModel::addNotes(const SectionList& notes)
     for (auto& [book, hits] : books) {
         // The notes can be read without their book.
         Group group = openGroup(BookId(book));
+        std::ranges::stable_sort(hits, {}, &ResultHit::section);
         group.hits = std::move(hits);
         add(std::move(group));
     }

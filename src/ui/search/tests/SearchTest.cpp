@@ -261,6 +261,7 @@ private slots:
         });
         m_program->commands().run(searchWithinCommand);
         QTRY_COMPARE(rows(GetActiveDocument()), QStringList({"King James (ZID)", "John 3:17", "John 4:17"}));
+        QVERIFY(GetActiveDocument()->GetTitle().startsWith("Search for \"truth\" in \""));
     }
 
     void notesAreFoundByTheirWords()
@@ -270,7 +271,9 @@ private slots:
         CLMNote note({webster, 3},
                      "<p>Happy is the man that getteth understanding, and more so he that seeks <b>wisdom</b></p>");
         CLMNote other({henry, 1}, "Wisdom as well");
+        CLMNote later({webster, 2}, "Wisdom, written later on an earlier verse");
         QVERIFY(services().m_annotations->UpdateNote(note));
+        QVERIFY(services().m_annotations->UpdateNote(later));
         QVERIFY(services().m_annotations->UpdateNote(other));
 
         answerDialog([](QDialog& dialog) {
@@ -284,11 +287,13 @@ private slots:
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         });
         m_program->commands().run(searchNotesCommand);
-        QTRY_COMPARE(rows(GetActiveDocument()).size(), 2);
+        QTRY_COMPARE(rows(GetActiveDocument()).size(), 3);
         QCOMPARE(rows(GetActiveDocument()).first(), "Webster (ZID)");
         QVERIFY(!canRun(searchWithinCommand));
         // The preview shows what was found, however far down.
-        const QModelIndex hit = FindDocView<CLMSearchResultView>(GetActiveDocument())->currentIndex();
+        const QModelIndex first = FindDocView<CLMSearchResultView>(GetActiveDocument())->currentIndex();
+        QVERIFY(first.data(ResultModel::previewRole).toString().startsWith("Wisdom, written later"));
+        const QModelIndex hit = first.siblingAtRow(1);
         const QString preview = hit.data(ResultModel::previewRole).toString();
         const auto marks = hit.data(ResultModel::marksRole).value<std::vector<TextSpan>>();
         QVERIFY2(preview.startsWith("...") && preview.size() < 50, qPrintable(preview));
