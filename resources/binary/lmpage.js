@@ -189,6 +189,20 @@ function cleanWord(text) {
     return /^\d+\D+$/.test(word) ? word.replace(/\d/g, "") : word;
 }
 
+function getWordAt(x, y) {
+    const range = document.caretRangeFromPoint(x, y);
+    if (range?.startContainer.nodeType !== Node.TEXT_NODE)
+        return null;
+    for (const word of range.startContainer.data.matchAll(wordPattern)) {
+        range.setStart(range.startContainer, word.index);
+        range.setEnd(range.startContainer, word.index + word[0].length);
+        const isAtPoint = box => box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+        if ([...range.getClientRects()].some(isAtPoint))
+            return range;
+    }
+    return null;
+}
+
 function GetWordUnderCursor(x, y) {
     const element = document.elementFromPoint(x, y);
     // The number of a verse is none of its words.
@@ -196,17 +210,18 @@ function GetWordUnderCursor(x, y) {
         return "";
     if (isGreekOrHebrewWord(element) || isGreekOrHebrewWord(element.parentElement))
         return cleanWord(element.textContent);
-    const caret = document.caretRangeFromPoint(x, y);
-    if (!caret || caret.startContainer.nodeType !== Node.TEXT_NODE)
+    return cleanWord(getWordAt(x, y)?.toString() ?? "");
+}
+
+/** Where the raised number right behind the word leads to, as Strong's numbers stand. */
+function getNumberLink(x, y) {
+    const word = getWordAt(x, y);
+    if (!word || word.endContainer.data.slice(word.endOffset).trim())
         return "";
-    for (const word of caret.startContainer.data.matchAll(wordPattern)) {
-        caret.setStart(caret.startContainer, word.index);
-        caret.setEnd(caret.startContainer, word.index + word[0].length);
-        const isAtPoint = box => box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
-        if ([...caret.getClientRects()].some(isAtPoint))
-            return cleanWord(word[0]);
-    }
-    return "";
+    const texts = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);
+    texts.currentNode = word.endContainer;
+    while (texts.nextNode() && !texts.currentNode.data.trim());
+    return texts.currentNode.parentElement.closest("sup a[href]")?.getAttribute("href") ?? "";
 }
 
 /** "inflected form,morphology,lemma" of a word that carries them, else the word alone. */
@@ -235,6 +250,7 @@ function getHit(x, y) {
     return {
         word: GetWordUnderCursor(x, y),
         morphology: GetMorphoInfo(x, y),
+        numberLink: getNumberLink(x, y),
         selection: GetSelectedText(),
         selectedWords: getSelectedWords() ?? [-1, -1],
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],

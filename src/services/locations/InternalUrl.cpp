@@ -251,7 +251,8 @@ std::string MakeMemoryUrl(std::uint32_t page, const CLMContentStyle& style)
     return makeUrl("memory", style, page);
 }
 
-std::string MakeQuickDefineUrl(std::string_view word, const CLMContentStyle& style)
+std::string MakeQuickDefineUrl(std::string_view word, std::string_view strongsNumber, const CLMContentStyle& style)
 {
-    return makeUrl("quickdefine", style, word);
+    return strongsNumber.empty() ? makeUrl("quickdefine", style, word)
+                                 : makeUrl("quickdefine", style, word, strongsNumber);
 }

@@ -60,4 +60,5 @@ std::string MakeMapUrl(double latitude, double longitude, std::int32_t zoom, boo
                        const CLMContentStyle& style = CLMDefaultContent());
 std::string MakeAnnotLibUrl(std::int32_t note, const CLMContentStyle& style = CLMDefaultContent());
 std::string MakeMemoryUrl(std::uint32_t page, const CLMContentStyle& style = CLMDefaultContent());
-std::string MakeQuickDefineUrl(std::string_view word, const CLMContentStyle& style = CLMDefaultContent());
+std::string MakeQuickDefineUrl(std::string_view word, std::string_view strongsNumber = {},
+                               const CLMContentStyle& style = CLMDefaultContent());

@@ -29,7 +29,7 @@ std::string CLMInfoLocation::GetURL() const
 
 std::string CLMQuickDefineLocation::GetURL() const
 {
-    return MakeQuickDefineUrl(m_word, CLMSimpleContent());
+    return MakeQuickDefineUrl(m_word, m_strongsNumber, CLMSimpleContent());
 }
 
 namespace

@@ -205,16 +205,20 @@ private:
 class CLMQuickDefineLocation : public CLMLocation
 {
 public:
-    explicit CLMQuickDefineLocation(std::string word)
+    explicit CLMQuickDefineLocation(std::string word, std::string strongsNumber = {})
         : m_word(std::move(word))
+        , m_strongsNumber(std::move(strongsNumber))
     {
     }
 
     const std::string& GetWord() const { return m_word; }
+    /// Empty unless the word came with one.
+    const std::string& GetStrongsNumber() const { return m_strongsNumber; }
     std::string GetURL() const override;
 
 private:
     std::string m_word;
+    std::string m_strongsNumber;
 };
 
 /// An address of the web.

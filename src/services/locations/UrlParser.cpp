@@ -241,7 +241,8 @@ constexpr Kind kinds[] = {
      }},
     {"annotlib", 5, [](Url url) { return make<CLMAnnotLibLocation>(url.number(1)); }},
     {"memory", 5, [](Url url) { return make<CLMMemLocation>(url.unsignedNumber(1)); }},
-    {"quickdefine", 5, [](Url url) { return make<CLMQuickDefineLocation>(url.text(1)); }},
+    {"quickdefine", 5,
+     [](Url url) { return make<CLMQuickDefineLocation>(url.text(1), url.has(2) ? url.text(2) : std::string()); }},
 };
 
 CLMLocationPtr readInternal(std::string_view text)

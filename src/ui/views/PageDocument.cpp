@@ -99,8 +99,8 @@ void PageDocument::AddWordCommands()
                                   [this] {
                                       const CLMHtmlHitInfo& hit = GetPage()->GetHitInfo();
                                       const QString& word = hit.GetDictionaryForm(hit.m_word);
-                                      MainWindow::get()->ShowQuickDefine(QCursor::pos(),
-                                                                         MakeQuickDefineUrl(word.toStdString()));
+                                      MainWindow::get()->ShowQuickDefine(
+                                          QCursor::pos(), MakeQuickDefineUrl(word.toStdString(), hit.m_strongsNumber));
                                   },
                               .isEnabled = [this] { return !GetPage()->GetHitInfo().m_word.isEmpty(); }};
     AddCommand(quickDefineCommand, quickDefine);

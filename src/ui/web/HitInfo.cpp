@@ -1,5 +1,7 @@
 #include "web/HitInfo.h"
 
+#include "locations/LinkInfo.h"
+
 #include <QRegularExpression>
 
 const QString& CLMHtmlHitInfo::GetDictionaryForm(const QString& word) const
@@ -25,6 +27,10 @@ void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
         m_morphology = morphology[1];
         m_lemma = morphology[2];
     }
+
+    CLMLinkInfo number;
+    number.Parse(fromPage["numberLink"].toString().toStdString());
+    m_strongsNumber = number.GetText(u"number");
 
     m_link = fromPage["link"].toString();
     m_bOverLink = !m_link.isEmpty();

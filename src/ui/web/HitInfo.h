@@ -13,7 +13,8 @@ struct CLMHtmlHitInfo {
     QString m_morphology;
     QString m_lemma;
     QString m_inflected;
-    QString m_link; ///< as it is written in the page
+    std::string m_strongsNumber; ///< that stands behind the word
+    QString m_link;              ///< as it is written in the page
     int m_bookmarkId = -1;
     bool m_bOverLink = false;
     bool m_bOverBookmark = false;

@@ -158,6 +158,8 @@ private slots:
             is<CLMMemLocation>([](const auto& page) { return page.GetPage() == 5000; }));
         row("quickdefine", MakeQuickDefineUrl("I+I=İ"), "lm://quickdefine/default/I%2BI%3D%C4%B0",
             is<CLMQuickDefineLocation>([](const auto& word) { return word.GetWord() == "I+I=İ"; }));
+        row("quickdefine with a number", MakeQuickDefineUrl("love", "G25"), "lm://quickdefine/default/love/G25",
+            is<CLMQuickDefineLocation>([](const auto& word) { return word.GetStrongsNumber() == "G25"; }));
     }
 
     void everyKindTravelsAsText()

@@ -154,6 +154,12 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
         if (!tabs.isEmpty())
             break;
     }
+    if (!word.GetStrongsNumber().empty()) {
+        CLMBookReference number;
+        number.SetStrongReference(word.GetStrongsNumber(), {});
+        for (const BookPtr& dictionary : findCandidates(number, library))
+            tabs.add(*dictionary, number, BookTabs::Name::title);
+    }
     tabs.setDefault(standard);
     InfoTabs result = tabs.take();
     if (result.tabs.empty())

@@ -292,7 +292,8 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     view.resize(600, 400);
     view.show();
     QVERIFY(showPage(view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>"
-                                      "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace</div>")));
+                                      "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace"
+                                      "<sup><a href='linktostrongs:data//G1515;'>G1515</a></sup></div>")));
     const auto pointAt = [&view](const char* x) {
         evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
                                "{bubbles: true, clientX: %1, clientY: 40}))")
@@ -302,8 +303,10 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     QCOMPARE(view.GetHitInfo().m_word, "Grace");
     QCOMPARE(view.GetHitInfo().m_link, "lm://x");
     QCOMPARE(view.GetHitInfo().m_morphology, "N-NSF");
+    QCOMPARE(view.GetHitInfo().m_strongsNumber, "");
     pointAt("170");
     QCOMPARE(view.GetHitInfo().m_word, "peace");
+    QCOMPARE(view.GetHitInfo().m_strongsNumber, "G1515");
     QVERIFY(!view.GetHitInfo().m_bOverLink);
     QCOMPARE(view.GetHitInfo().m_morphology, "");
     pointAt("500");
