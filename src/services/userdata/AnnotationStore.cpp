@@ -3,6 +3,8 @@
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 
+#include <set>
+
 using namespace sqlite3x;
 using lm::changeRows;
 using Connection = sqlite3_connection;
@@ -279,24 +281,35 @@ int CLMAnnotationStore::CountOverlappingHighlights(const CLMBookLocation& sectio
     });
 }
 
-bool CLMAnnotationStore::UpdateBookmark(CLMBookMark& bookmark)
+bool CLMAnnotationStore::UpdateBookmarks(std::span<CLMBookMark> bookmarks)
 {
-    CLMBookMark stored = bookmark;
+    std::vector<CLMBookMark> stored(bookmarks.begin(), bookmarks.end());
     const bool isDone = change([&](Connection& database) {
-        if (stored.m_id == 0) {
-            insert(database, stored);
-            return true;
-        }
-        return changeRows(database,
-                          "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = " + existingCategory +
-                              " where PKID = ?",
-                          stored.m_color, stored.m_name, stored.m_text, stored.m_category, stored.m_id);
+        return std::ranges::all_of(stored, [&](CLMBookMark& bookmark) {
+            if (bookmark.m_id == 0) {
+                insert(database, bookmark);
+                return true;
+            }
+            return changeRows(database,
+                              "update BOOKMARKS set COLOR = ?, NAME = ?, MTEXT = ?, CATEGORY = " + existingCategory +
+                                  " where PKID = ?",
+                              bookmark.m_color, bookmark.m_name, bookmark.m_text, bookmark.m_category, bookmark.m_id);
+        });
     });
     if (!isDone)
         return false;
-    bookmark = stored;
-    emit bookmarksChanged(stored.m_book, stored.m_section);
+    std::ranges::copy(stored, bookmarks.begin());
+    tellChanged(stored);
     return true;
+}
+
+void CLMAnnotationStore::tellChanged(std::span<const CLMBookMark> bookmarks)
+{
+    std::set<std::pair<lm::BookId, std::int32_t>> sections;
+    for (const CLMBookMark& bookmark : bookmarks)
+        sections.emplace(bookmark.m_book, bookmark.m_section);
+    for (const auto& [book, section] : sections)
+        emit bookmarksChanged(book, section);
 }
 
 void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
@@ -314,13 +327,15 @@ void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
     bookmark.m_id = int(database.last_insert_id());
 }
 
-bool CLMAnnotationStore::DeleteBookmark(const CLMBookMark& bookmark)
+bool CLMAnnotationStore::DeleteBookmarks(std::span<const CLMBookMark> bookmarks)
 {
     const bool isDeleted = change([&](Connection& database) {
-        return changeRows(database, "delete from BOOKMARKS where PKID = ?", bookmark.m_id);
+        return std::ranges::all_of(bookmarks, [&](const CLMBookMark& bookmark) {
+            return changeRows(database, "delete from BOOKMARKS where PKID = ?", bookmark.m_id);
+        });
     });
     if (isDeleted)
-        emit bookmarksChanged(bookmark.m_book, bookmark.m_section);
+        tellChanged(bookmarks);
     return isDeleted;
 }
 

@@ -9,6 +9,7 @@
 
 #include <limits>
 #include <optional>
+#include <span>
 #include <vector>
 
 /// The notes, bookmarks and highlights that the user has made in books. Whoever shows some of them listens to the
@@ -65,8 +66,11 @@ public:
 
     /// Stores a new record, which then has an id, or what has changed in one. A new highlight takes its words from the
     /// highlights that had them.
-    bool UpdateBookmark(CLMBookMark& bookmark);
-    bool DeleteBookmark(const CLMBookMark& bookmark);
+    bool UpdateBookmark(CLMBookMark& bookmark) { return UpdateBookmarks({&bookmark, 1}); }
+    bool DeleteBookmark(const CLMBookMark& bookmark) { return DeleteBookmarks({&bookmark, 1}); }
+    /// All of them or none.
+    bool UpdateBookmarks(std::span<CLMBookMark> bookmarks);
+    bool DeleteBookmarks(std::span<const CLMBookMark> bookmarks);
     /// No highlight covers these words any longer. What highlights cover before and behind them stays.
     bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words);
 
@@ -113,5 +117,6 @@ private:
     template <class... Values>
     std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
     static void insert(Connection& database, CLMBookMark& bookmark);
+    void tellChanged(std::span<const CLMBookMark> bookmarks);
     bool changeCategories(const std::function<bool(Connection&)>& work);
 };

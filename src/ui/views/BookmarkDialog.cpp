@@ -8,29 +8,46 @@
 #include <QPlainTextEdit>
 
 CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, CLMBookMark& bookmark)
+    : CLMBookmarkDialog(parent, store, std::span(&bookmark, 1))
+{
+}
+
+CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, std::span<CLMBookMark> bookmarks)
     : CLMVistaDialog(parent)
     , m_store(store)
-    , m_bookmark(bookmark)
-    , m_name(new QLineEdit(QString::fromStdString(bookmark.GetName())))
+    , m_bookmarks(bookmarks)
     , m_category(new QComboBox)
-    , m_notes(new QPlainTextEdit(QString::fromStdString(bookmark.GetText())))
 {
-    setWindowTitle(bookmark.GetId() ? tr("Edit Bookmark") : tr("Add Bookmark"));
+    const CLMBookMark& first = bookmarks.front();
+    const int count = int(bookmarks.size());
+    setWindowTitle(count > 1       ? tr("Edit %1 Bookmarks").arg(count)
+                   : first.GetId() ? tr("Edit Bookmark")
+                                   : tr("Add Bookmark"));
     SetMainInstruction(windowTitle());
     SetMainIcon("bookmark");
     for (const CLMAnnotationStore::Category& category : store.GetCategories())
         m_category->addItem(QString::fromStdString(category.name), category.id);
-    m_category->setCurrentIndex(qMax(0, m_category->findData(bookmark.GetCategory())));
+    m_category->setCurrentIndex(qMax(0, m_category->findData(first.GetCategory())));
     m_category->setEditable(true);
     m_category->setInsertPolicy(QComboBox::NoInsert);
     m_category->setToolTip(tr("Type a new name for a category that isn't there yet."));
+    form()->addRow(tr("&Category:"), m_category);
+    if (count == 1)
+        AddTexts(first);
+    auto* const ok = addOkCancel();
+    if (m_name)
+        lm::needText(ok, m_name);
+}
+
+void CLMBookmarkDialog::AddTexts(const CLMBookMark& bookmark)
+{
+    m_name = new QLineEdit(QString::fromStdString(bookmark.GetName()));
+    m_notes = new QPlainTextEdit(QString::fromStdString(bookmark.GetText()));
     m_notes->setTabChangesFocus(true);
     m_notes->setFixedHeight(m_notes->fontMetrics().lineSpacing() * 6);
-
-    form()->addRow(tr("&Name:"), m_name);
-    form()->addRow(tr("&Category:"), m_category);
+    form()->insertRow(0, tr("&Name:"), m_name);
     form()->addRow(tr("N&otes:"), m_notes);
-    lm::needText(addOkCancel(), m_name);
+    setTabOrder(m_name, m_category);
     m_name->setFocus();
     m_name->selectAll();
 }
@@ -47,13 +64,17 @@ std::int32_t CLMBookmarkDialog::GetCategoryId()
 
 void CLMBookmarkDialog::accept()
 {
-    CLMBookMark changed = m_bookmark;
-    changed.SetName(m_name->text().trimmed().toStdString());
-    changed.SetCategory(GetCategoryId());
-    changed.SetText(m_notes->toPlainText().toStdString());
+    std::vector<CLMBookMark> changed(m_bookmarks.begin(), m_bookmarks.end());
+    const std::int32_t category = GetCategoryId();
+    for (CLMBookMark& bookmark : changed)
+        bookmark.SetCategory(category);
+    if (m_name) {
+        changed.front().SetName(m_name->text().trimmed().toStdString());
+        changed.front().SetText(m_notes->toPlainText().toStdString());
+    }
     // The store tells the user itself what went wrong.
-    if (!m_store.UpdateBookmark(changed))
+    if (!m_store.UpdateBookmarks(changed))
         return;
-    m_bookmark = changed;
+    std::ranges::copy(changed, m_bookmarks.begin());
     CLMVistaDialog::accept();
 }

@@ -2,13 +2,15 @@
 
 #include "kit/VistaDialog.h"
 
+#include <span>
+
 class CLMAnnotationStore;
 class CLMBookMark;
 class QComboBox;
 class QLineEdit;
 class QPlainTextEdit;
 
-/// Asks for a bookmark's name, category and notes. OK stores it.
+/// Asks for a bookmark's name, category and notes, or for the category of several. OK stores them.
 class CLMBookmarkDialog : public CLMVistaDialog
 {
     Q_OBJECT
@@ -16,16 +18,18 @@ class CLMBookmarkDialog : public CLMVistaDialog
 public:
     /// The bookmark may be new. It and the store outlive the dialog.
     CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, CLMBookMark& bookmark);
+    CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, std::span<CLMBookMark> bookmarks);
 
     /// Stays open when the bookmark can't be stored.
     void accept() override;
 
 private:
+    void AddTexts(const CLMBookMark& bookmark);
     std::int32_t GetCategoryId();
 
     CLMAnnotationStore& m_store;
-    CLMBookMark& m_bookmark;
-    QLineEdit* m_name;
+    std::span<CLMBookMark> m_bookmarks;
     QComboBox* m_category;
-    QPlainTextEdit* m_notes;
+    QLineEdit* m_name = nullptr; ///< these two only for a single one
+    QPlainTextEdit* m_notes = nullptr;
 };

@@ -155,12 +155,6 @@ void BookmarkModel::sortRows()
     std::ranges::transform(keys, m_rows.begin(), [](const Key& key) { return std::get<std::size_t>(key); });
 }
 
-int BookmarkModel::rowOf(std::int32_t bookmark) const
-{
-    const auto found = std::ranges::find(m_rows, bookmark, [this](std::size_t row) { return m_marks[row].GetId(); });
-    return found == m_rows.end() ? -1 : int(found - m_rows.begin());
-}
-
 QVariant BookmarkModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole)

@@ -42,8 +42,6 @@ public:
     void setFilter(const BookmarkFilter& filter);
 
     const CLMBookMark& at(int row) const { return m_marks[m_rows[std::size_t(row)]]; }
-    /// -1 when it isn't shown.
-    int rowOf(std::int32_t bookmark) const;
     /// The books that have bookmarks, with their titles.
     const std::unordered_map<std::int32_t, QString>& titles() const { return m_titles; }
 

@@ -52,13 +52,15 @@ BookmarkTable::BookmarkTable(BookmarkModel& bookmarks)
 {
     setModel(&bookmarks);
     setItemDelegate(new Cells(this));
-    setSelectionMode(SingleSelection);
+    setSelectionMode(ExtendedSelection);
     remember(QStringLiteral("bookmarks"));
-    connect(selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& current) {
-        if (!current.isValid())
-            return;
-        m_selected = m_bookmarks.at(current.row()).GetId();
-        m_selectedRow = current.row();
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
+        m_selected.clear();
+        m_selectedRow = m_bookmarks.rowCount();
+        for (const QModelIndex& row : selectionModel()->selectedRows()) {
+            m_selected.insert(m_bookmarks.at(row.row()).GetId());
+            m_selectedRow = qMin(m_selectedRow, row.row());
+        }
     });
     connect(&bookmarks, &QAbstractItemModel::modelReset, this, &BookmarkTable::keepSelection);
 }
@@ -69,17 +71,41 @@ void BookmarkTable::setPreviewShown(bool shown)
     scheduleDelayedItemsLayout();
 }
 
-const CLMBookMark* BookmarkTable::selected() const
+const CLMBookMark* BookmarkTable::current() const
 {
-    return selectionModel()->hasSelection() ? &m_bookmarks.at(currentIndex().row()) : nullptr;
+    const QItemSelection rows = selectionModel()->selection();
+    if (rows.isEmpty())
+        return nullptr;
+    return &m_bookmarks.at(rows.contains(currentIndex()) ? currentIndex().row() : rows.front().top());
 }
 
-/// The same record; where it is gone, the one that has moved up to its place.
+std::vector<CLMBookMark> BookmarkTable::selected() const
+{
+    std::vector<CLMBookMark> bookmarks;
+    for (const QModelIndex& row : selectionModel()->selectedRows())
+        bookmarks.push_back(m_bookmarks.at(row.row()));
+    return bookmarks;
+}
+
+bool BookmarkTable::hasSelected(bool highlight) const
+{
+    return std::ranges::any_of(selectionModel()->selectedRows(), [=, this](const QModelIndex& row) {
+        return m_bookmarks.at(row.row()).IsHighlight() == highlight;
+    });
+}
+
+/// The same records; where they are gone, the one that has moved up to their place.
 void BookmarkTable::keepSelection()
 {
-    const int row = m_bookmarks.rowOf(m_selected);
-    const QModelIndex index = m_bookmarks.index(row >= 0 ? row : qMin(m_selectedRow, m_bookmarks.rowCount() - 1), 0);
-    setCurrentIndex(index);
+    QItemSelection kept;
+    for (int row = 0; row < m_bookmarks.rowCount() && !m_selected.empty(); ++row)
+        if (m_selected.contains(m_bookmarks.at(row).GetId()))
+            kept.append(
+                QItemSelectionRange(m_bookmarks.index(row, 0), m_bookmarks.index(row, BookmarkModel::colorColumn)));
+    if (kept.isEmpty())
+        return setCurrentIndex(m_bookmarks.index(qMin(m_selectedRow, m_bookmarks.rowCount() - 1), 0));
+    setCurrentIndex(kept.front().topLeft());
+    selectionModel()->select(kept, QItemSelectionModel::ClearAndSelect);
 }
 
 void BookmarkTable::showEvent(QShowEvent* event)

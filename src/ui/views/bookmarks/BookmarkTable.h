@@ -3,6 +3,8 @@
 #include "kit/ReportTable.h"
 #include "views/bookmarks/BookmarkModel.h"
 
+#include <unordered_set>
+
 namespace lm
 {
 
@@ -15,8 +17,11 @@ public:
     explicit BookmarkTable(BookmarkModel& bookmarks);
 
     void setPreviewShown(bool shown);
-    /// Null when no row is selected.
-    const CLMBookMark* selected() const;
+    /// Null when no row is selected; of several, the one with the keys.
+    const CLMBookMark* current() const;
+    std::vector<CLMBookMark> selected() const;
+    /// Any highlight, or any bookmark.
+    bool hasSelected(bool highlight) const;
 
 signals:
     void deleteWanted();
@@ -32,7 +37,7 @@ private:
     void keepSelection();
 
     BookmarkModel& m_bookmarks;
-    std::int32_t m_selected = 0; ///< the record that was selected last, and where it stood
+    std::unordered_set<std::int32_t> m_selected; ///< the records, and where the first of them stood
     int m_selectedRow = 0;
 };
 

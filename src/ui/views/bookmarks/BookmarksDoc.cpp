@@ -146,7 +146,7 @@ CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary&
     table->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(table, &QWidget::customContextMenuRequested, this, &CLMBookmarksDoc::ShowMenu);
     connect(table, &BookmarkTable::activated, this, &CLMBookmarksDoc::GoToBookmark);
-    connect(table, &BookmarkTable::deleteWanted, this, &CLMBookmarksDoc::DeleteBookmark);
+    connect(table, &BookmarkTable::deleteWanted, this, &CLMBookmarksDoc::DeleteBookmarks);
     connect(table->selectionModel(), &QItemSelectionModel::selectionChanged, this, [] {
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
@@ -158,20 +158,19 @@ CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary&
 void CLMBookmarksDoc::AddBookmarkCommands()
 {
     const auto isSelected = [this] { return m_view->GetSelectedBookmark() != nullptr; };
-    const auto isHighlight = [this] {
-        const CLMBookMark* const mark = m_view->GetSelectedBookmark();
-        return mark && mark->IsHighlight();
-    };
+    const auto hasHighlights = [this] { return m_view->table()->hasSelected(true); };
+    const auto hasBookmarks = [this] { return m_view->table()->hasSelected(false); };
     AddCommand(goToListedCommand, {[this] { GoToBookmark(); }, isSelected});
-    AddCommand(editListedCommand, {[this] { EditBookmark(); }, [=] { return isSelected() && !isHighlight(); }});
-    AddCommand(deleteListedCommand, {[this] { DeleteBookmark(); }, isSelected});
+    AddCommand(editListedCommand, {[this] { EditBookmarks(); }, hasBookmarks});
+    AddCommand(deleteListedCommand, {[this] { DeleteBookmarks(); }, isSelected});
     AddCommand(categoriesCommand, {[this] { CategoriesDialog(m_view, m_store).exec(); }});
     for (const HighlightColor& color : highlightColors())
         AddCommand(color.command, {.run = [this, chosen = color.color] { SetColor(chosen); },
-                                   .isEnabled = isHighlight,
+                                   .isEnabled = hasHighlights,
                                    .isChecked =
-                                       [=, this, chosen = color.color] {
-                                           return isHighlight() && m_view->GetSelectedBookmark()->GetColor() == chosen;
+                                       [this, chosen = color.color] {
+                                           const CLMBookMark* const mark = m_view->GetSelectedBookmark();
+                                           return mark && mark->IsHighlight() && mark->GetColor() == chosen;
                                        }});
 }
 
@@ -188,31 +187,37 @@ void CLMBookmarksDoc::GoToBookmark()
         book->GoToWord(mark.GetSectionKey(), mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition());
 }
 
-void CLMBookmarksDoc::EditBookmark()
+void CLMBookmarksDoc::EditBookmarks()
 {
-    const CLMBookMark* const selected = m_view->GetSelectedBookmark();
-    if (!selected || selected->IsHighlight())
-        return;
-    CLMBookMark mark = *selected;
-    CLMBookmarkDialog(m_view, m_store, mark).exec();
+    std::vector<CLMBookMark> marks = m_view->table()->selected();
+    std::erase_if(marks, &CLMBookMark::IsHighlight);
+    if (!marks.empty())
+        CLMBookmarkDialog(m_view, m_store, marks).exec();
 }
 
-void CLMBookmarksDoc::DeleteBookmark()
+void CLMBookmarksDoc::DeleteBookmarks()
 {
-    const CLMBookMark* const selected = m_view->GetSelectedBookmark();
-    if (!selected)
+    const std::vector<CLMBookMark> marks = m_view->table()->selected();
+    if (marks.empty())
         return;
-    const CLMBookMark mark = *selected;
-    if (ShowAppTaskDialog(m_view->window(), mark.IsHighlight() ? "ConfirmDeleteHighlight" : "ConfirmDeleteBookmark") ==
-        idYes)
-        m_store.DeleteBookmark(mark);
+    QWidget* const window = m_view->window();
+    const int answer = marks.size() > 1
+                           ? ShowMessageTaskDialog(window, tr("They can't be brought back but from a backup."),
+                                                   tr("Delete these %1 bookmarks and highlights?").arg(marks.size()),
+                                                   YesButton | NoButton, TaskIcon::warning)
+                           : ShowAppTaskDialog(window, marks.front().IsHighlight() ? "ConfirmDeleteHighlight"
+                                                                                   : "ConfirmDeleteBookmark");
+    if (answer == idYes)
+        m_store.DeleteBookmarks(marks);
 }
 
 void CLMBookmarksDoc::SetColor(std::int32_t color)
 {
-    CLMBookMark mark = *m_view->GetSelectedBookmark();
-    mark.SetColor(color);
-    m_store.UpdateBookmark(mark);
+    std::vector<CLMBookMark> marks = m_view->table()->selected();
+    std::erase_if(marks, std::not_fn(&CLMBookMark::IsHighlight));
+    for (CLMBookMark& mark : marks)
+        mark.SetColor(color);
+    m_store.UpdateBookmarks(marks);
 }
 
 void CLMBookmarksDoc::ShowMenu(const QPoint& position)
@@ -224,12 +229,15 @@ void CLMBookmarksDoc::ShowMenu(const QPoint& position)
     menu.addAction(mark->IsHighlight() ? tr("Go to Highlight") : tr("Go to Bookmark"), this,
                    &CLMBookmarksDoc::GoToBookmark);
     menu.addSeparator();
-    if (mark->IsHighlight())
+    if (m_view->table()->hasSelected(true))
         addColourMenu(menu);
-    else
-        menu.addAction(tr("Edit Bookmark..."), this, &CLMBookmarksDoc::EditBookmark);
+    if (m_view->table()->hasSelected(false))
+        menu.addAction(tr("Edit Bookmark..."), this, &CLMBookmarksDoc::EditBookmarks);
     menu.addSeparator();
-    menu.addAction(mark->IsHighlight() ? tr("Delete Highlight") : tr("Delete Bookmark"), this,
-                   &CLMBookmarksDoc::DeleteBookmark);
+    const bool isOne = m_view->table()->selected().size() == 1;
+    menu.addAction(!isOne                ? tr("Delete Selected")
+                   : mark->IsHighlight() ? tr("Delete Highlight")
+                                         : tr("Delete Bookmark"),
+                   this, &CLMBookmarksDoc::DeleteBookmarks);
     menu.exec(m_view->table()->viewport()->mapToGlobal(position));
 }

@@ -16,7 +16,7 @@ public:
 
     lm::BookmarkTable* table() const { return m_table; }
     /// Null when none is selected.
-    const CLMBookMark* GetSelectedBookmark() const { return m_table->selected(); }
+    const CLMBookMark* GetSelectedBookmark() const { return m_table->current(); }
     /// Reads everything anew, at once or as soon as somebody can see it.
     void Refresh();
 
@@ -49,8 +49,8 @@ public:
 private:
     void AddBookmarkCommands();
     void GoToBookmark();
-    void EditBookmark();
-    void DeleteBookmark();
+    void EditBookmarks();
+    void DeleteBookmarks();
     void SetColor(std::int32_t color);
     void ShowMenu(const QPoint& position);
 

@@ -125,6 +125,36 @@ private slots:
         QTRY_VERIFY(m_view->GetSelectedBookmark() && m_view->GetSelectedBookmark()->GetName() == "second");
     }
 
+    void severalAreChangedAtOnce()
+    {
+        const std::int32_t sermons = store().AddCategory("Sermons");
+        add(CLMBookMark({kingJames, 9}, {1, 2}, 0), "highlight");
+        add(CLMBookMark({kingJames, 9}, 5), "one");
+        add(CLMBookMark({webster, 9}, 5), "two");
+        openList();
+        const auto colorOfFirst = [] { return store().GetAllBookmarks().front().GetColor(); };
+        QTest::keyClick(m_view->table(), Qt::Key_A, Qt::ControlModifier);
+        QTRY_VERIFY(m_program->commands().action(green)->isEnabled());
+        m_program->commands().run(green);
+        QCOMPARE(colorOfFirst(), GetHighlightColorFromCommand(green));
+
+        QCoreApplication::processEvents();
+        QCOMPARE(m_view->table()->selected().size(), size_t(3));
+        answerDialog([](QDialog& dialog) {
+            dialog.findChild<QComboBox*>()->setCurrentText("Sermons");
+            dialog.accept();
+        });
+        m_program->commands().run(editListedCommand);
+        QCOMPARE(store().GetBookmarksInCategory(sermons).size(), size_t(2));
+        QCOMPARE(store().GetBookmarksInCategory(sermons).back().GetName(), "two");
+
+        QCoreApplication::processEvents();
+        answerDialog([](QDialog& dialog) { dialog.done(idYes); });
+        QTest::keyClick(m_view->table(), Qt::Key_Delete);
+        QVERIFY(store().GetAllBookmarks().empty());
+        QVERIFY(store().DeleteCategory(sermons));
+    }
+
 private:
     static CLMAnnotationStore& store() { return *LM::services().m_annotations; }
     static void add(CLMBookMark mark, const std::string& name, std::int32_t category = -1)
