@@ -57,7 +57,7 @@ TabGroup::TabGroup(QWidget* parent)
     setTabBar(new TabBar);
     setDocumentMode(true);
     setMovable(true);
-    setElideMode(Qt::ElideRight);
+    setElideMode(Qt::ElideMiddle); // many begin alike: "Search for ..."
     tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);
 }
 
