@@ -96,7 +96,6 @@ QString readOutWords(const CLMSearchParams& request)
 
 QString findForeignWord(const CLMSearchExpression& expression)
 {
-    using Kind = CLMSearchTerm::Kind;
     for (const CLMSearchTerm& term : expression) {
         const bool hasTag = term.kind == Kind::MorphTag || term.kind == Kind::LemmaWithTag;
         const QString& tag = term.kind == Kind::MorphTag ? term.text : term.tag;

@@ -25,19 +25,20 @@ std::string escaped(const QString& text)
     return toHtml(text.toStdString());
 }
 
-std::string makeHead(const QString& query)
+std::string makeHead(const CLMSearchParams& request)
 {
     CLMContentFormat format;
     format.LoadFromSettings();
-    const std::string words = escaped(query);
+    const std::string words = escaped(request.GetSearchString());
+    const std::string within = request.within.isEmpty() ? "" : " in \"" + escaped(request.within) + '"';
     return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\">"
            "<title>Search results for " +
-           words +
+           words + within +
            "</title><style>h3 { margin: 14px 0 2px }</style></head>"
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " +
            std::to_string(usualPoints - 1 + morePoints(CLMSettings::Instance()->m_bookfontsize.m_value)) +
-           "pt;\"><h1>Search results for \"<b>" + words + "</b>\":</h1>\n<table border=0 width=100%>";
+           "pt;\"><h1>Search results for \"<b>" + words + "</b>\"" + within + ":</h1>\n<table border=0 width=100%>";
 }
 
 std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnotationStore& notes)
@@ -76,13 +77,13 @@ std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
 
 } // namespace
 
-CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& query, const CLMAnnotationStore& notes,
-                             CProgressWnd& progress)
+CLMMemBufPtr makeResultsPage(const ResultModel& results, const CLMSearchParams& request,
+                             const CLMAnnotationStore& notes, CProgressWnd& progress)
 {
     if (!results.hitCount())
         return nullptr;
     progress.SetRange(0, results.hitCount());
-    std::string html = makeHead(query);
+    std::string html = makeHead(request);
     int done = 0;
     for (int row = 0; row < results.rowCount(); ++row) {
         const QModelIndex book = results.index(row, 0);

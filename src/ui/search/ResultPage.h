@@ -3,6 +3,7 @@
 #include "base/MemBuf.h"
 
 class CLMAnnotationStore;
+class CLMSearchParams;
 class CProgressWnd;
 
 namespace lm
@@ -12,7 +13,7 @@ class ResultModel;
 
 /// All hits with their texts as one page, to copy or to print. It names the books that couldn't be opened. Null when
 /// the user cancels, or nothing was found.
-CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& query, const CLMAnnotationStore& notes,
-                             CProgressWnd& progress);
+CLMMemBufPtr makeResultsPage(const ResultModel& results, const CLMSearchParams& request,
+                             const CLMAnnotationStore& notes, CProgressWnd& progress);
 
 } // namespace lm

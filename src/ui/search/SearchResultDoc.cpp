@@ -315,9 +315,8 @@ std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() cons
 void CLMSearchResultDoc::SendResults(int task)
 {
     CProgressWnd progress(MainWindow::get(), tr("Generating Content"));
-    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
-    const QString query = request ? request->GetSearchString() : QString();
-    if (CLMMemBufPtr page = makeResultsPage(m_results, query, m_services.notes, progress))
+    const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
+    if (CLMMemBufPtr page = makeResultsPage(m_results, request, m_services.notes, progress))
         m_services.pages.Enqueue(std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), std::move(page)));
 }
 

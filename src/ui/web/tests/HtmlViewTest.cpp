@@ -293,7 +293,7 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     view.show();
     QVERIFY(showPage(view, simplePage("<div style='font: 40px Serif, LMGreekHebrew'><a href='lm://x'>Grace</a>"
                                       "<i id=morphology hidden>N-NSF</i><i id=lemma hidden>grace</i>, peace"
-                                      "<sup><a href='linktostrongs:data//G1515;'>G1515</a></sup></div>")));
+                                      "<sup><a href='linktostrongs:data//G1515;vhid//1;'>G1515</a></sup></div>")));
     const auto pointAt = [&view](const char* x) {
         evaluate(view, QString("document.querySelector('div').dispatchEvent(new MouseEvent('contextmenu',"
                                "{bubbles: true, clientX: %1, clientY: 40}))")
