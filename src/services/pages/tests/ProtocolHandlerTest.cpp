@@ -114,8 +114,11 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("book whose file is gone", MakePropertiesUrl(lm::BookId(missing)), {"Gone", "0x00120345", "837"});
     row("book that is gone", MakePropertiesUrl(lm::BookId(6)), {"Information not available"});
 
-    row("reading", MakeDrpRangeUrl({{43, 3, 16}, {43, 3, 17}}, book), {"3:16-17", "For God", "For also"});
-    row("reading that the Bible lacks", MakeDrpRangeUrl({{1, 1, 1}, {1, 1, 2}}, book),
+    const auto passage = [](const BCV& first, const BCV& last) { return BCVRange{first, last}; };
+    row("reading", MakeDrpRangeUrl({passage({43, 3, 16}, {43, 3, 17})}, book), {"3:16-17", "For God", "For also"});
+    row("readings", MakeDrpRangeUrl({passage({43, 3, 17}, {43, 3, 17}), passage({43, 3, 16}, {43, 3, 16})}, book),
+        {"3:17; ", "3:16", "<h2>", "For also", "<h2>", "For God"});
+    row("reading that the Bible lacks", MakeDrpRangeUrl({passage({1, 1, 1}, {1, 1, 2})}, book),
         {"The plan's Bible doesn't have", "1:1-2"});
 
     row("books side by side", MakeParallelUrl({43, 3, 16}), {"KJV", "For God"});
