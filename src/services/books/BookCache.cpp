@@ -11,6 +11,8 @@ namespace
 std::string printingOf(const std::string& path)
 {
     const QFileInfo file(QString::fromStdString(path));
+    if (!file.exists())
+        return {};
     return std::to_string(file.size()) + ' ' + std::to_string(file.lastModified().toMSecsSinceEpoch());
 }
 

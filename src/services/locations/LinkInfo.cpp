@@ -1,7 +1,7 @@
 #include "locations/LinkInfo.h"
 
-#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
+#include "locations/Versification.h"
 #include "locations/VersificationBooks.h"
 
 #include <QRegularExpression>
@@ -178,7 +178,8 @@ std::optional<std::string> ConvertBookLinkToUrl(std::string_view text, lm::BookI
         return MakeStrongUrl(book, link.GetText(u"number"), link.GetText(u"display"));
     case ELinkKind::Verses:
     case ELinkKind::SyncVerses: {
-        const std::string translation = lm::BookLookup::current().defaultTranslation();
+        // Whatever Bible the reader has chosen, they count as when the book was written.
+        const std::string translation = CLMBookMap::usualNumbering;
         return MakeBcvUrl(book, {startOf(link, translation), endOf(link, translation)}, link.GetText(u"text"));
     }
     case ELinkKind::ZidVerse:

@@ -104,10 +104,10 @@ void forgetOldest(Connection& database)
 }
 
 /// A file that was only copied has the same size.
-bool isOtherText(const std::string& printing, const std::string& present)
+bool isSameText(const std::string& printing, const std::string& present)
 {
     const auto sizeOf = [](const std::string& text) { return text.substr(0, text.find(' ')); };
-    return !printing.empty() && !present.empty() && sizeOf(printing) != sizeOf(present);
+    return present.empty() || sizeOf(printing) == sizeOf(present);
 }
 
 /// In the pages of this one section stands a word more than the book's index counts.
@@ -292,7 +292,8 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
             auto hits = lm::DecodeResData(book, rows.get_blob(2));
             if (!hits)
                 hits = BookHits{.book = book, .problem = tr("What was found in this book is damaged. Search again.")};
-            else if (isOtherText(rows.get_string(3), m_printingOf(book)))
+            else if (const std::string printing = rows.get_string(3);
+                     !printing.empty() && !isSameText(printing, m_printingOf(book)))
                 hits = BookHits{.book = book, .problem = tr("This book has been replaced since. Search again.")};
             loaded->books[book] = std::make_shared<const BookHits>(std::move(*hits));
         }
