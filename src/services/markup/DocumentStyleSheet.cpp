@@ -175,9 +175,11 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
                  variables(onPaper(settings.m_doccolors, white)) + " } }";
     if (paper != white) // printed pages are
         rules += "@media print { " + makeRules(onPaper(settings.m_doccolors, white)) + " }";
-    // Those that a search has found show.
+    // Those that a search has found show. Screen readers and the Tab key pass by the others.
     if (!settings.m_strongsnumbers.m_value)
-        rules += "sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup { font-size: 0 !important; } "
-                 ":is(sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup) [style*='#0A246A'] { font-size: 12px; }";
+        rules +=
+            "sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup { font-size: 0 !important; visibility: hidden; } "
+            ":is(sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup) [style*='#0A246A'] { font-size: 12px; "
+            "visibility: visible; }";
     return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(rules));
 }
