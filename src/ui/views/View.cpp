@@ -146,11 +146,14 @@ void CLMView::LoadPage()
         GoOn(url);
         return;
     }
-    if (url != GetURL()) {
+    const std::string shown = GetURL();
+    const std::size_t anchor = url.find('#');
+    if (anchor == std::string::npos ? url != shown : url.substr(0, anchor) != shown.substr(0, shown.find('#'))) {
         Navigate(url);
         return;
     }
-    // To the engine this is the page that it has. Loaded anew, the text may stand elsewhere.
+    // To the engine this is the page that it has, and an anchor a place in it. Loaded anew, the text may stand
+    // elsewhere.
     if (m_readingPlace.empty())
         connect(this, &QWebEngineView::loadFinished, this, &CLMView::ScrollToSection, Qt::SingleShotConnection);
     Reload();

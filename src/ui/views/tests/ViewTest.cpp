@@ -3,7 +3,9 @@
 #include "pages/ProtocolHandler.h"
 #include "web/WebScheme.h"
 
+#include "books/ContentFormat.h"
 #include "books/zid/ZidBook.h"
+#include "core/Settings.h"
 #include "locations/InternalUrl.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
@@ -62,6 +64,7 @@ private slots:
     void showsThePassage();
     void turnsPages();
     void followsTheMarker();
+    void showsOtherLettersWhereverTheReaderIs();
     void saysWhyThereIsNoPage_data();
     void saysWhyThereIsNoPage();
 
@@ -134,6 +137,30 @@ void ViewTest::followsTheMarker()
     QTRY_VERIFY(text().contains("chapter 2."));
     m_view->CallPageScript("moveMarker", {3}); // the anchors of the chapter, then of its verses
     QTRY_COMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+}
+
+/// The engine takes an anchor in the page that it has for a place to scroll to, and loads nothing.
+void ViewTest::showsOtherLettersWhereverTheReaderIs()
+{
+    const auto letters = [this] {
+        QString size;
+        m_view->page()->runJavaScript("document.querySelector('#BookView [style*=font-size]')?.style.fontSize + ' '",
+                                      [&size](const QVariant& answer) { size = answer.toString(); });
+        return QTest::qWaitFor([&size] { return !size.isEmpty(); }) ? size.trimmed() : QString("no answer");
+    };
+    m_view->Open(verse(bible, 2, 2));
+    QTRY_VERIFY(text().contains("chapter 2."));
+    const QString usual = letters();
+    const auto show = [this](std::int32_t size) {
+        CLMSettings::Instance()->m_bookfontsize = size;
+        m_view->Refresh();
+    };
+    m_view->SetReadingPlace("3,10"); // as if he had scrolled
+    show(CLMContentFormat::Huge);
+    QTRY_VERIFY(letters() != usual);
+    m_view->GoToSection(m_view->GetSection());
+    show(CLMContentFormat::Normal);
+    QTRY_COMPARE(letters(), usual);
 }
 
 void ViewTest::saysWhyThereIsNoPage_data()
