@@ -252,6 +252,42 @@ bool CLMReferenceParser::Parse(std::string_view text, std::vector<BCVRange>& ran
     }
 }
 
+namespace
+{
+
+/// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well.
+QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
+{
+    constexpr int leastLength = 3;
+    if (name.size() < leastLength || map.FindBookNumber(name.toStdString(), translation))
+        return name;
+    const QString typed = QString(name).remove(u' ').toLower();
+    QStringList fitting;
+    for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
+        const QString full = QString::fromStdString(book.name);
+        const QString letters = QString(full).remove(u' ').toLower();
+        if (letters.startsWith(typed) || letters + u's' == typed)
+            fitting += full;
+    }
+    return fitting.size() == 1 ? fitting.front() : name;
+}
+
+/// The names in front of numbers.
+void completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
+{
+    static const QRegularExpression written("\\b(?:\\d ?)?[A-Za-z]+(?: [A-Za-z]+)*(?= \\d)");
+    for (qsizetype at = 0;;) {
+        const QRegularExpressionMatch match = written.match(text, at);
+        if (!match.hasMatch())
+            return;
+        const QString name = completedName(match.captured(), map, translation);
+        text.replace(match.capturedStart(), match.capturedLength(), name);
+        at = match.capturedStart() + name.size();
+    }
+}
+
+} // namespace
+
 std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
                                                              const std::string& translation)
 {
@@ -277,6 +313,7 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     QString plain = text.simplified().remove(ownName);
     for (const Habit& habit : habits)
         plain.replace(habit.written, QLatin1String(habit.meant));
+    completeNames(plain, map, translation);
     std::vector<BCVRange> ranges;
     if (!CLMReferenceParser(map, translation).Parse(plain.toStdString(), ranges))
         return std::nullopt;
