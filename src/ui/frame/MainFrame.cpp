@@ -100,6 +100,8 @@ CMainFrame::CMainFrame(Arrangement arrangement)
     restoreWorkspace();
     addRibbon();
     addStatusBar();
+    // These take their room from docks that stand below each other, and Qt doesn't share that fairly.
+    m_workspace.Arrange(*this);
     followChanges();
 }
 

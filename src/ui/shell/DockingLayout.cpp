@@ -68,6 +68,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))
             dock->hide();
+    m_isClickAwaited = false;
     m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
     for (const auto& [document, dock] : m_viewDocks)
         dock->belongsToTabs = dock->isFloating();
@@ -75,6 +76,9 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
         std::ranges::find(m_viewDocks, layout.activeDock, [](const auto& view) { return view.second->id(); });
     if (active != m_viewDocks.end())
         m_documents.activate(active->first);
+    // Until this window is there, those beside it take the keys by themselves.
+    const auto isBeside = [](const auto& view) { return view.second->isFloating(); };
+    m_isClickAwaited = !isVisible() && std::ranges::any_of(m_viewDocks, isBeside);
     m_commands.refresh();
     return true;
 }

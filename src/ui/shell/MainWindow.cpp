@@ -8,6 +8,7 @@
 #include "shell/TabGroup.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDragEnterEvent>
 #include <QLayout>
 #include <QMimeData>
@@ -39,6 +40,26 @@ constexpr int dockReach = 80;
 /// From one floating document to the next, and how often before the first place is taken again.
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
+
+std::vector<QDockWidget*> floatingDocks(const MainWindow& window)
+{
+    std::vector<QDockWidget*> docks;
+    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        if (dock->isFloating() && dock->isVisible())
+            docks.push_back(dock);
+    return docks;
+}
+
+/// With its window, also when the keys are in another one. A message goes first.
+void comeForward(Documents& documents, CLMDocBase* document)
+{
+    const auto open = std::ranges::find(documents.all(), document); // it may have closed since
+    const bool isAsked = QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow());
+    if (open == documents.all().end() || isAsked)
+        return;
+    documents.activate(document);
+    document->GetMainView()->activateWindow();
+}
 
 } // namespace
 
@@ -99,18 +120,11 @@ bool MainWindow::event(QEvent* event)
     else if (event->type() == QEvent::FocusIn &&
              static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason) // a menu has closed
         QTimer::singleShot(0, this, &MainWindow::returnKeys);
-    const bool isOpening = isNew || (event->type() == QEvent::Show && !event->spontaneous());
-    if (isOpening)
+    if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    // The system gives the keys to this window then, and when a dialog has closed.
-    if (((isOpening && isVisible()) || event->type() == QEvent::WindowUnblocked) && isActiveElsewhere())
-        QTimer::singleShot(isOpening ? showingTime : 0, this, [this, active = m_documents.active()] {
-            const auto open = std::ranges::find(m_documents.all(), active); // it may have closed since
-            if (open == m_documents.all().end() || QApplication::activeModalWidget())
-                return;
-            m_documents.activate(active);
-            active->GetMainView()->activateWindow();
-        });
+    // The system gives the keys to this window when a dialog has closed.
+    if (event->type() == QEvent::WindowUnblocked && isActiveElsewhere())
+        QTimer::singleShot(0, this, [this, active = m_documents.active()] { comeForward(m_documents, active); });
     return QMainWindow::event(event);
 }
 
@@ -139,13 +153,28 @@ void MainWindow::dropEvent(QDropEvent* event)
 /// the new one, unseen; and so would what was shown before this window.
 void MainWindow::reclaimFloatingDocks()
 {
-    for (QDockWidget* const dock : findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (dock->isFloating() && dock->isVisible()) {
-            dock->hide();
-            dock->windowHandle()->setTransientParent(windowHandle());
-            dock->show();
-        }
+    if (!isVisible())
+        return;
+    for (QDockWidget* const dock : floatingDocks(*this)) {
+        m_isClickAwaited = true;
+        dock->hide();
+        dock->windowHandle()->setTransientParent(windowHandle());
+        dock->show();
     }
+    // The system gives the keys to the window that is shown last, which is no choice of the reader's.
+    if (m_isClickAwaited)
+        qApp->installEventFilter(this);
+    auto* const shown = new QTimer(this);
+    shown->start(showingTime);
+    connect(shown, &QTimer::timeout, this, [this, shown] {
+        if (m_isClickAwaited && !windowHandle()->isExposed())
+            return;
+        shown->deleteLater();
+        if (!std::exchange(m_isClickAwaited, false))
+            return;
+        qApp->removeEventFilter(this);
+        comeForward(m_documents, m_documents.active());
+    });
     QTimer::singleShot(openingTime, this, [this] { m_layoutToCome.clear(); });
 }
 
@@ -234,10 +263,8 @@ QRect MainWindow::placeAside(const QDockWidget& dock) const
     QRect place(dock.mapToGlobal(QPoint()), dock.size());
     const bool isAtRight = dockWidgetArea(const_cast<QDockWidget*>(&dock)) == Qt::RightDockWidgetArea;
     place.translate(isAtRight ? -dock.width() : dock.width(), 0);
-    const auto isTaken = [&](const QDockWidget* other) {
-        return other->isFloating() && other->isVisible() && other->pos() == place.topLeft();
-    };
-    while (std::ranges::any_of(findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly), isTaken))
+    const auto isTaken = [&](const QDockWidget* other) { return other->pos() == place.topLeft(); };
+    while (std::ranges::any_of(floatingDocks(*this), isTaken))
         place.translate(floatingStep, floatingStep);
     return place;
 }
@@ -438,7 +465,7 @@ void MainWindow::readOn()
 /// last. But a click on the ribbon or into a pane is meant for the active one, in its own window.
 void MainWindow::awaitClick()
 {
-    if (!isActiveElsewhere())
+    if (m_isClickAwaited || !isActiveElsewhere())
         return;
     m_isClickAwaited = true;
     qApp->installEventFilter(this);

@@ -160,12 +160,16 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         restore(window, *document, entry);
     }
     problems.removeDuplicates(); // several windows may have shown one book
-    window.LoadDockingLayout(m_layout);
-    tabs.SetWorkspaceSizes(m_wspaceheights);
-
+    Arrange(window);
     if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_history)
         services->m_history->Clear();
     return true;
+}
+
+void CLMStudyView::Arrange(lm::MainWindow& window) const
+{
+    window.LoadDockingLayout(m_layout);
+    window.tabs().SetWorkspaceSizes(m_wspaceheights);
 }
 
 QPixmap CLMStudyView::GetThumbnail() const

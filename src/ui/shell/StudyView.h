@@ -33,6 +33,9 @@ public:
     /// sentence for the user among the `problems`. False when the user keeps a document open, and then everything
     /// stays.
     bool Apply(lm::MainWindow& window, QStringList& problems) const;
+    /// The last step of that: gives docks and groups of tabs their places and sizes, once more in a window that has
+    /// another size by now.
+    void Arrange(lm::MainWindow& window) const;
 
     /// Null when there is none.
     QPixmap GetThumbnail() const;

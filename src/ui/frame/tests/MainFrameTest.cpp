@@ -118,6 +118,21 @@ private slots:
         QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
     }
 
+    void panesBelowEachOtherKeepTheirHeights()
+    {
+        const auto heights = [this] {
+            return std::vector{m_frame->pane(topicsPane)->height(), m_frame->pane(libraryPane)->height()};
+        };
+        m_frame->commands().run(topicalLayoutCommand);
+        m_frame->resizeDocks({m_frame->pane(topicsPane), m_frame->pane(libraryPane)}, {150, 400}, Qt::Vertical);
+        QCoreApplication::processEvents();
+        const std::vector<int> before = heights();
+        QVERIFY(before[0] < before[1]);
+        QVERIFY(m_frame->close());
+        start();
+        QTRY_COMPARE(heights(), before);
+    }
+
     void anArrangementThatEndedTheStartIsKeptAside()
     {
         QVERIFY(m_frame->close());
