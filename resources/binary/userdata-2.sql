@@ -32,7 +32,7 @@ create index PARAMBIBLE_ID on PARAMBIBLE (ID);
 
 create table RESULT (
     PKID integer primary key,
-    ID integer not null,                    -- when the search ran, in seconds since 1970
+    ID integer not null,                    -- when the search ran, in seconds since 1970; below 0 until it is saved
     PARAMID integer not null references PARAM (ID),
     BOOKID integer not null,                -- 0 for notes
     RESDATA blob not null,                  -- 32-bit numbers: the sections found, and the words in them

@@ -272,7 +272,7 @@ void CLMApp::End()
     ::SaveSettings();
     // It takes its floating windows along. Closed on their own, they would be missing at the next start.
     if (m_frame)
-        m_frame->End();
+        m_frame->close();
     QCoreApplication::exit();
 }
 

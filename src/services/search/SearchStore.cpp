@@ -110,6 +110,12 @@ bool isSameText(const std::string& printing, const std::string& present)
     return present.empty() || sizeOf(printing) == sizeOf(present);
 }
 
+/// The rows of a run that is kept for its window only. What the user saved has the key itself.
+RunKey keptKey(RunKey run)
+{
+    return RunKey(-run);
+}
+
 /// In the pages of this one section stands a word more than the book's index counts.
 bool isCountedShort(BookId book, std::int32_t section)
 {
@@ -162,7 +168,7 @@ RunKey CLMSearchStore::RegisterRun(CLMSearchParams& request)
 RunKey CLMSearchStore::add(Run run)
 {
     const auto lastSaved =
-        read([](Connection& database) { return database.execute_int("select max(ID) from RESULT"); });
+        read([](Connection& database) { return database.execute_int("select max(abs(ID)) from RESULT"); });
     const std::lock_guard lock(m_runsMutex);
     const std::int32_t last = m_runs.empty() ? lastSaved : std::max<std::int32_t>(lastSaved, m_runs.rbegin()->first);
     const RunKey key(std::max(now(), last + 1));
@@ -224,8 +230,20 @@ void CLMSearchStore::RemoveBookHits(RunKey run, BookId book)
 
 void CLMSearchStore::RemoveResult(RunKey run)
 {
+    if (IsKept(run))
+        DeleteResultRows(keptKey(run));
     const std::lock_guard lock(m_runsMutex);
     m_runs.erase(run);
+}
+
+bool CLMSearchStore::KeepResult(RunKey run)
+{
+    return storeAs(keptKey(run), run);
+}
+
+bool CLMSearchStore::IsKept(RunKey run) const
+{
+    return HasSavedResult(keptKey(run));
 }
 
 RunKey CLMSearchStore::ReRegisterRun(RunKey run)
@@ -249,23 +267,27 @@ bool CLMSearchStore::HasSavedResult(RunKey run) const
     });
 }
 
-bool CLMSearchStore::SaveResult(RunKey run)
+bool CLMSearchStore::storeAs(RunKey key, RunKey run)
 {
     auto found = find(run);
-    const bool isSaved =
-        found && change([&](Connection& database) {
-            changeRows(database, "delete from RESULT where ID = ?", run);
-            store(database, found->request);
-            sqlite3x::sqlite3_statement insert(database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA, PRINTING) "
-                                                         "values (?, ?, ?, ?, ?)");
-            for (const auto& [book, hits] : found->books) {
-                insert.bind_all(run, found->request.id, book);
-                insert.bind_blob(4, EncodeResData(*hits));
-                insert.bind(5, book ? m_printingOf(book) : std::string());
-                insert.execute();
-            }
-            return true;
-        });
+    return found && change([&](Connection& database) {
+               changeRows(database, "delete from RESULT where ID in (?, ?)", key, keptKey(run));
+               store(database, found->request);
+               sqlite3x::sqlite3_statement insert(
+                   database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA, PRINTING) values (?, ?, ?, ?, ?)");
+               for (const auto& [book, hits] : found->books) {
+                   insert.bind_all(key, found->request.id, book);
+                   insert.bind_blob(4, EncodeResData(*hits));
+                   insert.bind(5, book ? m_printingOf(book) : std::string());
+                   insert.execute();
+               }
+               return true;
+           });
+}
+
+bool CLMSearchStore::SaveResult(RunKey run)
+{
+    const bool isSaved = storeAs(run, run);
     if (isSaved)
         emit resultSaved(run);
     return isSaved;
@@ -280,11 +302,11 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
 {
     if (find(run))
         return true;
-    auto loaded = read([this, run](Connection& database) {
+    auto loaded = read([this, key = IsKept(run) ? keptKey(run) : run](Connection& database) {
         std::optional<Run> loaded;
         sqlite3x::sqlite3_statement statement(database, "select PARAMID, BOOKID, RESDATA, PRINTING from RESULT "
                                                         "where ID = ?");
-        sqlite3x::sqlite3_cursor rows = statement.bind_all(run).execute_reader();
+        sqlite3x::sqlite3_cursor rows = statement.bind_all(key).execute_reader();
         while (rows.read()) {
             if (!loaded)
                 loaded = Run{.request = readRequests(database, "where ID = ?", rows.get_int(0)).at(0)};
@@ -310,9 +332,9 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
 std::vector<CLMSearchStore::SavedSearch> CLMSearchStore::LoadAllResults() const
 {
     return read([](Connection& database) {
-        sqlite3x::sqlite3_statement statement(database,
-                                              "select RESULT.ID, SEARCHSTR, WITHIN from RESULT join PARAM on "
-                                              "PARAM.ID = PARAMID group by RESULT.ID order by min(RESULT.PKID)");
+        sqlite3x::sqlite3_statement statement(
+            database, "select RESULT.ID, SEARCHSTR, WITHIN from RESULT join PARAM on PARAM.ID = PARAMID "
+                      "where RESULT.ID > 0 group by RESULT.ID order by min(RESULT.PKID)");
         sqlite3x::sqlite3_cursor rows = statement.execute_reader();
         std::vector<SavedSearch> results;
         while (rows.read())

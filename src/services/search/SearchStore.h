@@ -32,6 +32,9 @@ public:
     void RemoveBookHits(lm::RunKey run, lm::BookId book);
     /// What is saved stays.
     void RemoveResult(lm::RunKey run);
+    /// As its window shows it, saved by the user or not, it can be loaded after a restart, until it is removed.
+    bool KeepResult(lm::RunKey run);
+    bool IsKept(lm::RunKey run) const;
     /// The same run under a new key, so that saving it keeps what the old one saved; 0 when there is no such run.
     lm::RunKey ReRegisterRun(lm::RunKey run);
 
@@ -43,7 +46,7 @@ public:
     /// Whole or not at all; failed() tells the user why not.
     bool SaveResult(lm::RunKey run);
     bool DeleteResultRows(lm::RunKey run);
-    /// Brings a saved run into memory, ready for pages to mark its hits.
+    /// Brings a kept or saved run into memory, ready for pages to mark its hits.
     bool LoadResult(lm::RunKey run, const CLMBookMap& map);
     struct SavedSearch {
         lm::RunKey run;
@@ -69,6 +72,7 @@ private:
         std::map<lm::BookId, lm::BookHitsPtr> books = {};
     };
     std::optional<Run> find(lm::RunKey run) const;
+    bool storeAs(lm::RunKey key, lm::RunKey run);
     lm::RunKey add(Run run);
 
     std::function<std::string(lm::BookId)> m_printingOf = [](lm::BookId) { return std::string(); };

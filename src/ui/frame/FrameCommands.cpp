@@ -61,7 +61,7 @@ void openStudyView(MainWindow& window)
 void saveStudyView(MainWindow& window)
 {
     CLMStudySaveDlg dialog(window);
-    if (dialog.exec() == QDialog::Accepted && !dialog.GetStudyView().Save())
+    if (dialog.exec() == QDialog::Accepted && !(saveSearches(window) && dialog.GetStudyView().Save()))
         ShowMessageTaskDialog(
             &window,
             MainWindow::tr("The folder of your data takes nothing more. Make room on the disk, or make the "

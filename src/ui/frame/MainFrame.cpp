@@ -284,15 +284,13 @@ void CMainFrame::saveCommandBars()
                           writeRecord("Settings", bars).toStdString());
 }
 
-void CMainFrame::End()
-{
-    m_isEnding = true;
-    close();
-}
-
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
-    if ((!m_isEnding && !canLeaveSearches(*this)) || !documents().canCloseAll())
+    // Searches come back as they are, saved or not.
+    const auto canEnd = [](CLMDocBase* document) {
+        return document->GetDocumentKind() == dtSearchResults || document->CanClose();
+    };
+    if (!std::ranges::all_of(documents().all(), canEnd))
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

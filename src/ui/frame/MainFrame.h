@@ -25,8 +25,6 @@ public:
 
     /// A sentence for the user about each thing of last time that doesn't come back.
     QStringList GetProblems() const { return m_problems; }
-    /// Closes it for the system, which doesn't wait until somebody says what becomes of a search.
-    void End();
 
     void ShowQuickDefine(const QPoint& point, const std::string& url) override;
     void ShowMorphology(const QPoint& point, const std::string& url) override;
@@ -59,7 +57,6 @@ private:
     void hideLeftInformation();
 
     lm::Ribbon* m_ribbon = nullptr;
-    bool m_isEnding = false;
     CLMStudyView m_workspace; ///< as it comes back at the next start
     QStringList m_problems;
     QTimer m_saveTimer;

@@ -185,26 +185,35 @@ void addSearch(MainWindow& window)
     addCommands(window.commands(), services, window);
 }
 
+static std::vector<CLMSearchResultDoc*> unsavedSearches(const MainWindow& window)
+{
+    std::vector<CLMSearchResultDoc*> unsaved;
+    for (CLMDocBase* const document : window.documents().all())
+        if (auto* const search = dynamic_cast<CLMSearchResultDoc*>(document); search && search->IsUnsaved())
+            unsaved.push_back(search);
+    return unsaved;
+}
+
+bool saveSearches(MainWindow& window)
+{
+    return std::ranges::all_of(unsavedSearches(window), &CLMSearchResultDoc::SaveResults);
+}
+
 /// One question for all of them.
 bool canLeaveSearches(MainWindow& window)
 {
-    std::vector<CLMSearchResultDoc*> unsaved;
     QStringList titles;
-    for (CLMDocBase* const document : window.documents().all()) {
-        if (auto* const search = dynamic_cast<CLMSearchResultDoc*>(document); search && search->IsUnsaved()) {
-            unsaved.push_back(search);
-            titles += search->GetTitle();
-        }
-    }
-    if (unsaved.empty())
+    for (const CLMSearchResultDoc* const search : unsavedSearches(window))
+        titles += search->GetTitle();
+    if (titles.empty())
         return true;
+    const QString question = titles.size() == 1 ? MainWindow::tr("Do you want to save \"%1\" ?")
+                                                : MainWindow::tr("Do you want to save all of these?\n%1");
     if (titles.size() > mostNamed)
         titles = titles.first(mostNamed) + QStringList(QStringLiteral("..."));
-    const QString question = unsaved.size() == 1 ? MainWindow::tr("Do you want to save \"%1\" ?")
-                                                 : MainWindow::tr("Do you want to save all of these?\n%1");
-    const int answer =
-        ShowAppTaskDialogWithContent(&window, QStringLiteral("SaveSearchResults"), question.arg(titles.join(u'\n')));
-    return answer == idNo || (answer == idYes && std::ranges::all_of(unsaved, &CLMSearchResultDoc::SaveResults));
+    const int answer = ShowAppTaskDialogWithContent(&window, QStringLiteral("SearchResultsSaveChanges"),
+                                                    question.arg(titles.join(u'\n')));
+    return answer == idNo || (answer == idYes && saveSearches(window));
 }
 
 } // namespace lm

@@ -105,6 +105,7 @@ void CLMSearchResultDoc::AddCommands()
 void CLMSearchResultDoc::SetRun(RunKey run)
 {
     m_run = run;
+    m_isKept = false;
     m_results.follow(m_services.store, run);
     ShowTitle();
 }
@@ -118,6 +119,7 @@ void CLMSearchResultDoc::FollowRun(RunKey run)
 void CLMSearchResultDoc::ShowRun(RunKey run)
 {
     SetRun(run);
+    m_isKept = m_isModified = m_services.store.IsKept(run);
     std::vector<BookId> books = m_services.store.GetBooks(run);
     sortAsInLibrary(books, m_services.library); // the first that has something is shown first
     for (const BookId book : books)
@@ -247,6 +249,7 @@ void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
                                           gone.note ? gone.note : gone.section);
     };
     m_isModified = true;
+    m_isKept = false;
     if (hit) {
         remove(*hit);
         m_results.removeHit(row);
@@ -308,8 +311,13 @@ bool CLMSearchResultDoc::CanClose()
 
 std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() const
 {
-    // What isn't saved is gone by then.
-    return m_services.store.HasSavedResult(m_run) ? PageDocument::CreateStudyViewEntry() : std::nullopt;
+    const bool isSaved = m_services.store.HasSavedResult(m_run);
+    if (!m_isFinished || (!isSaved && !m_results.hitCount()))
+        return std::nullopt;
+    // Once: when that fails, the user knows why.
+    if ((!isSaved || m_isModified) && !std::exchange(m_isKept, true))
+        m_services.store.KeepResult(m_run);
+    return PageDocument::CreateStudyViewEntry();
 }
 
 void CLMSearchResultDoc::SendResults(int task)

@@ -23,7 +23,7 @@ public:
     /// Takes the hits of a run as they come.
     void FollowRun(lm::RunKey run);
     lm::RunKey GetRun() const { return m_run; }
-    /// It has found something that goes with the window.
+    /// It has found something that goes when the reader closes the window.
     bool IsUnsaved() const;
     /// False when that failed; the user then knows why.
     bool SaveResults();
@@ -74,5 +74,6 @@ private:
     lm::RunKey m_run;
     lm::ResultHit m_hit; ///< that is shown
     bool m_isFinished = false;
-    bool m_isModified = false; ///< the user has deleted hits
+    bool m_isModified = false;     ///< the user has deleted hits
+    mutable bool m_isKept = false; ///< for the next start, as it is now
 };

@@ -206,20 +206,41 @@ private slots:
         QCOMPARE(pane->model()->rowCount(), 0);
     }
 
-    void unsavedSearchesAreAskedAboutAtTheEnd()
+    void unsavedSearchesOutliveTheProgram()
+    {
+        SearchWord("truth", {webster});
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        auto* const list = FindDocView<CLMSearchResultView>(searchWindow());
+        list->setFocus();
+        QTest::keyClick(list, Qt::Key_Delete);
+        QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 4:17"}));
+        QVERIFY(searchWindow()->CreateStudyViewEntry());
+
+        const RunKey run = searchWindow()->GetRun();
+        CLMSearchStore later;
+        QVERIFY(later.Open(services().m_searches->GetPath()));
+        QVERIFY(later.LoadAllResults().empty());
+        QVERIFY(later.LoadResult(run, *services().m_bookMap));
+        QCOMPARE(later.GetHits(run, webster)->sections.size(), 1u);
+
+        QVERIFY(m_program->documents().close(searchWindow()));
+        QVERIFY(!services().m_searches->IsKept(run));
+    }
+
+    void unsavedSearchesAreAskedAboutWhenOthersTakeTheirPlace()
     {
         SearchWord("truth", {webster});
         QTRY_VERIFY(canRun(saveResultsCommand));
         const RunKey run = searchWindow()->GetRun();
         SearchWord("nowhere", {webster}); // has nothing to lose
         QTRY_VERIFY(!canRun(saveResultsCommand));
-        QVERIFY(!searchWindow()->CreateStudyViewEntry());
+        QVERIFY(!GetActiveDocument()->CreateStudyViewEntry());
         press("Cancel");
         QVERIFY(!canLeaveSearches(*m_program));
-        press("Exit without");
+        press("Don't Save");
         QVERIFY(canLeaveSearches(*m_program));
         QVERIFY(!services().m_searches->HasSavedResult(run));
-        press("Save and Exit");
+        press("Save");
         QVERIFY(canLeaveSearches(*m_program));
         QVERIFY(services().m_searches->HasSavedResult(run));
         QVERIFY(canLeaveSearches(*m_program));
