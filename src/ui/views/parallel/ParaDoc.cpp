@@ -238,8 +238,8 @@ void CLMParaDoc::SetVerse(const BCV& verse)
 {
     const BCV usual = inUsualNumbers(verse);
     m_verse = {usual.b, std::max(usual.c, 1u), std::max(usual.v, 1u), usual.translation};
-    SetTitle(GetParallelBookKindName(GetKind()) + " : " +
-             QString::fromStdString(FormatBCVEx(*services().m_bookMap, m_verse, true)));
+    SetTitle(QString::fromStdString(m_book->GetInformation()->GetTitle() + " : " +
+                                    FormatBCVEx(*services().m_bookMap, m_verse, true)));
 }
 
 void CLMParaDoc::ShowWord(const std::string& word)

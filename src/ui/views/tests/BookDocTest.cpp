@@ -152,10 +152,10 @@ private slots:
         QTRY_COMPARE(parallel->GetCurrentBCV(), BCV(43, 3, 2, "KJV")); // where the reader was
         QTRY_VERIFY(m_program->commands().action(lm::nextSectionCommand)->isEnabled());
         m_program->commands().run(lm::nextSectionCommand);
-        QCOMPARE(parallel->GetTitle(), "Parallel Bibles : Jn 3:3");
+        QCOMPARE(parallel->GetTitle(), "Both : Jn 3:3");
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:3");
         QVERIFY(QuickFind("John 4:1"));
-        QCOMPARE(parallel->GetTitle(), "Parallel Bibles : Jn 4:1");
+        QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         m_program->commands().run(lm::horizontalLayoutCommand);
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_layout.m_value, ParallelList);
