@@ -473,7 +473,7 @@ function uncoverCurrentVerse() {
     const { top, bottom } = getVerseRange(last).getBoundingClientRect();
     if (top > window.innerHeight / 2)
         window.scrollBy(0, Math.max(0, Math.min(bottom - window.innerHeight, top)));
-    else if (top < 0 && bottom - top < window.innerHeight)
+    else if (top < 0 && GetCurrentAnchorBottom() !== last) // the next one would become the current verse
         window.scrollBy(0, Math.floor(top));
 }
 
