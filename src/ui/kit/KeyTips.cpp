@@ -37,7 +37,9 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     if (key == choices.end())
         return;
     QWidget* const window = widget->window();
-    auto* const label = new QLabel(QString(*key), window);
+    // It covers the tick.
+    const auto* const box = qobject_cast<const QCheckBox*>(widget);
+    auto* const label = new QLabel(*key + (box && box->isChecked() ? QStringLiteral(" ✓") : QString()), window);
     label->setObjectName(QStringLiteral("keyTip"));
     label->setFont(look::strong());
     label->adjustSize();
