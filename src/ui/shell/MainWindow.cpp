@@ -50,15 +50,14 @@ std::vector<QDockWidget*> floatingDocks(const MainWindow& window)
     return docks;
 }
 
-/// With its window, also when the keys are in another one. A message goes first.
-void comeForward(Documents& documents, CLMDocBase* document)
+/// The active one, with its window, also when the keys are in another one. A message goes first.
+void comeForward(Documents& documents)
 {
-    const auto open = std::ranges::find(documents.all(), document); // it may have closed since
-    const bool isAsked = QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow());
-    if (open == documents.all().end() || isAsked)
+    CLMDocBase* const active = documents.active();
+    if (!active || QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow()))
         return;
-    documents.activate(document);
-    document->GetMainView()->activateWindow();
+    documents.activate(active);
+    active->GetMainView()->activateWindow();
 }
 
 } // namespace
@@ -122,9 +121,14 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, &MainWindow::returnKeys);
     if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    // The system gives the keys to this window when a dialog has closed.
-    if (event->type() == QEvent::WindowUnblocked && isActiveElsewhere())
-        QTimer::singleShot(0, this, [this, active = m_documents.active()] { comeForward(m_documents, active); });
+    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward.
+    if (event->type() == QEvent::WindowUnblocked && isActiveElsewhere()) {
+        m_isClickAwaited = true;
+        QTimer::singleShot(0, this, [this] {
+            m_isClickAwaited = false;
+            comeForward(m_documents);
+        });
+    }
     return QMainWindow::event(event);
 }
 
@@ -173,7 +177,7 @@ void MainWindow::reclaimFloatingDocks()
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
-        comeForward(m_documents, m_documents.active());
+        comeForward(m_documents);
     });
     QTimer::singleShot(openingTime, this, [this] { m_layoutToCome.clear(); });
 }
