@@ -109,10 +109,7 @@ void HtmlEditing::SetDesignMode(bool isOn)
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
-    if (m_page == ready || m_page == starting)
-        give({.call = {"setEditable", isOn}});
-    else
-        startInPage();
+    give({.call = {"setEditable", isOn}});
     emit stateChanged();
 }
 
@@ -334,6 +331,8 @@ QJsonArray HtmlEditing::takeOrder()
     m_told = std::max(m_told, order.typed);
     if (order.answered)
         later(std::move(order.answered));
+    if (order.call.at(0) == "setEditable")
+        m_isEditable = order.call.at(1).toBool();
     if (!order.text)
         return order.call;
     if (!m_shown->Store())
@@ -356,7 +355,7 @@ void HtmlEditing::leavePage()
 
 void HtmlEditing::startInPage()
 {
-    if (m_page != loaded || !(m_isOn || !m_shown->html.isNull() || !m_orders.empty()))
+    if (m_page != loaded || !(m_isEditable || !m_shown->html.isNull() || !m_orders.empty()))
         return;
     m_page = starting;
     if (!m_shown->html.isNull())
@@ -365,7 +364,8 @@ void HtmlEditing::startInPage()
     const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
     const QJsonValue text = m_shown->html.isNull() ? QJsonValue() : m_shown->html;
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
-                                     QString::fromUtf8(QJsonDocument(QJsonArray{m_isOn, text}).toJson()) + "); true",
+                                     QString::fromUtf8(QJsonDocument(QJsonArray{m_isEditable, text}).toJson()) +
+                                     "); true",
                                  [editing = QPointer(this)](const QVariant& isThere) {
                                      if (editing && isThere.toBool())
                                          editing->knockUntilHeard();

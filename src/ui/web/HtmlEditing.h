@@ -138,7 +138,8 @@ private:
 
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
-    bool m_isTouched = false; ///< the page says that it has something to tell
+    bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
+    bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;
     bool m_isLost = false; ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
