@@ -320,6 +320,13 @@ std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() cons
     return PageDocument::CreateStudyViewEntry();
 }
 
+/// The book of the hit that is shown.
+QString CLMSearchResultDoc::GetPaperSource() const
+{
+    const QModelIndex hit = m_results.find(m_hit);
+    return hit.isValid() ? m_results.titleAt(hit.parent()) : GetTitle();
+}
+
 void CLMSearchResultDoc::SendResults(int task)
 {
     CProgressWnd progress(MainWindow::get(), tr("Generating Content"));

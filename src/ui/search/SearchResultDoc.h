@@ -41,6 +41,9 @@ public:
     bool BuildTaskMenu(QMenu& menu) override;
     std::vector<lm::BookId> GetSearchedBooks() const override;
 
+protected:
+    QString GetPaperSource() const override;
+
 private:
     CLMSearchResultDoc(const lm::SearchServices& services, lm::SearchWindow* window);
 
