@@ -59,8 +59,10 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     Layout layout;
     if (readRecord(text, "LayoutRoot", layout) != RecordState::complete)
         return false;
-    // Before it is first shown, a window has laid nothing out, and would fit the panes into Qt's first size.
-    QMainWindow::layout()->setGeometry(rect());
+    // Before it is first shown, a window has laid nothing out, and would fit the panes into Qt's first size. They have
+    // what the ribbon leaves: fitted into more, they would share the loss unfairly, at each start again.
+    QMainWindow::layout()->invalidate();
+    QMainWindow::layout()->activate();
     if (!restoreState(withFrontTabs(unpackState(layout.panes))))
         return false;
     if (!isVisible() && isMaximized())

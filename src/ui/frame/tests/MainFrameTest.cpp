@@ -118,19 +118,34 @@ private slots:
         QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
     }
 
+    void panesBelowEachOtherKeepTheirHeights_data()
+    {
+        QTest::addColumn<bool>("isMaximized");
+        QTest::newRow("normal") << false;
+        QTest::newRow("maximised") << true;
+    }
     void panesBelowEachOtherKeepTheirHeights()
     {
+        QFETCH(const bool, isMaximized);
         const auto heights = [this] {
-            return std::vector{m_frame->pane(topicsPane)->height(), m_frame->pane(libraryPane)->height()};
+            std::vector<int> heights;
+            for (const int id : {searchPane, topicsPane, libraryPane})
+                heights.push_back(m_frame->pane(id)->height());
+            return heights;
         };
+        if (isMaximized)
+            m_frame->showMaximized();
         m_frame->commands().run(topicalLayoutCommand);
-        m_frame->resizeDocks({m_frame->pane(topicsPane), m_frame->pane(libraryPane)}, {150, 400}, Qt::Vertical);
+        m_frame->showPane(searchPane);
+        m_frame->resizeDocks({m_frame->pane(topicsPane), m_frame->pane(libraryPane)}, {150, 250}, Qt::Vertical);
         QCoreApplication::processEvents();
         const std::vector<int> before = heights();
-        QVERIFY(before[0] < before[1]);
+        QVERIFY(before[1] < before[2]);
         QVERIFY(m_frame->close());
         start();
         QTRY_COMPARE(heights(), before);
+        QTest::qWait(200);
+        QCOMPARE(heights(), before);
     }
 
     void anArrangementThatEndedTheStartIsKeptAside()
