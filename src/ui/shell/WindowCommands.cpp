@@ -139,7 +139,11 @@ void MainWindow::addWindowKeys()
     connect(new QShortcut(Qt::SHIFT | Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, -1); });
     const auto addKey = [this](const QKeySequence& key, int step) {
         connect(new QShortcut(key, this), &QShortcut::activated, this, [this, step] {
-            const std::vector<CLMDocBase*>& all = m_documents.all();
+            std::vector<CLMDocBase*> all = m_documents.all(); // as opened; the reader sees the tabs
+            std::ranges::stable_sort(all, {}, [this](const CLMDocBase* document) {
+                const CLMWorkspaceInfo place = m_tabs->GetTabPosition(document->GetMainView());
+                return std::pair(place.m_lWorkspaceIndex, place.m_lWorkspaceTabIndex);
+            });
             const auto active = std::ranges::find(all, m_documents.active());
             if (active != all.end())
                 m_documents.activate(all[(active - all.begin() + step + all.size()) % all.size()]);

@@ -158,6 +158,20 @@ private slots:
         }
     }
 
+    void ctrlTabGoesFromTabToTab()
+    {
+        Program program;
+        PassageDoc* const first = program.open();
+        PassageDoc* const last = program.open();
+        program.documents().activate(first);
+        PassageDoc* const between = program.open(); // beside the active one
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        for (const PassageDoc* const next : {last, first, between}) {
+            QTest::keyClick(&program, Qt::Key_Tab, Qt::ControlModifier);
+            QCOMPARE(GetActiveDocument(), next);
+        }
+    }
+
     void aClickBesideTheDocumentsIsForTheActiveOne()
     {
         Program program;
