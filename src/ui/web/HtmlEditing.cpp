@@ -16,8 +16,10 @@ namespace
 
 /// No keyboard has it; lmedit.js knows it. With Shift it only asks whether the page hears the keys by now.
 constexpr Qt::Key knockKey = Qt::Key_F24;
-/// A page that doesn't answer for so long has broken down, or is busy with far too much.
+/// When no page has answered for so long, one has broken down, or is busy with far too much.
 constexpr int patience = 5000;
+/// Between two looks at that.
+constexpr int lookInterval = 100;
 /// From a letter to the question for it. Long texts take longer to answer, and are asked less often.
 constexpr int shortestPause = 100;
 constexpr int longestPause = 2000;
@@ -115,6 +117,9 @@ void HtmlEditing::SetDesignMode(bool isOn)
 
 void HtmlEditing::EndText()
 {
+    for (Order& order : m_orders)
+        if (order.answered) // others may wait for it
+            later(std::move(order.answered));
     m_orders.clear();
     m_stream.clear();
     m_knocks = 0;
@@ -188,15 +193,13 @@ bool HtmlEditing::Settle()
         if (loop)
             loop->quit();
     });
-    // All pages share a process: while it answers anybody, it comes to this one too.
-    constexpr int moment = 100;
     s_sinceAnswer.start();
     QTimer look;
-    connect(&look, &QTimer::timeout, &loop, [&loop] {
-        if (s_sinceAnswer.hasExpired(patience))
+    connect(&look, &QTimer::timeout, &loop, [this, &loop] {
+        if (isStuck())
             loop.quit();
     });
-    look.start(moment);
+    look.start(lookInterval);
     connect(this, &QObject::destroyed, &loop, &QEventLoop::quit);
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     return *isAnswered;
@@ -204,16 +207,34 @@ bool HtmlEditing::Settle()
 
 void HtmlEditing::WaitFor(HtmlEditing& other)
 {
-    if (&other == this || (other.isTold() && !other.IsModified()))
+    // It may itself wait for a third one.
+    if (&other == this || (other.isTold() && !other.IsModified() && other.m_stream.empty()))
         return;
     const auto isOpen = std::make_shared<bool>(false);
     m_stream.push_back({[this] { readAgain(); }, isOpen});
-    const auto goOn = [self = QPointer(this), isOpen] {
-        if (!std::exchange(*isOpen, true) && self)
-            self->flow();
+    auto* const look = new QTimer(this);
+    const auto goOn = [this, isOpen, look = QPointer(look)] {
+        if (!look || std::exchange(*isOpen, true))
+            return;
+        look->deleteLater();
+        flow();
     };
+    s_sinceAnswer.start();
+    connect(look, &QTimer::timeout, &other, [&other, goOn] {
+        if (other.isStuck())
+            goOn();
+    });
+    connect(&other, &QObject::destroyed, look, goOn);
+    look->start(lookInterval);
     other.Ask(goOn);
-    QTimer::singleShot(patience, this, goOn);
+}
+
+/// While pages answer anybody, they come to this one too. One that is being loaded may take its time.
+bool HtmlEditing::isStuck() const
+{
+    if (m_view.IsLoading())
+        s_sinceAnswer.start();
+    return s_sinceAnswer.hasExpired(patience);
 }
 
 // --- the stream of keys and orders

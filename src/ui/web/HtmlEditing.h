@@ -112,6 +112,7 @@ private:
 
     void readAgain();
     void askSoon();
+    bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }
     void flow();
