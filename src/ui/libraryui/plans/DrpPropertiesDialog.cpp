@@ -6,15 +6,14 @@
 #include "kit/TaskDialog.h"
 #include "kit/TextOrder.h"
 #include "library/Library.h"
+#include "libraryui/plans/DateBox.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateEdit>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QLocale>
 
 #include <algorithm>
 
@@ -26,7 +25,8 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     , m_services(services)
     , m_plan(plan)
     , m_name(new QLineEdit(QString::fromStdString(plan.NAME)))
-    , m_firstDay(new QDateEdit)
+    // A plan begins when it is first opened, not when somebody looks at what it is.
+    , m_firstDay(new CLMDateBox(m_plan.STARTDATE.isValid() ? m_plan.STARTDATE : QDate::currentDate()))
     , m_lastDay(new QLabel)
     , m_bible(new QComboBox)
     , m_isMorningEvening(new QCheckBox(tr("A &morning and an evening reading each day")))
@@ -37,10 +37,6 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     SetMainInstruction(windowTitle());
     SetMainIcon(QStringLiteral("reading-settings"));
     m_name->setMinimumWidth(360);
-    m_firstDay->setCalendarPopup(true);
-    m_firstDay->setDisplayFormat(QStringLiteral("d MMMM yyyy"));
-    // A plan begins when it is first opened, not when somebody looks at what it is.
-    m_firstDay->setDate(m_plan.STARTDATE.isValid() ? m_plan.STARTDATE : QDate::currentDate());
     m_isMorningEvening->setChecked(settings.m_isMorningEvening.m_value);
     m_translations->setFixedHeight(m_translations->fontMetrics().lineSpacing() * 7);
     listBibles();
@@ -62,9 +58,12 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     m_name->setFocus();
 
     const auto showLastDay = [this, days = services.m_plans->GetDays(plan.PKID)] {
-        m_lastDay->setText(QLocale().toString(m_firstDay->date().addDays(days - 1), m_firstDay->displayFormat()));
+        const QDate first = m_firstDay->date();
+        m_lastDay->setText(first.isValid() ? CLMDateBox::toText(first.addDays(days - 1))
+                                           : tr("The first day is no date. Write it like %1.")
+                                                 .arg(CLMDateBox::toText(QDate::currentDate())));
     };
-    connect(m_firstDay, &QDateEdit::dateChanged, this, showLastDay);
+    connect(m_firstDay, &QComboBox::editTextChanged, this, showLastDay);
     showLastDay();
     m_before = GetChoices();
 }
@@ -102,6 +101,10 @@ void CLMDrpPropertiesDialog::accept()
     const Choices chosen = GetChoices();
     if (chosen == m_before)
         return CLMVistaDialog::accept();
+    if (!chosen.firstDay.isValid()) {
+        m_firstDay->setFocus();
+        return m_firstDay->lineEdit()->selectAll();
+    }
     if (!chosen.name.isEmpty())
         m_plan.NAME = chosen.name.toStdString();
     if (m_plan.STARTDATE.isValid() || chosen.firstDay != m_before.firstDay)

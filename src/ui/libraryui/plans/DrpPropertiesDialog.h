@@ -4,9 +4,9 @@
 #include "userdata/PlanDatabase.h"
 
 class CLMCheckListBox;
+class CLMDateBox;
 class QCheckBox;
 class QComboBox;
-class QDateEdit;
 class QLineEdit;
 namespace LM
 {
@@ -43,7 +43,7 @@ private:
     const LM::CLMGlobalObjects& m_services;
     LMDRP::_sPlan m_plan;
     QLineEdit* m_name;
-    QDateEdit* m_firstDay;
+    CLMDateBox* m_firstDay;
     QLabel* m_lastDay;
     QComboBox* m_bible;
     QCheckBox* m_isMorningEvening;

@@ -1,3 +1,4 @@
+#include "libraryui/plans/DateBox.h"
 #include "libraryui/plans/DrpPropertiesDialog.h"
 #include "libraryui/plans/DrpTree.h"
 #include "libraryui/plans/PlanBranch.h"
@@ -14,7 +15,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
-#include <QDateEdit>
+#include <QLineEdit>
 #include <QMenu>
 #include <QTemporaryDir>
 #include <QTest>
@@ -183,7 +184,7 @@ private slots:
         QFETCH(int, answer);
         QFETCH(bool, isKept);
         CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
-        dialog.findChild<QDateEdit*>()->setDate(QDate(2028, 2, 29));
+        dialog.findChild<CLMDateBox*>()->setDate(QDate(2028, 2, 29));
         dialog.findChild<QCheckBox*>()->setChecked(true);
         if (answer) {
             QTimer::singleShot(0,
@@ -195,6 +196,31 @@ private slots:
         // Whoever only looks doesn't start the plan.
         QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, isKept ? QDate(2028, 2, 29) : QDate());
         QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value, isKept);
+    }
+
+    void theFirstDayIsReadAsItIsTyped_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QDate>("day");
+        QTest::newRow("as shown") << "5 March 2027" << QDate(2027, 3, 5);
+        QTest::newRow("month first") << "march 15, 2027" << QDate(2027, 3, 15);
+        QTest::newRow("short month") << "25 Dec 2027" << QDate(2027, 12, 25);
+        QTest::newRow("digits") << "2027-03-05" << QDate(2027, 3, 5);
+        QTest::newRow("no such day") << "30 February 2027" << QDate();
+        QTest::newRow("begun") << "5 March" << QDate();
+    }
+    void theFirstDayIsReadAsItIsTyped()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QDate, day);
+        CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
+        dialog.show();
+        QLineEdit* const field = dialog.findChild<CLMDateBox*>()->lineEdit();
+        field->selectAll();
+        QTest::keyClicks(field, typed);
+        dialog.accept();
+        QCOMPARE(dialog.isVisible(), !day.isValid()); // What isn't understood can still be mended.
+        QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, day);
     }
 
     void thePlansOfTheLibraryAreSortedByTheirLength()

@@ -1,0 +1,57 @@
+#include "libraryui/plans/DateBox.h"
+
+#include <QCalendarWidget>
+#include <QLocale>
+
+CLMDateBox::CLMDateBox(QDate date, QWidget* parent)
+    : QComboBox(parent)
+{
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);
+    setDate(date);
+}
+
+QString CLMDateBox::toText(QDate date)
+{
+    return QLocale().toString(date, QStringLiteral("d MMMM yyyy"));
+}
+
+QDate CLMDateBox::date() const
+{
+    const QString text = currentText().remove(u',').simplified();
+    // Two letters would be a year of the last century.
+    QString shortFormat = QLocale().dateFormat(QLocale::ShortFormat);
+    if (!shortFormat.contains(QStringLiteral("yyyy")))
+        shortFormat.replace(QStringLiteral("yy"), QStringLiteral("yyyy"));
+    for (const QString& format :
+         {QStringLiteral("d MMMM yyyy"), QStringLiteral("d MMM yyyy"), QStringLiteral("MMMM d yyyy"),
+          QStringLiteral("MMM d yyyy"), QStringLiteral("yyyy-M-d"), shortFormat}) {
+        if (const QDate date = QLocale().toDate(text, format); date.isValid())
+            return date;
+    }
+    return {};
+}
+
+void CLMDateBox::setDate(QDate date)
+{
+    setEditText(toText(date));
+}
+
+void CLMDateBox::showPopup()
+{
+    auto* const calendar = new QCalendarWidget(this);
+    calendar->setWindowFlag(Qt::Popup);
+    calendar->setAttribute(Qt::WA_DeleteOnClose);
+    if (const QDate shown = date(); shown.isValid())
+        calendar->setSelectedDate(shown);
+    const auto take = [this, calendar](QDate day) {
+        setDate(day);
+        calendar->close();
+    };
+    connect(calendar, &QCalendarWidget::clicked, this, take);
+    connect(calendar, &QCalendarWidget::activated, this, take);
+    calendar->move(mapToGlobal(rect().bottomLeft()));
+    calendar->show();
+    calendar->setFocus();
+}
