@@ -51,6 +51,8 @@ void CLMDateBox::showPopup()
     };
     connect(calendar, &QCalendarWidget::clicked, this, take);
     connect(calendar, &QCalendarWidget::activated, this, take);
+    // Its own size cuts the last week.
+    calendar->resize(calendar->sizeHint() + QSize(0, fontMetrics().lineSpacing()));
     calendar->move(mapToGlobal(rect().bottomLeft()));
     calendar->show();
     calendar->setFocus();
