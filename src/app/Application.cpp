@@ -149,15 +149,12 @@ void CLMApp::OpenLibrary()
 
 void CLMApp::OpenUserData()
 {
-    m_notices.tell(lm::openUserData().join(u'\n'));
+    m_notices.tell(lm::openUserData(m_notices).join(u'\n'));
     const CLMGlobalObjects& objects = LM::services();
     m_pages = std::make_unique<CLMProtocolHandler>(*objects.m_bookCache, *objects.m_pageStore);
     lm::serveWebPages(*m_pages, *objects.m_pageStore);
     m_pages->SetSources({*objects.m_library, *objects.m_bookMap, *objects.m_gospels, *objects.m_annotations,
                          *objects.m_searches, objects.m_paths.GetUserDataFile()});
-    connect(objects.m_plans.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
-    connect(objects.m_annotations.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
-    connect(objects.m_searches.get(), &lm::UserDataStore::failed, &m_notices, &lm::Notices::tell);
 }
 
 void CLMApp::ProcessCommandLine(const QStringList& arguments)

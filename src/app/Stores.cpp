@@ -126,7 +126,7 @@ QStringList openLibrary(Notices& notices)
     return problems;
 }
 
-QStringList openUserData()
+QStringList openUserData(Notices& notices)
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
@@ -148,6 +148,8 @@ QStringList openUserData()
 
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
+        // Each tells once that it can't be read, and that may be now.
+        QObject::connect(store, &UserDataStore::failed, &notices, &Notices::tell);
         if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }

@@ -14,6 +14,6 @@ class Notices;
 /// the services: what fails later is told there.
 QStringList openLibrary(Notices& notices);
 /// The rest: numberings of verses, reading plans, notes and bookmarks.
-QStringList openUserData();
+QStringList openUserData(Notices& notices);
 
 } // namespace lm

@@ -7,6 +7,7 @@
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
 #include "userdata/AnnotationStore.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -24,6 +25,7 @@ private slots:
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void booksAreReadSideBySide();
     void damagedFilesAreSetAside();
+    void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
     void booksCanBeReadWithoutTheCatalogue();
 
@@ -59,14 +61,14 @@ void StoresTest::cleanup()
 void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
 {
     QCOMPARE(lm::openLibrary(m_notices), QStringList());
-    QCOMPARE(lm::openUserData(), QStringList());
+    QCOMPARE(lm::openUserData(m_notices), QStringList());
     QVERIFY(canRead());
 }
 
 void StoresTest::booksAreReadSideBySide()
 {
     lm::openLibrary(m_notices);
-    lm::openUserData();
+    lm::openUserData(m_notices);
     QVERIFY(CreateDefaultParallelBookFile());
     const CLMBookPtr parallel = LM::services().m_bookCache->OpenBook(CLMLibraryLocation(GetDefaultParallelBookPath()));
     QVERIFY(parallel);
@@ -79,7 +81,7 @@ void StoresTest::damagedFilesAreSetAside()
     const QByteArray damaged(5000, '?');
     for (const QString& file : {m_catalogue, CLMAppPaths().GetUserDataFile()})
         lm::writeFile(file, damaged);
-    for (const QStringList& problems : {lm::openLibrary(m_notices), lm::openUserData()}) {
+    for (const QStringList& problems : {lm::openLibrary(m_notices), lm::openUserData(m_notices)}) {
         QCOMPARE(problems.size(), 1);
         const QString kept = QRegularExpression("\\S+\\.damaged-\\d+-\\d+").match(problems[0]).captured();
         QCOMPARE(lm::readFile(QDir(m_home->path()).filePath(kept)), damaged);
@@ -87,6 +89,25 @@ void StoresTest::damagedFilesAreSetAside()
     QVERIFY(canRead());
     CLMNote note({book, 1}, "goes on");
     QVERIFY(LM::services().m_annotations->UpdateNote(note));
+}
+
+void StoresTest::notesThatCantBeReadAreMissedAloud()
+{
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMGlobalObjects::Release();
+    const QString file = CLMAppPaths().GetUserDataFile();
+    QByteArray bytes = lm::readFile(file);
+    constexpr int page = 4096; // the second one holds the notes
+    lm::writeFile(file, bytes.replace(page, page, QByteArray(page, '?')));
+
+    lm::Notices notices;
+    lm::openLibrary(notices);
+    lm::openUserData(notices);
+    QWidget window;
+    notices.setWindow(&window);
+    QTRY_VERIFY(window.findChild<lm::TaskDialog*>());
+    CLMGlobalObjects::Release(); // before the notices
 }
 
 void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
