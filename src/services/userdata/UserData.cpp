@@ -25,8 +25,8 @@ constexpr int patience = 5000;
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
-                                   "userdata-5.sql", "userdata-6.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql",
+                                   "userdata-4.sql", "userdata-5.sql", "userdata-6.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)
@@ -224,13 +224,15 @@ void copyContent(Connection& source, Connection& target)
         throw database_error(target);
 }
 
-bool isDamaged(const QString& path)
+enum class Look { atTables, atEverything };
+
+bool isDamaged(const QString& path, Look look)
 {
     try {
         Connection database(path, Connection::Access::existing);
         database.set_busy_timeout(patience);
         requireOwnTables(database);
-        return false;
+        return look == Look::atEverything && database.execute_string("pragma quick_check(1)") != "ok";
     } catch (const database_error& error) {
         return error.reason() == database_error::Reason::damaged;
     }
@@ -304,7 +306,8 @@ QString backUpUserData(const QString& userData, const QString& backup)
 QString setDamagedUserDataAside(const QString& userData)
 {
     const QString file = QDir::toNativeSeparators(userData);
-    const QString kept = QFile::exists(userData) && isDamaged(userData) ? setAside(userData) : QString();
+    const QString kept =
+        QFile::exists(userData) && isDamaged(userData, Look::atTables) ? setAside(userData) : QString();
     return kept.isEmpty()
                ? kept
                : tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It is kept as %2, and "
@@ -346,7 +349,8 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         problem = open(copy, fresh);
     }
     if (problem.isEmpty()) {
-        setDamagedUserDataAside(userData);
+        if (QFile::exists(userData) && isDamaged(userData, Look::atEverything))
+            setAside(userData);
         Connection database;
         problem = open(database, userData);
         if (problem.isEmpty() && !former.isEmpty())

@@ -152,6 +152,27 @@ private slots:
         QVERIFY(addNote(store, "after"));
     }
 
+    void aBackupTakesThePlaceOfNotesThatCantBeRead()
+    {
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "saved"));
+            QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        }
+        constexpr int page = 4096; // the second one holds the notes
+        lm::writeFile(m_path, lm::readFile(m_path).replace(page, page, QByteArray(page, '?')));
+        CLMAnnotationStore store, otherOwner; // as in the running program
+        QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
+        QCOMPARE(lm::restoreUserData(backup, m_path, m_folder->filePath(QStringLiteral("former.db3"))), QString());
+        QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
+        QVERIFY(addNote(store, "goes on") && addNote(otherOwner, "and on"));
+        CLMAnnotationStore later;
+        QVERIFY(later.Open(m_path));
+        QCOMPARE(later.GetNotesInRange(BookId(7)).size(), 3u);
+        QVERIFY(!QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")}).isEmpty());
+    }
+
     void aBackupBringsEverythingBack_data()
     {
         QTest::addColumn<bool>("damaged");
