@@ -140,7 +140,7 @@ int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mo
 void CLMApp::OpenLibrary()
 {
     m_notices.tell(LoadSettings());
-    lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+    lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme));
     m_notices.tell(lm::openLibrary(m_notices).join(u'\n'));
     const CLMGlobalObjects& objects = LM::services();
     m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);

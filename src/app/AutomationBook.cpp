@@ -49,7 +49,7 @@ QString removeLooks(QString html)
         QStringLiteral("</?font[^>]*>|<style>[^<]*</style>|"
                        "(?:\\bbackground-|(?<!-))color: ?[^;\"'>]*;? ?(?=[^<>]*>)|\\bfont-(?:family|size): "
                        "?(?:&quot;|[^;\"'>])*;? ?(?=[^<>]*>)"));
-    return CLMSettings::Instance()->m_stretainformat.m_value ? html : html.remove(looks);
+    return CLMSettings::Instance()->m_stretainformat ? html : html.remove(looks);
 }
 
 /// As it stands in the book; empty when the book lacks it.
@@ -81,7 +81,7 @@ QVariantList passageHtml(const CLMBook& book, const BCVRange& passage)
     const std::string& translation = book.GetInformation()->GetAbbreviation();
     if (services().m_bookMap->GetVerses(translation, passage).size() > mostVerses)
         throw RemoteError(QDBusError::LimitsExceeded, "The passage is too long. Ask for a book of the Bible at most.");
-    const bool isPlain = CLMSettings::Instance()->m_stinserttype.m_value == 0;
+    const bool isPlain = CLMSettings::Instance()->m_stinserttype == 0;
     const QString html = isPlain ? plainPassage(book, passage) : enhancedPassage(book, passage);
     if (html.isEmpty())
         throw RemoteError(QDBusError::Failed, "The book has no such passage.");
@@ -147,12 +147,12 @@ QString lm::makeAnswer(const std::string& text, const CLMBook& book, const QStri
         QStringLiteral(
             "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\"></head><body>") +
         removeLooks(QString::fromStdString(CleanPassageText(text)));
-    if (CLMSettings::Instance()->m_stusecitation.m_value) {
+    if (CLMSettings::Instance()->m_stusecitation) {
         const std::string& abbreviation = information->GetAbbreviation();
         const QString title = QString::fromStdString(abbreviation.empty() ? information->GetTitle() : abbreviation);
         html += QStringLiteral("<p>%1 (%2)</p>").arg(place.toHtmlEscaped(), title.toHtmlEscaped());
     }
-    if (CLMSettings::Instance()->m_stinsertnotes.m_value && first >= 0)
+    if (CLMSettings::Instance()->m_stinsertnotes && first >= 0)
         for (const CLMNote& note : services().m_annotations->GetNotesInRange(information->GetBookId(), first, last))
             html += QStringLiteral("<div>") + QString::fromStdString(note.GetText()) + QStringLiteral("</div>");
     return html + QStringLiteral("</body></html>");

@@ -50,9 +50,9 @@ std::string CLMContentFormat::GetFontFace() const
 void CLMContentFormat::LoadFromSettings()
 {
     const auto settings = CLMSettings::Instance();
-    m_faces.SelectOption(settings->m_bookfontface.m_value);
-    m_sizes.SelectOption(settings->m_bookfontsize.m_value);
-    m_layouts.SelectOption(settings->m_bookbibleview.m_value);
+    m_faces.SelectOption(settings->m_bookfontface);
+    m_sizes.SelectOption(settings->m_bookfontsize);
+    m_layouts.SelectOption(settings->m_bookbibleview);
 }
 
 void CLMContentFormat::ApplyDefaultLayout()

@@ -57,7 +57,7 @@ BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategor
 BookPtr FindDefaultBible(CLibrary& library)
 {
     const auto isThere = [](const BookPtr& bible) { return QFile::exists(QString::fromStdString(bible->LOCATION)); };
-    const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible.m_value, ebcBibles);
+    const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible, ebcBibles);
     if (!chosen || isThere(chosen))
         return chosen;
     // What the reader compares is in a language that he knows.
@@ -70,22 +70,22 @@ BookPtr FindDefaultBible(CLibrary& library)
 
 BookPtr FindDefaultDictionary(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterDictionary.m_value, ebcDictionaries);
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterDictionary, ebcDictionaries);
 }
 
 BookPtr FindDefaultGreekStrongDictionary(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterGreekStrong.m_value, ebcDictionaries);
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterGreekStrong, ebcDictionaries);
 }
 
 BookPtr FindDefaultHebrewStrongDictionary(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterHebrewStrong.m_value, ebcDictionaries);
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterHebrewStrong, ebcDictionaries);
 }
 
 BookPtr FindDefaultTopicalBook(CLibrary& library)
 {
-    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterTopical.m_value, ebcDictionaries);
+    return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterTopical, ebcDictionaries);
 }
 
 BookPtr FindIllustrationBook(CLibrary& library)

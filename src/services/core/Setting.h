@@ -2,7 +2,7 @@
 
 #include <utility>
 
-/// One preference. A newly assigned one counts as not modified; only the value is stored.
+/// One preference, which reads as its value. A newly assigned one counts as not modified; only the value is stored.
 template <class T>
 struct CLMSetting {
     T m_value{};
@@ -14,6 +14,7 @@ struct CLMSetting {
         : m_value(std::move(value))
     {
     }
+    operator const T&() const { return m_value; }
 };
 
 template <class Archive, class T>

@@ -79,7 +79,7 @@ CLMDocColorSettings onPaper(CLMDocColorSettings colours, std::int32_t paper)
         colour = colour.m_value == unchosen ? toBeRead(own, hardestGround(paper)) : toBeRead(colour.m_value, paper);
     };
     colours.m_color_background = paper;
-    colours.m_color_text = toBeRead(colours.m_color_text.m_value, paper);
+    colours.m_color_text = toBeRead(colours.m_color_text, paper);
     show(colours.m_color_text_jesus, pureRed, wordsOfJesus);
     for (auto* const linkColour :
          {&colours.m_color_link_glossary, &colours.m_color_link_internal, &colours.m_color_link_normal,
@@ -91,15 +91,15 @@ CLMDocColorSettings onPaper(CLMDocColorSettings colours, std::int32_t paper)
 /// Of text that brings no colour along.
 std::int32_t inkOn(const CLMDocColorSettings& shown)
 {
-    return shown.m_override_text_color.m_value
+    return shown.m_override_text_color
                ? shown.m_color_text.m_value
-               : toBeRead(ink, hardestGround(shown.m_color_background.m_value), comfortable);
+               : toBeRead(ink, hardestGround(shown.m_color_background), comfortable);
 }
 
 /// The colours that the program's style sheet speaks of.
 std::string variables(const CLMDocColorSettings& shown)
 {
-    const std::int32_t paper = shown.m_color_background.m_value;
+    const std::int32_t paper = shown.m_color_background;
     const std::int32_t ground = hardestGround(paper);
     const std::int32_t text = inkOn(shown);
     const std::pair<const char*, std::int32_t> colours[] = {
@@ -110,7 +110,7 @@ std::string variables(const CLMDocColorSettings& shown)
         {"ink", text},
         {"quiet", toBeRead(quiet, paper, readable + 0.5)}, // also on a field
         {"link", toBeRead(link, ground)},
-        {"jesus", shown.m_color_text_jesus.m_value},
+        {"jesus", shown.m_color_text_jesus},
         {"number", toBeRead(number, ground)},
         {"source", toBeRead(source, ground)},
     };
@@ -123,22 +123,22 @@ std::string variables(const CLMDocColorSettings& shown)
 std::string makeRules(const CLMDocColorSettings& colours)
 {
     std::string rules =
-        "body { background-color:" + ColorToHtml(colours.m_color_background.m_value) + "; margin: 0px; }";
+        "body { background-color:" + ColorToHtml(colours.m_color_background) + "; margin: 0px; }";
     const auto addLinks = [&rules](const char* kind, std::int32_t colour, LMColors::_TextDecoration decoration) {
         rules += std::string("a.") + kind + "Link { color:" + ColorToHtml(colour) +
                  "; text-decoration:" + LMColors::GetDecorationName(decoration) + "; }";
     };
-    addLinks("Glossary", colours.m_color_link_glossary.m_value, colours.m_decoration_link_glossary.m_value);
-    addLinks("Internal", colours.m_color_link_internal.m_value, colours.m_decoration_link_internal.m_value);
-    addLinks("Normal", colours.m_color_link_normal.m_value, colours.m_decoration_link_normal.m_value);
-    addLinks("Media", colours.m_color_link_media.m_value, colours.m_decoration_link_media.m_value);
-    addLinks("Dictionary", colours.m_color_link_dictionary.m_value, colours.m_decoration_link_dictionary.m_value);
-    const std::string text = " { color:" + ColorToHtml(colours.m_color_text.m_value) + "; }";
+    addLinks("Glossary", colours.m_color_link_glossary, colours.m_decoration_link_glossary);
+    addLinks("Internal", colours.m_color_link_internal, colours.m_decoration_link_internal);
+    addLinks("Normal", colours.m_color_link_normal, colours.m_decoration_link_normal);
+    addLinks("Media", colours.m_color_link_media, colours.m_decoration_link_media);
+    addLinks("Dictionary", colours.m_color_link_dictionary, colours.m_decoration_link_dictionary);
+    const std::string text = " { color:" + ColorToHtml(colours.m_color_text) + "; }";
     // Every other rule for the colours of a book's own has more weight.
-    if (colours.m_override_text_color.m_value)
+    if (colours.m_override_text_color)
         rules += ".overridecolor" + text + ":where(span[style*=color], font[color]) { color:inherit !important; }";
     rules += ".normaltext" + text;
-    rules += ".jesustext { color:" + ColorToHtml(colours.m_color_text_jesus.m_value) + "; }";
+    rules += ".jesustext { color:" + ColorToHtml(colours.m_color_text_jesus) + "; }";
     rules += ":root { background-color:var(--paper);" + variables(colours) + " }";
     // The editor would write the variable's name into the reader's notes.
     rules += "body, .bookView { color:" + ColorToHtml(inkOn(colours)) + "; }";
@@ -156,15 +156,15 @@ std::string ColorToHtml(std::int32_t colour)
 
 CLMDocColorSettings lm::shownColours(const CLMSettings& settings)
 {
-    const std::int32_t chosen = settings.m_doccolors.m_color_background.m_value;
-    const bool isDarkByTheme = chosen == white && settings.m_ribbontheme.m_value == blackTheme;
+    const std::int32_t chosen = settings.m_doccolors.m_color_background;
+    const bool isDarkByTheme = chosen == white && settings.m_ribbontheme == blackTheme;
     return onPaper(settings.m_doccolors, isDarkByTheme ? darkPaper : chosen);
 }
 
 CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
 {
     const CLMDocColorSettings shown = lm::shownColours(settings);
-    const std::int32_t paper = shown.m_color_background.m_value;
+    const std::int32_t paper = shown.m_color_background;
     std::string rules = makeRules(shown);
     const int points = lm::usualPoints + lm::morePoints(settings.m_bookfontsize.m_value);
     rules += ":root { --letters:calc(" + std::to_string(points) + " / " + std::to_string(lm::usualPoints) + "); }";
@@ -176,7 +176,7 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
     if (paper != white) // printed pages are
         rules += "@media print { " + makeRules(onPaper(settings.m_doccolors, white)) + " }";
     // Those that a search has found show. Screen readers and the Tab key pass by the others.
-    if (!settings.m_strongsnumbers.m_value)
+    if (!settings.m_strongsnumbers)
         rules +=
             "sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup { font-size: 0 !important; visibility: hidden; } "
             ":is(sup a[href^=linkToStrongs], a[href*=dirilinkto3] sup) [style*='#0A246A'] { font-size: 12px; "

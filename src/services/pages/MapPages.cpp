@@ -40,8 +40,8 @@ CLMMemBufPtr makePageWithoutMap(double latitude, double longitude, const std::st
 CLMMemBufPtr BuildMapPage(double latitude, double longitude, std::int32_t zoom, const std::string& place)
 {
     const auto settings = CLMSettings::Instance();
-    const std::string& tiles = settings->m_mapservice.m_value;
-    const std::string& search = settings->m_mapsearch.m_value;
+    const std::string& tiles = settings->m_mapservice;
+    const std::string& search = settings->m_mapsearch;
     if (originOf(tiles).empty())
         return makePageWithoutMap(latitude, longitude, place);
 

@@ -69,7 +69,7 @@ CLMMemBufPtr BuildReadingRangePage(const CLMDrpRangeLocation& reading, CLMBookCa
 {
     const auto settings = CLMSettings::Instance();
     const std::vector<std::int32_t>& translations = settings->m_drpsettings.m_alternateTranslations;
-    const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout.m_value != ParallelList;
+    const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout != ParallelList;
     std::string verses;
     if (!translations.empty())
         verses = buildTranslations(reading.GetPassages(), translations, isSideBySide, books, map);

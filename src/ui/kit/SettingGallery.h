@@ -26,7 +26,7 @@ private:
     void Preview(int id);
     void SaveCurrent();
     void Restore();
-    std::int32_t value() const { return ((*CLMSettings::Instance()).*m_setting).m_value; }
+    std::int32_t value() const { return (*CLMSettings::Instance()).*m_setting; }
     void write(std::int32_t value);
 
     const Setting m_setting;

@@ -19,20 +19,20 @@ static const CLMSettings& delivered()
 
 QFont treeFont()
 {
-    const std::string& face = CLMSettings::Instance()->m_tocfontface.m_value;
-    const int size = CLMSettings::Instance()->m_tocfontsize.m_value;
+    const std::string& face = CLMSettings::Instance()->m_tocfontface;
+    const int size = CLMSettings::Instance()->m_tocfontsize;
     QFont font = QApplication::font();
     if (face != delivered().m_tocfontface.m_value)
         font.setFamily(QString::fromStdString(face));
-    if (size != delivered().m_tocfontsize.m_value && size > 0)
+    if (size != delivered().m_tocfontsize && size > 0)
         font.setPointSize(size);
     return font;
 }
 
 QColor treeBackground()
 {
-    const std::int32_t back = CLMSettings::Instance()->m_tocbackcolor.m_value;
-    return back == delivered().m_tocbackcolor.m_value ? colors().base : toColor(back);
+    const std::int32_t back = CLMSettings::Instance()->m_tocbackcolor;
+    return back == delivered().m_tocbackcolor ? colors().base : toColor(back);
 }
 
 Tree::Tree(QWidget* parent)

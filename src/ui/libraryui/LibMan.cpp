@@ -272,7 +272,7 @@ void CLMLibMan::openAsPreferred()
     } else if (const BookId id(book->BOOKID); FindOpenBookDocument(id)) {
         OpenBookById(id);
     } else {
-        openBook(CLMSettings::Instance()->m_detachedbydoubleclick.m_value);
+        openBook(CLMSettings::Instance()->m_detachedbydoubleclick);
     }
 }
 

@@ -315,7 +315,7 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
     connect(dock, &Dock::toggled, this, [this, document] { toggleView(document); });
     // Who drags it to the tabs wants it there again, not docked at that side.
     const auto isOnItsOwn = [dock] {
-        return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly.m_value;
+        return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly;
     };
     connect(dock, &Dock::dragged, this, [this, dock, isOnItsOwn] {
         if (isOnItsOwn())
@@ -350,7 +350,7 @@ void MainWindow::floatView(CLMDocBase* document)
         dockView(document);
     ViewDock* const dock = m_viewDocks.at(document);
     dock->belongsToTabs = wasTab || dock->belongsToTabs;
-    if (CLMSettings::Instance()->m_detachedfloatonly.m_value)
+    if (CLMSettings::Instance()->m_detachedfloatonly)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
     const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
     const int others = int(std::ranges::count_if(m_viewDocks, isFloating)) % mostSteps;

@@ -297,7 +297,7 @@ bool GoToReference(const CLMBookReference& place)
 bool IsOpenedOutside(const QString& address)
 {
     return !isWebAddress(address.toStdString()) ||
-           (CLMSettings::Instance()->m_useexternalbrowser.m_value && HasWebBrowser());
+           (CLMSettings::Instance()->m_useexternalbrowser && HasWebBrowser());
 }
 
 void OpenWebPage(const QString& address)

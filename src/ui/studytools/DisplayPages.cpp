@@ -30,7 +30,7 @@ CLMAppearanceDialog::CLMAppearanceDialog()
                {tr("Black"), int(Theme::black)},
                {tr("Aqua"), int(Theme::aqua)},
                {tr("Silver"), int(Theme::silver)}},
-              int(themeOf(settings().m_ribbontheme.m_value)), [](int theme) { settings().m_ribbontheme = theme; });
+              int(themeOf(settings().m_ribbontheme)), [](int theme) { settings().m_ribbontheme = theme; });
 
     addGroup(tr("Library and contents"), tr("Holds for windows that are opened from now on."));
     auto* const face = new QFontComboBox;
@@ -71,13 +71,13 @@ CLMDocColorsDialog::CLMDocColorsDialog()
 
 QWidget* CLMDocColorsDialog::makeColor(const QString& name, Color setting)
 {
-    const auto shown = [setting] { return toColor((shownColours(settings()).*setting).m_value); };
+    const auto shown = [setting] { return toColor(shownColours(settings()).*setting); };
     return makeColorButton(name, shown, [setting](std::int32_t color) {
         settings().m_doccolors.*setting = color;
         // What came with the program stands for no choice. Who wants just that gets its neighbour.
         constexpr std::int32_t hardlyOther = 0x00010000;
-        const bool isShown = (shownColours(settings()).*setting).m_value == color;
-        if (!isShown && color == (CLMDocColorSettings().*setting).m_value)
+        const bool isShown = shownColours(settings()).*setting == color;
+        if (!isShown && color == CLMDocColorSettings().*setting)
             settings().m_doccolors.*setting = color ^ hardlyOther;
     });
 }

@@ -45,7 +45,7 @@ void showChanges(CLMSettings& shown)
 
 void ShowChangedSettings()
 {
-    applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme.m_value));
+    applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme));
     CLMHtmlView::ShowNewStyles();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();

@@ -77,7 +77,7 @@ void CLMBookDoc::AddMarkCommands()
                                        },
                                    .isChecked =
                                        [chosen = color.color] {
-                                           return CLMSettings::Instance()->m_highlightColor.m_value == chosen;
+                                           return CLMSettings::Instance()->m_highlightColor == chosen;
                                        }});
 
     const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };

@@ -87,7 +87,7 @@ void CLMDrpDoc::AddPlanCommands()
                         },
                     .isEnabled = [] { return CLMSettings::Instance()->m_drpsettings.HasAlternateTranslations(); },
                     .isChecked =
-                        [layout = layout] { return CLMSettings::Instance()->m_parallel.m_layout.m_value == layout; }});
+                        [layout = layout] { return CLMSettings::Instance()->m_parallel.m_layout == layout; }});
 }
 
 void CLMDrpDoc::OnOpenDocument(const QString&)
@@ -99,7 +99,7 @@ void CLMDrpDoc::OnOpenDocument(const QString&)
 bool CLMDrpDoc::OpenActivePlan()
 {
     const std::optional<LMDRP::_sPlan> plan =
-        m_services.m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId.m_value);
+        m_services.m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId);
     if (plan)
         LoadPlan(*plan);
     return plan.has_value();
@@ -132,7 +132,7 @@ void CLMDrpDoc::FollowPage(const std::string& url)
 /// Another plan may have become the active one.
 void CLMDrpDoc::Refresh()
 {
-    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId.m_value)
+    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId)
         OpenActivePlan();
     else
         m_window->page()->reload();

@@ -29,7 +29,7 @@ constexpr int nextTryTime = 3'000;
 QString emptyNote()
 {
     constexpr int sizes[] = {5, 4, 4, 3, 2, 1}; // the nearest ones, from the largest
-    const int size = CLMSettings::Instance()->m_bookfontsize.m_value - CLMContentFormat::Huge;
+    const int size = CLMSettings::Instance()->m_bookfontsize - CLMContentFormat::Huge;
     CLMContentFormat format;
     format.LoadFromSettings();
     return QStringLiteral("<p><font face=\"%1\" size=\"%2\"><br></font></p>")

@@ -23,7 +23,7 @@ void CLMBookDoc::AddNoteCommands()
     connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     // Each new window begins as the last one was.
-    m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes.m_value);
+    m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes);
 }
 
 void CLMBookDoc::FollowNotes()

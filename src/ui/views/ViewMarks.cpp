@@ -107,7 +107,7 @@ bool CLMView::DeleteBookmark(std::int32_t id)
 
 std::int32_t CLMView::GetHighlightColor()
 {
-    return CLMSettings::Instance()->m_highlightColor.m_value;
+    return CLMSettings::Instance()->m_highlightColor;
 }
 
 void CLMView::DeleteHighlight()

@@ -111,7 +111,7 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
                      RefreshAllDocumentViews();
                  },
              .isChecked = [setting,
-                           number = entry.number] { return ((*CLMSettings::Instance()).*setting).m_value == number; }});
+                           number = entry.number] { return (*CLMSettings::Instance()).*setting == number; }});
 }
 
 /// What the reader has from elsewhere.

@@ -34,7 +34,7 @@ void HtmlPage::setReadersBackground()
 {
     const CLMDocColorSettings colours = shownColours(*CLMSettings::Instance());
     if (profile() == QWebEngineProfile::defaultProfile())
-        setBackgroundColor(QString::fromStdString(ColorToHtml(colours.m_color_background.m_value)));
+        setBackgroundColor(QString::fromStdString(ColorToHtml(colours.m_color_background)));
 }
 
 void HtmlPage::leaveView()

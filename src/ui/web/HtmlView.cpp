@@ -262,7 +262,7 @@ void CLMHtmlView::hoverLink(const QString& address)
     m_hit.m_link = address;
     m_hit.m_bOverLink = !address.isEmpty();
     if (m_hit.m_bOverLink)
-        m_hoverDelay.start(CLMSettings::Instance()->m_quickinfodelay.m_value);
+        m_hoverDelay.start(CLMSettings::Instance()->m_quickinfodelay);
     else
         m_hoverDelay.stop();
     emit linkHovered(address);

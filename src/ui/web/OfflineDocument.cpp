@@ -49,17 +49,17 @@ QString colouringScript()
         return QJsonObject{{"color", colour(value)}, {"textDecoration", LMColors::GetDecorationName(decoration)}};
     };
     const QJsonObject values{
-        {"background", colour(colours.m_color_background.m_value)},
-        {"jesus", colour(colours.m_color_text_jesus.m_value)},
-        {"text", colours.m_override_text_color.m_value ? colour(colours.m_color_text.m_value) : QJsonValue()},
+        {"background", colour(colours.m_color_background)},
+        {"jesus", colour(colours.m_color_text_jesus)},
+        {"text", colours.m_override_text_color ? colour(colours.m_color_text) : QJsonValue()},
         {"links",
          QJsonObject{
-             {"GlossaryLink", link(colours.m_color_link_glossary.m_value, colours.m_decoration_link_glossary.m_value)},
-             {"InternalLink", link(colours.m_color_link_internal.m_value, colours.m_decoration_link_internal.m_value)},
-             {"NormalLink", link(colours.m_color_link_normal.m_value, colours.m_decoration_link_normal.m_value)},
-             {"MediaLink", link(colours.m_color_link_media.m_value, colours.m_decoration_link_media.m_value)},
+             {"GlossaryLink", link(colours.m_color_link_glossary, colours.m_decoration_link_glossary)},
+             {"InternalLink", link(colours.m_color_link_internal, colours.m_decoration_link_internal)},
+             {"NormalLink", link(colours.m_color_link_normal, colours.m_decoration_link_normal)},
+             {"MediaLink", link(colours.m_color_link_media, colours.m_decoration_link_media)},
              {"DictionaryLink",
-              link(colours.m_color_link_dictionary.m_value, colours.m_decoration_link_dictionary.m_value)},
+              link(colours.m_color_link_dictionary, colours.m_decoration_link_dictionary)},
          }},
     };
     return loadScript("lmoffline.js") + "InlineDocumentColors(" +
@@ -157,7 +157,7 @@ void CLMMSHtmlQueue::RunTask()
         measure(QString("getAnchorWords('%1')").arg(m_current->m_anchor));
         break;
     case CLMMSHtmlTask::taskBodyHtml:
-        Ask((CLMSettings::Instance()->m_stretainformat.m_value ? colouringScript() : QString()) +
+        Ask((CLMSettings::Instance()->m_stretainformat ? colouringScript() : QString()) +
                 "document.body.innerHTML",
             [this](const QVariant& html) {
                 m_current->m_text = html.toString().toStdString();

@@ -31,7 +31,7 @@ bool isMapService(const QUrl& address)
 {
     const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
     return std::ranges::any_of(std::array{&settings->m_mapservice, &settings->m_mapsearch}, [&](const auto* service) {
-        const QUrl chosen(QString::fromStdString(service->m_value));
+        const QUrl chosen(QString::fromStdString(*service));
         return chosen.scheme() == address.scheme() && chosen.authority() == address.authority();
     });
 }

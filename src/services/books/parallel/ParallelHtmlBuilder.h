@@ -42,7 +42,7 @@ private:
     bool HasLayout() const;
     std::string BuildVerseTable() const;
     std::vector<Column> CollectVerses() const;
-    bool IsTable() const { return m_settings.m_layout.m_value == ParallelTable; }
+    bool IsTable() const { return m_settings.m_layout == ParallelTable; }
     Texts CollectPassage(Kind kind) const;
     Texts CollectWordTexts() const;
 

@@ -199,7 +199,7 @@ void CLMBookManagerDialog::OnUpdateBookList()
     }
     const QTemporaryDir folder;
     const QString file = folder.filePath(QStringLiteral("list.xml"));
-    const QString name = CLMSettings::Instance()->m_downloadlibraryfile.m_value;
+    const QString name = CLMSettings::Instance()->m_downloadlibraryfile;
     const CLMDownloadResult result =
         DownloadFiles(this, tr("Download book list update"), {{m_library.GetPrimaryUrl() + name, file, name}}).front();
     if (result.state == CLMDownloadResult::canceled)

@@ -37,7 +37,7 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     SetMainInstruction(windowTitle());
     SetMainIcon(QStringLiteral("reading-settings"));
     m_name->setMinimumWidth(360);
-    m_isMorningEvening->setChecked(settings.m_isMorningEvening.m_value);
+    m_isMorningEvening->setChecked(settings.m_isMorningEvening);
     m_translations->setFixedHeight(m_translations->fontMetrics().lineSpacing() * 7);
     listBibles();
 

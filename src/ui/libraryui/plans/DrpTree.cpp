@@ -77,7 +77,7 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
         clear();
         m_days.clear();
         m_selectedRangeText.clear();
-        const bool isMorningEvening = CLMSettings::Instance()->m_drpsettings.m_isMorningEvening.m_value;
+        const bool isMorningEvening = CLMSettings::Instance()->m_drpsettings.m_isMorningEvening;
         m_schedule = m_services.m_plans->CreateSchedule(plan.PKID, isMorningEvening).value_or(LMDRP::CLMPlanSchedule());
         for (int number = 0; number < int(m_schedule.items.size()); ++number)
             addItem(m_schedule.items[number], number);

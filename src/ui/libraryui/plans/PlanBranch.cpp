@@ -25,7 +25,7 @@ TreeIcon iconOf(std::size_t segments, bool isActive)
 
 std::uint32_t activePlan()
 {
-    return CLMSettings::Instance()->m_drpsettings.m_planId.m_value;
+    return CLMSettings::Instance()->m_drpsettings.m_planId;
 }
 
 } // namespace

@@ -18,7 +18,7 @@ namespace
 std::optional<LMDRP::_sPlan> findActivePlan()
 {
     const std::optional<LMDRP::_sPlan> plan =
-        services().m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId.m_value);
+        services().m_plans->GetPlan(CLMSettings::Instance()->m_drpsettings.m_planId);
     if (!plan)
         ShowMessageTaskDialog(MainWindow::get(), QObject::tr("Please select active reading plan in DRP pane"),
                               QObject::tr("Error open DRP"), OkButton, lm::TaskIcon::warning);

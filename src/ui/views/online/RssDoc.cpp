@@ -211,8 +211,8 @@ void CLMRssReportDoc::Refresh()
 void CLMRssReportDoc::SetTimes()
 {
     const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
-    m_feeds.SetTimes(std::chrono::minutes(settings->m_rssrefreshtime.m_value),
-                     std::chrono::days(settings->m_rsslivetime.m_value));
+    m_feeds.SetTimes(std::chrono::minutes(settings->m_rssrefreshtime),
+                     std::chrono::days(settings->m_rsslivetime));
 }
 
 void CLMRssReportDoc::ShowFeed(const QString& problem)

@@ -157,7 +157,7 @@ void CLMParaDoc::FillVerseCounts()
 {
     m_verseCounts->clear();
     const CLMParallelSettings& settings = m_book->GetParallelBookFile()->GetSettings();
-    for (int count = 1; count <= settings.m_verseMaxCount.m_value; ++count)
+    for (int count = 1; count <= settings.m_verseMaxCount; ++count)
         m_verseCounts->addItem(count == 1 ? tr("1 verse") : tr("%1 verses").arg(count), count);
     m_verseCounts->addItem(tr("Full Chapter"), 0);
     m_verseCounts->setCurrentIndex(m_verseCounts->findData(settings.m_verseCount.m_value));
@@ -333,7 +333,7 @@ void CLMParaDoc::AddLayoutCommands()
                     .isEnabled = [this] { return m_book && GetKind() != ParallelGospels; },
                     .isChecked =
                         [this, layout = layout] {
-                            return m_book && m_book->GetParallelBookFile()->GetSettings().m_layout.m_value == layout;
+                            return m_book && m_book->GetParallelBookFile()->GetSettings().m_layout == layout;
                         }});
     AddCommand(editParallelBookCommand, {[this] { Edit(); }});
 }
