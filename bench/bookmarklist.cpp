@@ -61,8 +61,8 @@ int main(int argc, char** argv)
     LMLibrary::CLibrary library;
     library.Open(home.filePath("lib.db3"));
     for (int id = 1; id <= books; ++id)
-        library.AddBook({0, id, 1, "Book " + std::to_string(id), "/books/" + std::to_string(id) + ".zid", "KJV",
-                         library.CategoryFolder(ebcBibles), ebcBibles});
+        library.AddBook({0, lm::BookId(id), 1, "Book " + QString::number(id), "/books/" + QString::number(id) + ".zid",
+                         "KJV", library.CategoryFolder(ebcBibles), ebcBibles});
     CLMAnnotationStore store;
     store.Open(home.filePath("userdata.db3"));
     fill(home.filePath("userdata.db3"));

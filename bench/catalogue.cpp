@@ -25,12 +25,12 @@ struct NoRuns : lm::SearchRuns {
 struct NoProgress : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float, const std::string&) override { return true; }
+    bool OnProgress(float, const QString&) override { return true; }
 };
 
-std::string bookPath(int number)
+QString bookPath(int number)
 {
-    return "/home/reader/.local/share/Lanternist/shared/books/book" + std::to_string(number) + ".zid";
+    return QStringLiteral("/home/reader/.local/share/Lanternist/shared/books/book%1.zid").arg(number);
 }
 
 /// Each book once, in an order that jumps about.
@@ -56,9 +56,10 @@ void fill(LMLibrary::CLibrary& library)
 {
     std::vector<std::uint32_t> parents;
     for (int i = 0; i < folders; ++i)
-        parents.push_back(library.AddFolder("Folder " + std::to_string(i), 1));
+        parents.push_back(library.AddFolder("Folder " + QString::number(i), 1));
     for (int i = 1; i <= books; ++i)
-        library.AddBook({0, i, 1, "Book " + std::to_string(i), bookPath(i), "", parents[i % folders], ebcBibles});
+        library.AddBook(
+            {0, lm::BookId(i), 1, "Book " + QString::number(i), bookPath(i), "", parents[i % folders], ebcBibles});
 }
 
 } // namespace

@@ -24,11 +24,11 @@ void fill(LMLibrary::CLibrary& library)
     const std::uint32_t bibles = library.FindFolder("Bibles")->PKID;
     std::vector<std::uint32_t> parents;
     for (int i = 0; i < folders; ++i)
-        parents.push_back(library.AddFolder("Folder " + std::to_string(i), bibles));
+        parents.push_back(library.AddFolder("Folder " + QString::number(i), bibles));
     for (int i = 1; i <= books; ++i) {
-        const std::string number = std::to_string(i * 7919 % books);
-        library.AddBook({0, i, 1, "The Collected Works, Volume " + number, "/books/book" + number + ".zid", "KJV",
-                         i % 2 ? bibles : parents[i % folders], i % 2 ? ebcBibles : ebcCommentaries});
+        const QString number = QString::number(i * 7919 % books);
+        library.AddBook({0, lm::BookId(i), 1, "The Collected Works, Volume " + number, "/books/book" + number + ".zid",
+                         "KJV", i % 2 ? bibles : parents[i % folders], i % 2 ? ebcBibles : ebcCommentaries});
     }
 }
 

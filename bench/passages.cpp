@@ -139,7 +139,7 @@ std::int32_t addToLibrary(const std::string& path)
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     LMLibrary::_sBook record;
     record.BOOKID = services.m_bookCache->OpenBook(CLMLibraryLocation(path))->GetInformation()->GetBookId();
-    record.LOCATION = path;
+    record.LOCATION = QString::fromStdString(path);
     services.m_library->AddBook(record);
     return record.BOOKID;
 }

@@ -362,12 +362,11 @@ void Reader::openBook()
         return;
     LMLibrary::BookPtr book = oneOf(books);
     // His own ones are dear to him.
-    if (const auto own = std::ranges::find_if(
-            books, [](const auto& each) { return QString::fromStdString(each->LOCATION).endsWith(".udf"); });
+    if (const auto own = std::ranges::find_if(books, [](const auto& each) { return each->LOCATION.endsWith(".udf"); });
         own != books.end() && chance(25))
         book = *own;
-    say("opens " + QString::fromStdString(book->TITLE));
-    OpenBookById(BookId(book->BOOKID));
+    say("opens " + book->TITLE);
+    OpenBookById(book->BOOKID);
 }
 
 void Reader::write()

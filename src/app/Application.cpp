@@ -171,8 +171,8 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
                                               objects.m_paths.GetBooksFolder());
         const LMVolinstall::Installed installed = installer.InstallBook(argument);
         for (const LMLibrary::_sBook& book : installed.books) {
-            objects.m_bookCache->Forget(lm::BookId(book.BOOKID));
-            emit objects.m_events->bookAdded(lm::BookId(book.BOOKID), book.PARENTID);
+            objects.m_bookCache->Forget(book.BOOKID);
+            emit objects.m_events->bookAdded(book.BOOKID);
         }
         if (installed.books.size() == 1)
             books.emplace_back(installed.books.front().BOOKID);

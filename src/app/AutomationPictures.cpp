@@ -48,7 +48,7 @@ const CLM9PictureExtractor& CLM12PictureBook::find(Source source, const RemoteCa
         source == Source::maps ? FindMapBook(*services.m_library) : FindIllustrationBook(*services.m_library);
     if (!record)
         throw RemoteError(QDBusError::Failed, "The library has no book with such pictures.");
-    const lm::BookId book(record->BOOKID);
+    const lm::BookId book = record->BOOKID;
     const BCV verse = lm::requireVerse(call, 0);
     if (m_picture && book == m_book && verse == m_verse)
         return *m_picture;

@@ -23,7 +23,7 @@ lm::BookId require(const LMLibrary::BookPtr& book)
 {
     if (!book)
         throw RemoteError(QDBusError::Failed, "The library has no such book.");
-    return lm::BookId(book->BOOKID);
+    return book->BOOKID;
 }
 
 } // namespace
@@ -87,7 +87,7 @@ void CLM12PopupWindow::addShowMethods()
         frame.ShowReference(require(FindDefaultBible(library())), CLMBookReference(lm::requireVerse(call, 0)));
     });
     add("ShowBCVForTranslation", [](CLMSTFrame& frame, const RemoteCall& call) {
-        frame.ShowReference(require(library().FindBookByTrans(call.text(0).toStdString())),
+        frame.ShowReference(require(library().FindBookByTrans(call.text(0))),
                             CLMBookReference(lm::requireVerse(call, 1, call.text(0).toStdString())));
     });
     add("ShowTopic", [](CLMSTFrame& frame, const RemoteCall& call) {

@@ -18,13 +18,13 @@ Bookshelf::Bookshelf(LMLibrary::CLibrary& library, const CLMBookFactory& factory
 BookId Bookshelf::defaultBible() const
 {
     const LMLibrary::BookPtr bible = FindDefaultBible(m_library);
-    return BookId(bible ? bible->BOOKID : 0);
+    return bible ? bible->BOOKID : BookId();
 }
 
 CLMBookPtr Bookshelf::findBook(const CLMBookLocation& place) const
 {
     for (const LMLibrary::BookPtr& entry : m_library.GetBooks()) {
-        if (!m_factory.HasKind(QString::fromStdString(entry->LOCATION)))
+        if (!m_factory.HasKind(entry->LOCATION))
             continue;
         const CLMBookPtr book = m_books.OpenBook(CLMLibraryLocation(entry->LOCATION));
         if (book && book->CanDisplay(place))
@@ -36,7 +36,7 @@ CLMBookPtr Bookshelf::findBook(const CLMBookLocation& place) const
 QString Bookshelf::folder(BookId book) const
 {
     const LMLibrary::BookPtr entry = m_library.FindBook(book);
-    return entry ? QFileInfo(QString::fromStdString(entry->LOCATION)).path() : QString();
+    return entry ? QFileInfo(entry->LOCATION).path() : QString();
 }
 
 std::optional<std::string> Bookshelf::anchor(BookId book, std::int32_t section) const
@@ -57,7 +57,7 @@ std::string Bookshelf::defaultTranslation() const
 {
     // The book itself may be missing, on a disk that isn't there today. Passages are typed all the same.
     const LMLibrary::BookPtr bible = FindDefaultBible(m_library);
-    return bible && !bible->TRANSLATION.empty() ? bible->TRANSLATION : "KJV";
+    return bible && !bible->TRANSLATION.isEmpty() ? bible->TRANSLATION.toStdString() : "KJV";
 }
 
 } // namespace lm

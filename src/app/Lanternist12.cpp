@@ -27,7 +27,7 @@ RemoteObject::Property idOf(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
 {
     return {.get = [find] {
         const LMLibrary::BookPtr book = find(library());
-        return QVariant(book ? book->BOOKID : 0);
+        return QVariant(book ? int(book->BOOKID) : 0);
     }};
 }
 
@@ -83,7 +83,7 @@ CLanternist12::CLanternist12(CLMServer& server)
         return bookAnswer(commentaries.front());
     });
     addMethod(QStringLiteral("GetBibleByTrans"), [](const RemoteCall& call) {
-        const LMLibrary::BookPtr book = library().FindBookByTrans(call.text(0).toStdString());
+        const LMLibrary::BookPtr book = library().FindBookByTrans(call.text(0));
         return bookAnswer(book && book->CATEGORY == ebcBibles ? book : nullptr);
     });
 

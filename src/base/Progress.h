@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <QString>
 
 /// Hears how far long work has come, and may ask it to stop. Whoever starts the work shows the progress.
 class ILMProgressHandler
@@ -10,6 +10,6 @@ public:
     virtual void OnStart() = 0;
     /// The work has ended, successfully or not.
     virtual void OnFinish() = 0;
-    /// Percentage from 0 to 100 and a status text in UTF-8. False asks the work to stop.
-    virtual bool OnProgress(float percentage, const std::string& text) = 0;
+    /// Percentage from 0 to 100 and a status text. False asks the work to stop.
+    virtual bool OnProgress(float percentage, const QString& text) = 0;
 };

@@ -21,7 +21,7 @@ std::string printingOf(const std::string& path)
 CLMBookCache::CLMBookCache(const CLMBookFactory& factory, LMLibrary::CLibrary& library)
     : CLMBookCache(factory, [&library](lm::BookId id) {
         const LMLibrary::BookPtr book = library.FindBook(id);
-        return book ? book->LOCATION : std::string();
+        return book ? book->LOCATION.toStdString() : std::string();
     })
 {
     m_library = &library;
@@ -125,7 +125,7 @@ void CLMBookCache::Forget(lm::BookId id)
 CLMBookPtr CLMBookCache::OpenDefault(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))
 {
     const LMLibrary::BookPtr book = m_library ? find(*m_library) : nullptr;
-    return book ? GetBook(lm::BookId(book->BOOKID)) : nullptr;
+    return book ? GetBook(book->BOOKID) : nullptr;
 }
 
 CLMBookPtr CLMBookCache::GetDefaultBible()

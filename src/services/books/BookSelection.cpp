@@ -18,7 +18,7 @@ void select(BookList& selection, const BookPtr& book)
 {
     if (!book)
         return;
-    const auto entry = std::find(selection.begin(), selection.end(), std::pair(book->BOOKID, false));
+    const auto entry = std::find(selection.begin(), selection.end(), BookList::value_type(book->BOOKID, false));
     if (entry != selection.end())
         entry->second = true;
 }
@@ -117,7 +117,8 @@ std::vector<BookPtr> GetSelectedCatalogueBooks(CLibrary& library, _EBookCategory
 {
     std::vector<BookPtr> books = library.FindBooksByCategory(category);
     std::erase_if(books, [&](const BookPtr& book) {
-        return std::find(selection.begin(), selection.end(), std::pair(book->BOOKID, true)) == selection.end();
+        return std::find(selection.begin(), selection.end(), BookList::value_type(book->BOOKID, true)) ==
+               selection.end();
     });
     return books;
 }

@@ -56,7 +56,7 @@ BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategor
 
 BookPtr FindDefaultBible(CLibrary& library)
 {
-    const auto isThere = [](const BookPtr& bible) { return QFile::exists(QString::fromStdString(bible->LOCATION)); };
+    const auto isThere = [](const BookPtr& bible) { return QFile::exists(bible->LOCATION); };
     const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible, ebcBibles);
     if (!chosen || isThere(chosen))
         return chosen;
@@ -132,10 +132,10 @@ bool RefreshBibleCatalogueRecords(CLibrary& library, CLMBookCache& books)
 {
     bool allOpened = true;
     for (const BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {
-        if (!bible->TRANSLATION.empty())
+        if (!bible->TRANSLATION.isEmpty())
             continue;
-        if (const CLMBookPtr book = books.GetBook(lm::BookId(bible->BOOKID))) {
-            bible->TRANSLATION = book->GetInformation()->GetAbbreviation();
+        if (const CLMBookPtr book = books.GetBook(bible->BOOKID)) {
+            bible->TRANSLATION = QString::fromStdString(book->GetInformation()->GetAbbreviation());
             library.UpdateBook(*bible);
         } else {
             allOpened = false;

@@ -69,11 +69,11 @@ _sBook readBook(const sqlite3_cursor& row)
 {
     _sBook book;
     book.PKID = static_cast<std::uint32_t>(row.get_int64(0));
-    book.BOOKID = row.get_int(1);
+    book.BOOKID = lm::BookId(row.get_int(1));
     book.EDITIONID = row.get_int(2);
-    book.TITLE = row.get_string(3);
-    book.LOCATION = row.get_string(4);
-    book.TRANSLATION = row.get_string(5);
+    book.TITLE = row.get_qstring(3);
+    book.LOCATION = row.get_qstring(4);
+    book.TRANSLATION = row.get_qstring(5);
     book.PARENTID = static_cast<std::uint32_t>(row.get_int64(6));
     book.CATEGORY = row.get_int(7);
     return book;
@@ -104,7 +104,7 @@ Result CLibrary::read(Operation&& operation) const
     try {
         return operation();
     } catch (const std::exception& error) {
-        tellOnce(lm::explain(error, QString::fromStdString(m_fileName)));
+        tellOnce(lm::explain(error, m_fileName));
         return {};
     }
 }
@@ -116,7 +116,7 @@ Result CLibrary::change(Operation&& operation) const
     try {
         return operation();
     } catch (const std::exception& error) {
-        emit failed(lm::explain(error, QString::fromStdString(m_fileName)));
+        emit failed(lm::explain(error, m_fileName));
         return {};
     }
 }
@@ -152,7 +152,7 @@ std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values
     sqlite3_statement statement(m_connection, "SELECT * FROM FOLDER " + std::string(condition));
     std::vector<_sFolder> found;
     for (sqlite3_cursor rows = statement.bind_all(values...).execute_reader(); rows.read();)
-        found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), rows.get_string(1),
+        found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), rows.get_qstring(1),
                          static_cast<std::uint32_t>(rows.get_int64(2))});
     return found;
 }
@@ -170,7 +170,7 @@ CLibrary::State CLibrary::Open(const QString& path)
 {
     const std::lock_guard lock(m_mutex);
     Close();
-    m_fileName = path.toStdString();
+    m_fileName = path;
     m_state = connect(path);
     if (m_state != State::created && m_state != State::opened && m_state != State::readOnly) {
         m_connection.close();
@@ -242,7 +242,7 @@ QString CLibrary::GetProblem() const
         problem = "The library can't be opened. Make sure that you may read and write the file %1 and its folder.";
         break;
     }
-    return QString::fromUtf8(problem).arg(QString::fromStdString(m_fileName));
+    return QString::fromUtf8(problem).arg(m_fileName);
 }
 
 void CLibrary::setVersion(int version)
@@ -274,13 +274,13 @@ void CLibrary::makeRootFolders()
 
 // --- folders
 
-std::uint32_t CLibrary::newFolder(const std::string& title, std::uint32_t parent)
+std::uint32_t CLibrary::newFolder(const QString& title, std::uint32_t parent)
 {
     execute("INSERT INTO FOLDER ( TITLE, PARENTID ) VALUES (?,?);", title, parent);
     return static_cast<std::uint32_t>(m_connection.last_insert_id());
 }
 
-std::uint32_t CLibrary::AddFolder(const std::string& title, std::uint32_t parent)
+std::uint32_t CLibrary::AddFolder(const QString& title, std::uint32_t parent)
 {
     return change([&] {
         const bool isThere = folder("WHERE TITLE = ? AND PARENTID = ?", title, parent) != nullptr;
@@ -293,7 +293,7 @@ bool CLibrary::DeleteFolder(std::uint32_t folder)
     return change([&] { return !hasChildren(folder) && execute("DELETE FROM FOLDER WHERE PKID = ?;", folder); });
 }
 
-bool CLibrary::RenameFolder(std::uint32_t folder, const std::string& title)
+bool CLibrary::RenameFolder(std::uint32_t folder, const QString& title)
 {
     return change([&] {
         const FolderPtr other = this->folder("WHERE TITLE = ?", title);
@@ -327,12 +327,12 @@ FolderPtr CLibrary::GetFolderInfo(std::uint32_t folder)
     return found ? found : std::make_shared<_sFolder>();
 }
 
-FolderPtr CLibrary::FindFolder(const std::string& title)
+FolderPtr CLibrary::FindFolder(const QString& title)
 {
     return read([&] { return folder("WHERE TITLE = ?", title); });
 }
 
-FolderPtr CLibrary::FindFolder(const std::string& title, std::uint32_t parent)
+FolderPtr CLibrary::FindFolder(const QString& title, std::uint32_t parent)
 {
     return read([&] { return folder("WHERE TITLE = ? AND PARENTID = ?", title, parent); });
 }
@@ -366,7 +366,7 @@ std::uint32_t CLibrary::CategoryFolder(_EBookCategory category)
     return CategoryFolder(CLMLibraryLocation::CategoryName(category));
 }
 
-std::uint32_t CLibrary::CategoryFolder(const std::string& title)
+std::uint32_t CLibrary::CategoryFolder(const QString& title)
 {
     return change([&] {
         const FolderPtr found = folder(isCategoryFolder, title);
@@ -419,19 +419,19 @@ BookPtr CLibrary::FindBook(std::int32_t bookId)
     return read([&] { return book("WHERE BOOKID = ?", bookId); });
 }
 
-BookPtr CLibrary::FindBook(const std::string& title, const FolderPtr& folder)
+BookPtr CLibrary::FindBook(const QString& title, const FolderPtr& folder)
 {
     return read([&] {
         return folder ? book("WHERE TITLE = ? AND PARENTID = ?", title, folder->PKID) : book("WHERE TITLE = ?", title);
     });
 }
 
-BookPtr CLibrary::FindBookByLocation(const std::string& path)
+BookPtr CLibrary::FindBookByLocation(const QString& path)
 {
     return read([&] { return book("WHERE LOCATION = ?", path); });
 }
 
-BookPtr CLibrary::FindBookByTrans(const std::string& text)
+BookPtr CLibrary::FindBookByTrans(const QString& text)
 {
     return read([&] { return book("WHERE TRANSLATION LIKE ?", text); });
 }
@@ -446,17 +446,17 @@ std::vector<BookPtr> CLibrary::GetBooks()
     return read([&] { return books(""); });
 }
 
-std::vector<BookPtr> CLibrary::FindBooksOutside(const std::string& folder)
+std::vector<BookPtr> CLibrary::FindBooksOutside(const QString& folder)
 {
-    return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", folder + '/'); });
+    return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", QString(folder + u'/')); });
 }
 
-std::string CLibrary::GetBooksFolder()
+QString CLibrary::GetBooksFolder()
 {
-    return read([&] { return m_connection.execute_string("SELECT coalesce(max(BOOKS), '') FROM PLACE"); });
+    return read([&] { return m_connection.execute_qstring("SELECT coalesce(max(BOOKS), '') FROM PLACE"); });
 }
 
-bool CLibrary::SetBooksFolder(const std::string& folder)
+bool CLibrary::SetBooksFolder(const QString& folder)
 {
     return change([&] {
         sqlite3_txn transaction(m_connection);
@@ -467,18 +467,18 @@ bool CLibrary::SetBooksFolder(const std::string& folder)
     });
 }
 
-std::int32_t CLibrary::CreateBookId(_EBookCategory category)
+lm::BookId CLibrary::CreateBookId(_EBookCategory category)
 {
     constexpr int numbers = 0x8000;
     const int tag = bookIdTag(category) << 16;
     const int start = QRandomGenerator::global()->bounded(numbers);
     return change([&] {
         for (int step = 0; step < numbers; ++step) {
-            const std::int32_t id = tag | ((start + step) % numbers);
+            const lm::BookId id(tag | ((start + step) % numbers));
             if (id != 0 && !book("WHERE BOOKID = ?", id))
                 return id;
         }
-        return 0;
+        return lm::BookId();
     });
 }
 

@@ -15,21 +15,21 @@
 namespace LMLibrary
 {
 
-/// A row of the catalogue. Texts are UTF-8.
+/// A row of the catalogue.
 struct _sBook {
     std::uint32_t PKID = 0; ///< 0 in a record that has not been added
-    std::int32_t BOOKID = 0;
+    lm::BookId BOOKID;
     std::int32_t EDITIONID = 0;
-    std::string TITLE;
-    std::string LOCATION; ///< path of the book's file, or the address of a link
-    std::string TRANSLATION;
+    QString TITLE;
+    QString LOCATION; ///< path of the book's file, or the address of a link
+    QString TRANSLATION;
     std::uint32_t PARENTID = 0; ///< the folder's PKID
     std::int32_t CATEGORY = 0;  ///< an _EBookCategory
 };
 
 struct _sFolder {
     std::uint32_t PKID = 0;
-    std::string TITLE;
+    QString TITLE;
     std::uint32_t PARENTID = 0; ///< 0 at the top level
 };
 
@@ -67,32 +67,32 @@ public:
     QString GetProblem() const;
     bool isOpen() const { return m_connection.is_open(); }
     void Close();
-    std::string GetDatabaseFileName() const { return m_fileName; }
+    QString GetDatabaseFileName() const { return m_fileName; }
     /// The books on the disk have been entered. Until then each start finds the catalogue `created`, so that a program
     /// that was killed on the way begins again.
     bool SetFilled();
 
     /// 0 when the parent has a folder of this title already.
-    std::uint32_t AddFolder(const std::string& title, std::uint32_t parent);
+    std::uint32_t AddFolder(const QString& title, std::uint32_t parent);
     /// Only an empty folder can be deleted.
     bool DeleteFolder(std::uint32_t folder);
     /// False when another folder, anywhere, has this title.
-    bool RenameFolder(std::uint32_t folder, const std::string& title);
+    bool RenameFolder(std::uint32_t folder, const QString& title);
     /// The caller sees to it that no folder comes to lie below itself.
     bool MoveFolder(std::uint32_t folder, std::uint32_t parent);
     bool HasSubfolders(std::uint32_t folder);
     bool HasChildren(std::uint32_t folder);
     /// Never null; a record with PKID 0 when there is no such folder.
     FolderPtr GetFolderInfo(std::uint32_t folder);
-    FolderPtr FindFolder(const std::string& title);
-    FolderPtr FindFolder(const std::string& title, std::uint32_t parent);
+    FolderPtr FindFolder(const QString& title);
+    FolderPtr FindFolder(const QString& title, std::uint32_t parent);
     FolderPtr GetFolderParent(const FolderPtr& folder);
     std::optional<FolderContent> GetChildren(std::uint32_t folder);
     /// The folder of a category: the one at the top, else the first of that title anywhere; null when there is none.
     FolderPtr FindCategoryFolder(_EBookCategory category);
     /// The same, made anew when it is missing.
     std::uint32_t CategoryFolder(_EBookCategory category);
-    std::uint32_t CategoryFolder(const std::string& title);
+    std::uint32_t CategoryFolder(const QString& title);
 
     /// The row with the record's BOOKID stays as it is when there is one; the answer is its PKID.
     std::uint32_t AddBook(const _sBook& book);
@@ -102,19 +102,19 @@ public:
     /// Never null; a record with PKID 0 when there is no such book.
     BookPtr GetBookInfo(std::uint32_t book);
     BookPtr FindBook(std::int32_t bookId);
-    BookPtr FindBook(const std::string& title, const FolderPtr& folder = nullptr);
-    BookPtr FindBookByLocation(const std::string& path);
+    BookPtr FindBook(const QString& title, const FolderPtr& folder = nullptr);
+    BookPtr FindBookByLocation(const QString& path);
     /// The text may hold "%" and "_" as wildcards; letter case doesn't matter.
-    BookPtr FindBookByTrans(const std::string& text);
+    BookPtr FindBookByTrans(const QString& text);
     std::vector<BookPtr> FindBooksByCategory(_EBookCategory category);
     std::vector<BookPtr> GetBooks();
-    std::vector<BookPtr> FindBooksOutside(const std::string& folder);
+    std::vector<BookPtr> FindBooksOutside(const QString& folder);
     /// Where the books folder was when somebody noted it last; empty in a catalogue of former days.
-    std::string GetBooksFolder();
-    bool SetBooksFolder(const std::string& folder);
+    QString GetBooksFolder();
+    bool SetBooksFolder(const QString& folder);
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
-    std::int32_t CreateBookId(_EBookCategory category);
+    lm::BookId CreateBookId(_EBookCategory category);
 
 signals:
     /// A book or folder was added, changed or removed.
@@ -143,12 +143,12 @@ private:
     template <typename... Values>
     FolderPtr folder(std::string_view condition, const Values&... values);
     bool hasChildren(std::uint32_t folder);
-    std::uint32_t newFolder(const std::string& title, std::uint32_t parent);
+    std::uint32_t newFolder(const QString& title, std::uint32_t parent);
 
     mutable std::recursive_mutex m_mutex;
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a catalogue that can only be read
     sqlite3x::sqlite3_connection m_connection;
-    std::string m_fileName;
+    QString m_fileName;
     State m_state = State::closed;
 };
 

@@ -11,9 +11,9 @@ namespace
 {
 
 /// The publisher's number keeps the books of different publishers apart, the edition those of one book.
-std::int32_t packBookId(std::uint32_t book, std::uint32_t publisher, std::uint32_t edition)
+lm::BookId packBookId(std::uint32_t book, std::uint32_t publisher, std::uint32_t edition)
 {
-    return static_cast<std::int32_t>((book & 0xFFFF) | (publisher & 0xFF) << 16 | (edition & 0xFF) << 24);
+    return lm::BookId((book & 0xFFFF) | (publisher & 0xFF) << 16 | (edition & 0xFF) << 24);
 }
 
 } // namespace
@@ -40,8 +40,8 @@ std::optional<CVolumeSectionInfo> CLMVolumeIniReader::Section(int number) const
     CVolumeSectionInfo book;
     book.EDITIONID = value("EditionID");
     book.BOOKID = packBookId(value("BookID"), value("PubID"), book.EDITIONID);
-    book.TITLE = text("Name").toStdString();
-    book.TRANSLATION = m_ini.text(section, QStringLiteral("Translation")).toUpper().toStdString();
+    book.TITLE = text("Name");
+    book.TRANSLATION = m_ini.text(section, QStringLiteral("Translation")).toUpper();
     book.Type = text("Type");
     book.SyncType = text("SyncType");
     book.Path = CurrentPath(text("Path"));

@@ -32,12 +32,12 @@ CLMLibraryLocation::CLMLibraryLocation(_EBookCategory category, const QString& n
 {
 }
 
-std::string CLMLibraryLocation::CategoryName(_EBookCategory category)
+QString CLMLibraryLocation::CategoryName(_EBookCategory category)
 {
     static constexpr const char* names[] = {
         "Other Books",  "Bibles",    "Commentaries", "Devotionals", "Dictionaries",   "User Books",
         "Online Books", "PDF Books", "RSS Feeds",    "Web Pages",   "Parallel Books", "Daily Reading Plans",
     };
     const auto index = static_cast<std::size_t>(category);
-    return index < std::size(names) ? names[index] : "Unknown category";
+    return QLatin1String(index < std::size(names) ? names[index] : "Unknown category");
 }

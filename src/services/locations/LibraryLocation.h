@@ -41,7 +41,7 @@ public:
     _EBookCategory Category() const { return m_category; }
 
     /// The name shown for a category, which is also the title of its folder in the catalogue.
-    static std::string CategoryName(_EBookCategory category);
+    static QString CategoryName(_EBookCategory category);
 
 private:
     lm::BookId m_book;

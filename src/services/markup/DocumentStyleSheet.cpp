@@ -91,9 +91,8 @@ CLMDocColorSettings onPaper(CLMDocColorSettings colours, std::int32_t paper)
 /// Of text that brings no colour along.
 std::int32_t inkOn(const CLMDocColorSettings& shown)
 {
-    return shown.m_override_text_color
-               ? shown.m_color_text.m_value
-               : toBeRead(ink, hardestGround(shown.m_color_background), comfortable);
+    return shown.m_override_text_color ? shown.m_color_text.m_value
+                                       : toBeRead(ink, hardestGround(shown.m_color_background), comfortable);
 }
 
 /// The colours that the program's style sheet speaks of.
@@ -122,8 +121,7 @@ std::string variables(const CLMDocColorSettings& shown)
 
 std::string makeRules(const CLMDocColorSettings& colours)
 {
-    std::string rules =
-        "body { background-color:" + ColorToHtml(colours.m_color_background) + "; margin: 0px; }";
+    std::string rules = "body { background-color:" + ColorToHtml(colours.m_color_background) + "; margin: 0px; }";
     const auto addLinks = [&rules](const char* kind, std::int32_t colour, LMColors::_TextDecoration decoration) {
         rules += std::string("a.") + kind + "Link { color:" + ColorToHtml(colour) +
                  "; text-decoration:" + LMColors::GetDecorationName(decoration) + "; }";

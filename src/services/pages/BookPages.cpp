@@ -74,8 +74,8 @@ CLMMemBufPtr BuildBookPropertiesPage(lm::BookId id, LMLibrary::CLibrary& library
         return nullptr;
 
     Properties properties;
-    properties.add("Title", record->TITLE, true);
-    properties.add("Translation", record->TRANSLATION);
+    properties.add("Title", record->TITLE.toStdString(), true);
+    properties.add("Translation", record->TRANSLATION.toStdString());
     if (const CLMBookPtr book = books.GetBook(id))
         addInformation(properties, *book->GetInformation());
     char fullId[11];
@@ -84,8 +84,8 @@ CLMMemBufPtr BuildBookPropertiesPage(lm::BookId id, LMLibrary::CLibrary& library
     properties.add("Book ID", std::to_string(static_cast<std::int16_t>(record->BOOKID)));
     properties.add("Publisher ID", std::to_string(record->BOOKID >> 16 & 0xFF));
     properties.add("Edition number", std::to_string(record->EDITIONID));
-    properties.add("Category", CLMLibraryLocation::CategoryName(static_cast<_EBookCategory>(record->CATEGORY)));
-    properties.add("Location", record->LOCATION);
+    properties.add("Category", CLMLibraryLocation::CategoryName(_EBookCategory(record->CATEGORY)).toStdString());
+    properties.add("Location", record->LOCATION.toStdString());
     return properties.makePage();
 }
 

@@ -24,14 +24,14 @@ CLMBookReference lexiconEntry(const QString& word)
 std::string findDictionaryEntry(const CLMMorphoLocation& word, LMLibrary::CLibrary& library, CLMBookCache& books)
 {
     const LMLibrary::BookPtr record = FindGreekMorphologyText(library);
-    const CLMBookPtr lexicon = record ? books.GetBook(lm::BookId(record->BOOKID)) : nullptr;
+    const CLMBookPtr lexicon = record ? books.GetBook(record->BOOKID) : nullptr;
     if (!lexicon)
         return {};
     for (const QString& form : {word.GetThirdText(), word.GetInflected()}) {
         if (form.trimmed().isEmpty())
             continue;
         if (const auto section = lexicon->GetStructure()->FindKey(lexiconEntry(form), true)) {
-            const CLMBookLocation place(lm::BookId(record->BOOKID), *section);
+            const CLMBookLocation place(record->BOOKID, *section);
             const CLMMemBufPtr entry = lexicon->GetContent(place, {});
             return entry ? entry->ToString() : std::string();
         }
@@ -57,7 +57,7 @@ CLMMemBufPtr BuildMorphologyPage(const CLMMorphoLocation& word, LMLibrary::CLibr
     values.set("DICTIONARY", findDictionaryEntry(word, library, books));
 
     const LMLibrary::BookPtr record = FindLemmaDictionary(library);
-    const lm::BookId grammarId(record ? record->BOOKID : 0);
+    const lm::BookId grammarId = record ? record->BOOKID : lm::BookId();
     const CLMBookPtr grammar = record ? books.GetBook(grammarId) : nullptr;
     for (const std::string& term : DecodeMorphTag(word.GetCode().toStdString())) {
         lm::TemplateValues part;

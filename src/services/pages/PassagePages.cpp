@@ -196,7 +196,7 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
         if (!book)
             continue;
         const auto goOn = [&] { return !progress || progress->OnProgress(100.0F * i / ids.size(), record->TITLE); };
-        const BibleWriter bible(*book, record->TRANSLATION, format, m_map, m_notes);
+        const BibleWriter bible(*book, record->TRANSLATION.toStdString(), format, m_map, m_notes);
         bool isFirst = true;
         for (const BCVRange& passage : passages) {
             auto entry = bible.write(passage, goOn);

@@ -136,5 +136,5 @@ bool ExtractPicturePage(CLM9PictureExtractor& extractor, LMLibrary::CLibrary& li
         section = findNamedPlace(*structure, books, verse);
     const CLMMemBufPtr page = section ? book->GetContent(CLMBookLocation(id, *section), {true, true, true}) : nullptr;
     const std::optional<QString> name = page ? findPictureLink(QString::fromUtf8(page->bytes())) : std::nullopt;
-    return name && extractor.SetPicture(*name, QString::fromStdString(record->LOCATION));
+    return name && extractor.SetPicture(*name, record->LOCATION);
 }

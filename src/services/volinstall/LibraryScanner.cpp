@@ -34,8 +34,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 
     LMVolinstall::Installed all;
     for (qsizetype i = 0; i < books.size(); ++i) {
-        const std::string text = "Reading \"" + books[i].fileName().toStdString() + "\"";
-        progress.OnProgress(100.0F * static_cast<float>(i) / static_cast<float>(books.size()), text);
+        progress.OnProgress(100.0F * static_cast<float>(i) / static_cast<float>(books.size()),
+                            QStringLiteral("Reading \"%1\"").arg(books[i].fileName()));
         all.append(m_installer.InstallBook(books[i].filePath()));
     }
     m_library.SetFilled();
@@ -73,9 +73,9 @@ void CLMLibraryScanner::FollowMovedBooks()
 {
     const QDir folder(m_folders.front());
     const QString sameName = u'/' + folder.dirName() + u'/';
-    const QString noted = QString::fromStdString(m_library.GetBooksFolder()) + u'/';
-    for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(folder.path().toStdString())) {
-        const QString former = QString::fromStdString(book->LOCATION);
+    const QString noted = m_library.GetBooksFolder() + u'/';
+    for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(folder.path())) {
+        const QString former = book->LOCATION;
         const bool isCopied = noted.size() > 1 && former.startsWith(noted);
         const qsizetype start = isCopied ? 0 : former.lastIndexOf(sameName);
         if (start < 0 || !QDir::isAbsolutePath(former))
@@ -84,9 +84,9 @@ void CLMLibraryScanner::FollowMovedBooks()
         // In this order: the former place may be a drive that takes long to answer.
         if (!QFileInfo(present).isFile() || (!isCopied && QFileInfo::exists(former)))
             continue;
-        book->LOCATION = present.toStdString();
+        book->LOCATION = present;
         m_library.UpdateBook(*book);
     }
     if (noted.chopped(1) != folder.path())
-        m_library.SetBooksFolder(folder.path().toStdString());
+        m_library.SetBooksFolder(folder.path());
 }

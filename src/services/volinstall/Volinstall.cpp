@@ -18,7 +18,7 @@ namespace
 /// The books of packages and volume ini files are folders with this file.
 const QString dodiFile = QStringLiteral("book.dat");
 
-constexpr auto homePageId = static_cast<std::int32_t>(0xFF00FF03);
+constexpr lm::BookId homePageId(static_cast<std::int32_t>(0xFF00FF03));
 constexpr const char* homePage = "https://lanternist.example/";
 
 /// Volume ini files that don't tell how many books they list may have this many.
@@ -33,9 +33,9 @@ bool endsWith(const QString& path, const char* ending)
 }
 
 /// An address on the web always is.
-bool isThere(const std::string& location)
+bool isThere(const QString& location)
 {
-    return location.find("://") != std::string::npos || QFile::exists(QString::fromStdString(location));
+    return location.contains("://") || QFile::exists(location);
 }
 
 /// Where the book of a volume ini file lies; empty when it doesn't.
@@ -103,7 +103,7 @@ Installed CLMVolinstall::InstallBook(const QString& path)
         if (file.isEmpty())
             return InstallFolder(full);
         const _sBook book = InstallFile(file);
-        const QString place = QString::fromStdString(book.LOCATION);
+        const QString& place = book.LOCATION;
         const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
         return {{book}, {}, isElsewhere ? QStringList(place) : QStringList()};
     } catch (const std::exception& error) {
@@ -153,7 +153,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     if (folder.isEmpty())
         return *m_library.FindBook(book.BOOKID);
 
-    book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName()).toStdString();
+    book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName());
     workshop.swap(folder);
     try {
         return Enter(book);
@@ -175,7 +175,7 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
 {
     const BookPtr present = m_library.FindBook(book.BOOKID);
     if (present && isThere(present->LOCATION)) {
-        const QFileInfo file(QString::fromStdString(present->LOCATION));
+        const QFileInfo file(present->LOCATION);
         const bool unpacked = file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 &&
                               file.dir() != QDir(m_booksFolder) && QFileInfo(file.path()).dir() == QDir(m_booksFolder);
         if (unpacked)
@@ -207,9 +207,9 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     _sBook book;
     book.BOOKID = information->GetBookId();
     book.EDITIONID = information->GetEditionId();
-    book.LOCATION = file.toStdString();
-    book.TITLE = information->GetTitle();
-    book.TRANSLATION = information->GetAbbreviation();
+    book.LOCATION = file;
+    book.TITLE = QString::fromStdString(information->GetTitle());
+    book.TRANSLATION = QString::fromStdString(information->GetAbbreviation());
     book.CATEGORY = information->GetCategory();
     book.PARENTID = m_library.CategoryFolder(information->GetCategory());
     return book;
@@ -221,7 +221,7 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
     const BookPtr present = m_library.FindBook(book.BOOKID);
     const bool isSame = present && present->LOCATION == book.LOCATION;
     const bool isKept =
-        isSame ? present->EDITIONID == book.EDITIONID : present && (Keeps(*present, book) || book.LOCATION.empty());
+        isSame ? present->EDITIONID == book.EDITIONID : present && (Keeps(*present, book) || book.LOCATION.isEmpty());
     if (isKept)
         return *present;
 
@@ -250,9 +250,8 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
         std::optional<CVolumeSectionInfo> book = reader.Section(number);
         if (!book)
             break;
-        const QString title = QString::fromStdString(book->TITLE);
         if (book->BOOKID == 0) {
-            all.problems += QStringLiteral("%1: the book has no number").arg(title);
+            all.problems += QStringLiteral("%1: the book has no number").arg(book->TITLE);
             continue;
         }
         const BookPtr present = m_library.FindBook(book->BOOKID);
@@ -260,9 +259,9 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
             all.books.push_back(*present);
             continue;
         }
-        book->LOCATION = ResolveFullPath(QFileInfo(path).path(), book->Path).toStdString();
-        if (book->LOCATION.empty())
-            all.problems += QStringLiteral("%1: the book's folder is missing").arg(title);
+        book->LOCATION = ResolveFullPath(QFileInfo(path).path(), book->Path);
+        if (book->LOCATION.isEmpty())
+            all.problems += QStringLiteral("%1: the book's folder is missing").arg(book->TITLE);
         ResolveCategory(*book);
         all.books.push_back(Enter(*book));
     }
@@ -273,8 +272,7 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
 /// Such books lie in folders named after their types, which may be the folders of the categories.
 void CLMVolinstall::ResolveCategory(CVolumeSectionInfo& book)
 {
-    const std::string title = book.Type.toStdString();
-    book.PARENTID = m_library.CategoryFolder(title);
+    book.PARENTID = m_library.CategoryFolder(book.Type);
 
     static const std::pair<const char*, _EBookCategory> types[] = {{"Bibles", ebcBibles},
                                                                    {"Bible", ebcBibles},

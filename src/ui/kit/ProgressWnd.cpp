@@ -175,10 +175,10 @@ void CProgressWnd::PeekAndPump(bool cancelOnEscape)
     qApp->removeEventFilter(this);
 }
 
-bool CProgressWnd::OnProgress(float percentage, const std::string& text)
+bool CProgressWnd::OnProgress(float percentage, const QString& text)
 {
     SetPos(m_lower + static_cast<int>(std::lround(percentage * (m_upper - m_lower) / 100)));
-    SetText(QString::fromStdString(text));
+    SetText(text);
     PeekAndPump();
     return !m_cancelled;
 }

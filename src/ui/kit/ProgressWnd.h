@@ -44,7 +44,7 @@ public:
     // For work that reports to whom it may concern.
     void OnStart() override { Show(); }
     void OnFinish() override { hide(); }
-    bool OnProgress(float percentage, const std::string& text) override;
+    bool OnProgress(float percentage, const QString& text) override;
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;

@@ -90,9 +90,9 @@ void CLMAnnotLibTree::Reload()
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 {
     const LMLibrary::BookPtr book = m_library.FindBook(id);
-    QString title = book ? QString::fromStdString(book->TITLE) : tr("A book that is not in the library");
-    if (book && !book->TRANSLATION.empty())
-        title = QString::fromStdString(book->TRANSLATION) + " - " + title;
+    QString title = book ? book->TITLE : tr("A book that is not in the library");
+    if (book && !book->TRANSLATION.isEmpty())
+        title = book->TRANSLATION + " - " + title;
     auto* const item = new QTreeWidgetItem({title});
     setTreeIcon(item, TreeIcon::sections);
     item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{id}));

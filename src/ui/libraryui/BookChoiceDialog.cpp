@@ -33,7 +33,7 @@ CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, 
     for (const auto& [id, isTicked] : books) {
         // What is gone stays in the settings, for the day when it is back.
         if (const LMLibrary::BookPtr book = library.FindBook(id))
-            m_list->addCheckItem(QString::fromStdString(book->TITLE), isTicked, id);
+            m_list->addCheckItem(book->TITLE, isTicked, id);
     }
     m_list->setMinimumSize(380, 260);
     m_list->setCurrentRow(0);

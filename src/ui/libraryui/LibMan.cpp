@@ -265,11 +265,11 @@ void CLMLibMan::openAsPreferred()
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (!book)
         return;
-    const QString address = QString::fromStdString(book->LOCATION);
+    const QString address = book->LOCATION;
     if (book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
         ShellOpen(address);
         fetchSiteIcon(*book);
-    } else if (const BookId id(book->BOOKID); FindOpenBookDocument(id)) {
+    } else if (const BookId id = book->BOOKID; FindOpenBookDocument(id)) {
         OpenBookById(id);
     } else {
         openBook(CLMSettings::Instance()->m_detachedbydoubleclick);
@@ -278,7 +278,7 @@ void CLMLibMan::openAsPreferred()
 
 void CLMLibMan::fetchSiteIcon(const LMLibrary::_sBook& book)
 {
-    FetchFavicon(book.LOCATION, this, [this] { ReloadTree(); });
+    FetchFavicon(book.LOCATION.toStdString(), this, [this] { ReloadTree(); });
 }
 
 void CLMLibMan::openBook(bool detached)
@@ -287,8 +287,8 @@ void CLMLibMan::openBook(bool detached)
     if (!book)
         return;
     const bool isOpenOnce = book->CATEGORY == ebcRssFeeds || book->CATEGORY == ebcPdfBooks;
-    CLMDocBase* const document = isOpenOnce ? OpenBookById(BookId(book->BOOKID))
-                                            : OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
+    CLMDocBase* const document =
+        isOpenOnce ? OpenBookById(book->BOOKID) : OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
     if (book->CATEGORY == ebcWebPages || book->CATEGORY == ebcOnlineBooks)
         fetchSiteIcon(*book);
     if (document && detached)
@@ -297,7 +297,7 @@ void CLMLibMan::openBook(bool detached)
 
 bool CLMLibMan::bookIsOpen(const LMLibrary::_sBook& book)
 {
-    if (!FindOpenBookDocument(BookId(book.BOOKID)))
+    if (!FindOpenBookDocument(book.BOOKID))
         return false;
     ShowAppTaskDialog(window(), QStringLiteral("BookIsOpen"));
     return true;
@@ -308,12 +308,12 @@ void CLMLibMan::removeBook()
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (bookIsOpen(*book))
         return;
-    QString question = tr("Are you sure you want to remove book \"%1\"?").arg(QString::fromStdString(book->TITLE));
+    QString question = tr("Are you sure you want to remove book \"%1\"?").arg(book->TITLE);
     if (book->CATEGORY == ebcUserBooks)
         question +=
             tr("\n\nWhat you wrote stays on the disk. \"Re-scan library folder\" in the menu of \"Bibles\" brings "
                "the book back.");
-    else if (QFile::exists(QString::fromStdString(book->LOCATION)))
+    else if (QFile::exists(book->LOCATION))
         question += tr("\n\nIts file stays on the disk.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
@@ -324,17 +324,17 @@ void CLMLibMan::removeBook()
 void CLMLibMan::showProperties()
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
-    if (const auto page = BuildBookPropertiesPage(BookId(book->BOOKID), m_library, *m_services.m_bookCache))
-        CLMBookPropertiesDialog(this, QString::fromStdString(book->TITLE), *page).exec();
+    if (const auto page = BuildBookPropertiesPage(book->BOOKID, m_library, *m_services.m_bookCache))
+        CLMBookPropertiesDialog(this, book->TITLE, *page).exec();
 }
 
 /// Other programs show it; the library only notes where it lies.
 LMVolinstall::Installed CLMLibMan::addPdfFile(const QString& path)
 {
-    if (!m_library.FindBookByLocation(path.toStdString()))
-        addRecord(nullptr, {ebcPdfBooks, m_library.CreateBookId(ebcPdfBooks),
-                            QFileInfo(path).completeBaseName().toStdString(), path.toStdString()});
-    const LMLibrary::BookPtr book = m_library.FindBookByLocation(path.toStdString());
+    if (!m_library.FindBookByLocation(path))
+        addRecord(nullptr,
+                  {ebcPdfBooks, m_library.CreateBookId(ebcPdfBooks), QFileInfo(path).completeBaseName(), path});
+    const LMLibrary::BookPtr book = m_library.FindBookByLocation(path);
     return book ? LMVolinstall::Installed{{*book}, {}}
                 : LMVolinstall::Installed{{}, {tr("%1: the library can't be changed now.").arg(path)}};
 }
@@ -359,12 +359,12 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
     }
     showInstalled(installed);
     for (const LMLibrary::_sBook& book : installed.books)
-        if (m_tree->canDropOn(m_tree->findFolder(folder), m_tree->findBook(BookId(book.BOOKID))))
+        if (m_tree->canDropOn(m_tree->findFolder(folder), m_tree->findBook(book.BOOKID)))
             m_library.MoveBook(book.PKID, folder);
     if (folder)
         ReloadTree();
     if (!installed.books.empty())
-        SelectBook(BookId(installed.books.front().BOOKID));
+        SelectBook(installed.books.front().BOOKID);
     if (!installed.known.isEmpty())
         ShowMessageTaskDialog(window(), installed.known.join(u'\n'), tr("The library has this already"), OkButton,
                               TaskIcon::information);
@@ -383,7 +383,7 @@ void CLMLibMan::rescan()
 void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
 {
     for (const LMLibrary::_sBook& book : installed.books)
-        m_services.m_bookCache->Forget(BookId(book.BOOKID));
+        m_services.m_bookCache->Forget(book.BOOKID);
     ReloadTree();
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(window(), installed.problems.join(QStringLiteral("\n\n")),
@@ -400,8 +400,7 @@ void CLMLibMan::addFolder()
     CLMAddNewFolderDialog dialog(this);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    const std::string name = dialog.GetName().toStdString();
-    const std::uint32_t folder = m_library.AddFolder(name, parent);
+    const std::uint32_t folder = m_library.AddFolder(dialog.GetName(), parent);
     if (!folder)
         return void(ShowAppTaskDialog(window(), QStringLiteral("FolderExists")));
     ReloadTree();
@@ -415,7 +414,7 @@ void CLMLibMan::renameFolder()
     CLMRenameFolderDlg dialog(this, oldName);
     if (dialog.exec() != QDialog::Accepted || dialog.GetName() == oldName)
         return;
-    if (!m_library.RenameFolder(folder, dialog.GetName().toStdString()))
+    if (!m_library.RenameFolder(folder, dialog.GetName()))
         ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
 }
 

@@ -65,7 +65,7 @@ void CLMLibMan::addOwnBookCommands()
                    {[this, &change] {
                         const LMLibrary::BookPtr book = GetSelectedItem();
                         if (change.whileOpen || !bookIsOpen(*book))
-                            change.run(window(), BookId(book->BOOKID));
+                            change.run(window(), book->BOOKID);
                     },
                     [this, isOf, &change] { return GetSelectedItem() && isOf(change.category); }});
     }

@@ -34,19 +34,19 @@ QString message(const char* name)
 }
 
 /// Addresses are typed as people say them.
-std::string completeAddress(QString typed)
+QString completeAddress(QString typed)
 {
     // Feeds are often named "feed://…", or "feed:https://…".
     static const QRegularExpression feed("^feed:(//)?", QRegularExpression::CaseInsensitiveOption);
     typed.remove(feed);
     for (const char* scheme : {"http://", "https://", "ftp://", "file://"})
         if (typed.startsWith(QLatin1String(scheme), Qt::CaseInsensitive))
-            return typed.toStdString();
-    return "http://" + typed.toStdString();
+            return typed;
+    return "http://" + typed;
 }
 
 /// Reads a feed for the first time, which also stores it. The answer is what went wrong, or empty.
-QString loadFeed(QWidget* parent, const std::string& url, std::string& title)
+QString loadFeed(QWidget* parent, const std::string& url, QString& title)
 {
     CLMRssFeedStore feeds(services().m_paths.GetUserDataFile());
     std::optional<QString> result;
@@ -61,31 +61,25 @@ QString loadFeed(QWidget* parent, const std::string& url, std::string& title)
         progress.PeekAndPump();
         QThread::msleep(10); // The feed comes when it comes.
     }
-    title = feeds.GetChannel().title;
+    title = QString::fromStdString(feeds.GetChannel().title);
     if (!result)
         return QObject::tr("The feed was not read.");
     return result->isEmpty() ? QString() : message("RSSLoadError") + QStringLiteral(": ") + *result;
 }
 
 /// Shows a dialog with the book's record and stores what has changed.
-void edit(CLMBaseAddBookDialog& dialog, BookId id, const std::function<std::string(const QString&)>& toLocation)
+void edit(CLMBaseAddBookDialog& dialog, BookId id, const std::function<QString(const QString&)>& toLocation)
 {
     const BookPtr book = library().FindBook(id);
     if (!book)
         return;
-    const QString location = QString::fromStdString(book->LOCATION);
-    dialog.SetEntry({QString::fromStdString(book->TITLE), location});
+    dialog.SetEntry({book->TITLE, book->LOCATION});
     dialog.SetCheck([&](const BookEntry& entry) {
-        const std::string address = entry.address == location ? book->LOCATION : toLocation(entry.address);
-        const bool isDone = changeRecord(book, entry.title.toStdString(), address);
+        const QString address = entry.address == book->LOCATION ? entry.address : toLocation(entry.address);
+        const bool isDone = changeRecord(book, entry.title, address);
         return BookEntry{isDone ? QString() : message("LibraryError"), {}};
     });
     dialog.exec();
-}
-
-std::string asTyped(const QString& address)
-{
-    return address.toStdString();
 }
 
 } // namespace
@@ -94,27 +88,27 @@ std::string asTyped(const QString& address)
 
 void AddRssFeed(QWidget* parent, const FolderPtr& folder)
 {
-    std::string title;
-    std::string location;
+    QString title;
+    QString location;
     CLMAddRssDialog dialog(parent);
     dialog.SetCheck([&](const BookEntry& entry) {
-        const std::string url = completeAddress(entry.address);
-        location = MakeRssUrl(url, 0);
+        const std::string url = completeAddress(entry.address).toStdString();
+        location = QString::fromStdString(MakeRssUrl(url, 0));
         BookEntry problem;
         problem.address = library().FindBookByLocation(location) ? message("RSSExists") : loadFeed(&dialog, url, title);
         return problem;
     });
     if (dialog.exec() != QDialog::Accepted)
         return;
-    if (title.empty())
-        title = QUrl(dialog.GetLocation()).host().toStdString();
+    if (title.isEmpty())
+        title = QUrl(dialog.GetLocation()).host();
     addRecord(parent, {ebcRssFeeds, library().CreateBookId(ebcRssFeeds), title, location, folder});
 }
 
 void EditRssFeed(QWidget* parent, BookId book)
 {
     CLMEditRssDialog dialog(parent);
-    edit(dialog, book, asTyped);
+    edit(dialog, book, std::identity());
 }
 
 namespace
@@ -130,16 +124,15 @@ int importOutlines(xmlNode* parent, const FolderPtr& folder)
             name = GetXmlAttribute(outline, QStringLiteral("title"));
         const QString url = GetXmlAttribute(outline, QStringLiteral("xmlUrl"));
         if (url.isEmpty()) {
-            const std::string title = name.toStdString();
-            library().AddFolder(title, folder->PKID); // unless it is there
-            const FolderPtr group = library().FindFolder(title, folder->PKID);
+            library().AddFolder(name, folder->PKID); // unless it is there
+            const FolderPtr group = library().FindFolder(name, folder->PKID);
             count += importOutlines(outline, group ? group : folder);
             continue;
         }
-        const std::string location = MakeRssUrl(completeAddress(url), 0);
+        const auto location = QString::fromStdString(MakeRssUrl(completeAddress(url).toStdString(), 0));
         if (!library().FindBookByLocation(location))
-            count += addRecord(nullptr, {ebcRssFeeds, library().CreateBookId(ebcRssFeeds),
-                                         (name.isEmpty() ? url : name).toStdString(), location, folder});
+            count += addRecord(nullptr, {ebcRssFeeds, library().CreateBookId(ebcRssFeeds), name.isEmpty() ? url : name,
+                                         location, folder});
     }
     return count;
 }
@@ -174,18 +167,18 @@ void AddPdfBook(QWidget* parent, const FolderPtr& folder)
 {
     CLMAddPdfDialog dialog(parent);
     dialog.SetCheck([](const BookEntry& entry) {
-        const bool isTaken = library().FindBook(entry.title.toStdString()) != nullptr;
+        const bool isTaken = library().FindBook(entry.title) != nullptr;
         return BookEntry{isTaken ? message("PDFBookExists") : QString(), {}};
     });
     if (dialog.exec() == QDialog::Accepted)
-        addRecord(parent, {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle().toStdString(),
-                           dialog.GetLocation().toStdString(), folder});
+        addRecord(parent,
+                  {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle(), dialog.GetLocation(), folder});
 }
 
 void EditPdfBook(QWidget* parent, BookId book)
 {
     CLMEditPdfBookDialog dialog(parent);
-    edit(dialog, book, asTyped);
+    edit(dialog, book, std::identity());
 }
 
 void AddWebPage(QWidget* parent, const QString& url, const QString& title, const FolderPtr& folder)
@@ -197,7 +190,7 @@ void AddWebPage(QWidget* parent, const QString& url, const QString& title, const
         return BookEntry{{}, isThere ? message("WebPageExists") : QString()};
     });
     if (dialog.exec() == QDialog::Accepted)
-        addRecord(parent, {ebcWebPages, library().CreateBookId(ebcWebPages), dialog.GetTitle().toStdString(),
+        addRecord(parent, {ebcWebPages, library().CreateBookId(ebcWebPages), dialog.GetTitle(),
                            completeAddress(dialog.GetLocation()), folder});
 }
 

@@ -20,7 +20,7 @@ bool isShown(const LMLibrary::_sFolder& folder)
 
 QString textOf(const LMLibrary::_sBook& book)
 {
-    return QString::fromStdString(book.TRANSLATION.empty() ? book.TITLE : book.TRANSLATION + " - " + book.TITLE);
+    return book.TRANSLATION.isEmpty() ? book.TITLE : book.TRANSLATION + " - " + book.TITLE;
 }
 
 } // namespace
@@ -59,7 +59,7 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
     for (const LMLibrary::_sFolder& child : content->folders) {
         if (!isShown(child))
             continue;
-        QTreeWidgetItem* const item = addItem(parent, QString::fromStdString(child.TITLE), TreeIcon::folder);
+        QTreeWidgetItem* const item = addItem(parent, child.TITLE, TreeIcon::folder);
         item->setFlags(item->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
         FillChildren(child.PKID, item);
         if (!item->childCount())
@@ -68,7 +68,7 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
     for (const LMLibrary::_sBook& book : content->books) {
         if (!IsSearchable(book.CATEGORY) || !m_choice(book))
             continue;
-        QTreeWidgetItem* const item = addItem(parent, textOf(book), TreeIcon::book, book.BOOKID);
+        QTreeWidgetItem* const item = addItem(parent, textOf(book), TreeIcon::book, int(book.BOOKID));
         item->setCheckState(0, Qt::Unchecked);
         m_books[book.BOOKID] = item;
     }

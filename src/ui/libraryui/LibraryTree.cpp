@@ -19,16 +19,14 @@ namespace
 
 QString nameOf(_EBookCategory category)
 {
-    return QString::fromStdString(CLMLibraryLocation::CategoryName(category));
+    return CLMLibraryLocation::CategoryName(category);
 }
 
 QString textOf(const LMLibrary::_sBook& book)
 {
-    const QString title = QString::fromStdString(book.TITLE);
     if (book.CATEGORY != ebcBibles)
-        return title;
-    return QStringLiteral("%1 - %2, Ed.%3")
-        .arg(QString::fromStdString(book.TRANSLATION), title, QString::number(book.EDITIONID));
+        return book.TITLE;
+    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
 }
 
 QIcon iconOf(const LMLibrary::_sBook& book)
@@ -38,7 +36,7 @@ QIcon iconOf(const LMLibrary::_sBook& book)
         return treeIcon(TreeIcon::feed);
     case ebcWebPages:
     case ebcOnlineBooks:
-        return LoadFaviconIcon(GetUrlHostName(book.LOCATION));
+        return LoadFaviconIcon(GetUrlHostName(book.LOCATION.toStdString()));
     default:
         return treeIcon(TreeIcon::book);
     }
@@ -73,7 +71,7 @@ LibraryItem::LibraryItem(LMLibrary::BookPtr book)
 }
 
 LibraryItem::LibraryItem(const LMLibrary::_sFolder& folder)
-    : QTreeWidgetItem({QString::fromStdString(folder.TITLE)}, typeNumber)
+    : QTreeWidgetItem({folder.TITLE}, typeNumber)
     , m_folder(folder.PKID)
     , m_order(textOrder().sortKey(text(0)))
 {

@@ -80,9 +80,9 @@ void Import::run()
     }
 }
 
-bool Import::OnProgress(float percentage, const std::string& text)
+bool Import::OnProgress(float percentage, const QString& text)
 {
-    emit progress(int(percentage), QString::fromStdString(text));
+    emit progress(int(percentage), text);
     return !isInterruptionRequested();
 }
 

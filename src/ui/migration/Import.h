@@ -33,7 +33,7 @@ private:
     void finish();
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float percentage, const std::string& text) override;
+    bool OnProgress(float percentage, const QString& text) override;
 
     const EarlierData m_source;
     std::map<std::int32_t, std::int32_t> m_numbers; ///< see findBookNumbers()

@@ -36,9 +36,9 @@ QString tr(const char* text)
     return QCoreApplication::translate("Import", text);
 }
 
-bool isAddress(const std::string& location)
+bool isAddress(const QString& location)
 {
-    return location.find("://") != std::string::npos;
+    return location.contains("://");
 }
 
 /// Catalogues hold the whole paths of their day. The folder may have moved since, or lie on a disk that is mounted
@@ -126,7 +126,7 @@ public:
             return present && isThere(*present) ? present : nullptr;
         if (isAddress(book.LOCATION))
             return m_library.FindBookByLocation(book.LOCATION);
-        const QString file = findBook(m_dataFolder, QString::fromStdString(book.LOCATION));
+        const QString file = findBook(m_dataFolder, book.LOCATION);
         if (file.isEmpty())
             return nullptr;
         const std::vector<BookPtr> others = m_library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
@@ -150,12 +150,12 @@ public:
         const BookPtr present = isAnother ? nullptr : m_library.FindBook(book.BOOKID);
         if (isAnother) {
             book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
-            const std::string title = book.TITLE;
+            const QString title = book.TITLE;
             for (int number = 2; m_library.FindBook(book.TITLE); ++number)
-                book.TITLE = title + " (" + std::to_string(number) + ")";
+                book.TITLE = QStringLiteral("%1 (%2)").arg(title).arg(number);
         }
         if (!isAddress(book.LOCATION))
-            book.LOCATION = bring(book, isAnother, goesOn).toStdString();
+            book.LOCATION = bring(book, isAnother, goesOn);
         book.PKID = present ? present->PKID : 0;
         book.PARENTID = folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
@@ -171,10 +171,7 @@ private:
                book.CATEGORY == ebcParallelBooks;
     }
 
-    static bool isThere(const _sBook& book)
-    {
-        return isAddress(book.LOCATION) || QFile::exists(QString::fromStdString(book.LOCATION));
-    }
+    static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }
 
     /// Compares the book, which lies in the file, with one of the library.
     std::function<bool(const _sBook&)> comparison(const _sBook& book, const QString& file) const
@@ -184,7 +181,7 @@ private:
             const auto old = std::make_shared<CLMParallelBookFile>(file);
             const bool isWhole = old->Load();
             return [old, isWhole, title = book.TITLE](const _sBook& other) {
-                CLMParallelBookFile present(QString::fromStdString(other.LOCATION));
+                CLMParallelBookFile present(other.LOCATION);
                 return isWhole && other.TITLE == title && present.Load() &&
                        present.GetDescriptor().m_eType == old->GetDescriptor().m_eType &&
                        present.GetSettings().m_TranslationList == old->GetSettings().m_TranslationList;
@@ -192,14 +189,13 @@ private:
         }
         if (book.CATEGORY == ebcUserBooks) {
             return [fingerprint = fingerprintOf(file)](const _sBook& other) {
-                const QString present = QString::fromStdString(other.LOCATION);
                 return !fingerprint.isEmpty() &&
-                       (LMUserBook::CSummaryInfo(QFileInfo(present).path()).GetOrigin() == fingerprint ||
-                        fingerprintOf(present) == fingerprint);
+                       (LMUserBook::CSummaryInfo(QFileInfo(other.LOCATION).path()).GetOrigin() == fingerprint ||
+                        fingerprintOf(other.LOCATION) == fingerprint);
             };
         }
         return [file](const _sBook& other) {
-            const QString present = QString::fromStdString(other.LOCATION);
+            const QString& present = other.LOCATION;
             return QFileInfo(present) == QFileInfo(file) ||
                    (QFileInfo(present).size() == QFileInfo(file).size() && readFile(present) == readFile(file));
         };
@@ -220,7 +216,7 @@ private:
     /// Where the book's own main file lies now.
     QString bring(const _sBook& book, bool hasNewNumber, const GoesOn& goesOn) const
     {
-        const QString location = QString::fromStdString(book.LOCATION);
+        const QString& location = book.LOCATION;
         const QString file = findBook(m_dataFolder, location);
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
@@ -254,7 +250,7 @@ private:
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
-            header.SetBookId(BookId(book.BOOKID));
+            header.SetBookId(book.BOOKID);
         } else if (book.CATEGORY == ebcParallelBooks) {
             CLMParallelBookFile file(copy);
             std::string reason;
@@ -335,7 +331,6 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
     for (std::size_t i = 0; i < books.size(); ++i) {
-        const QString title = QString::fromStdString(books[i]->TITLE);
         const GoesOn goesOn = [&] {
             return progress.OnProgress(100.0F * float(i) / float(books.size()), books[i]->TITLE);
         };
@@ -350,9 +345,9 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (same)
                 ++part.known;
             else
-                part.came.push_back(QString::fromStdString(here.TITLE));
+                part.came.push_back(here.TITLE);
         } catch (const std::exception& error) {
-            part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
+            part.problems.push_back(books[i]->TITLE + QStringLiteral(": ") + QString::fromUtf8(error.what()));
         }
     }
     return part;

@@ -119,7 +119,7 @@ void CLMGreekSearchDialog::accept()
 {
     const LMLibrary::BookPtr book = FindTaggedGreekNewTestament(m_services.library);
     FillIn(m_request);
-    m_request.books = {BookId(book ? book->BOOKID : 0)};
+    m_request.books = {book ? book->BOOKID : BookId()};
     if (RefuseRequest())
         return;
     const QString foreign = findForeignWord(m_request.GetExpression());

@@ -45,7 +45,7 @@ std::string entryName()
 
 QString nameOf(std::int32_t category)
 {
-    return QString::fromStdString(CLMLibraryLocation::CategoryName(static_cast<_EBookCategory>(category)));
+    return CLMLibraryLocation::CategoryName(static_cast<_EBookCategory>(category));
 }
 
 } // namespace
@@ -166,7 +166,7 @@ void CLMSearchLibraryDlg::ShowFound()
 {
     m_results->clear();
     for (std::size_t i = 0; i < m_found.size(); ++i)
-        m_results->addRow({QString::fromStdString(m_found[i]->TITLE), nameOf(m_found[i]->CATEGORY)}, int(i));
+        m_results->addRow({m_found[i]->TITLE, nameOf(m_found[i]->CATEGORY)}, int(i));
     const bool hasFound = !m_found.empty();
     m_results->setVisible(hasFound);
     m_open->setEnabled(hasFound);
@@ -195,7 +195,7 @@ void CLMSearchLibraryDlg::done(int result)
         Save();
     CLMVistaDialog::done(result);
     if (book && result == opened)
-        OpenBookById(BookId(book->BOOKID));
+        OpenBookById(book->BOOKID);
     else if (book)
-        m_library.SelectBook(BookId(book->BOOKID));
+        m_library.SelectBook(book->BOOKID);
 }

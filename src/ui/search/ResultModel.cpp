@@ -45,9 +45,8 @@ QString countText(std::size_t hits)
 }
 
 /// Two books of one title may differ in their format.
-QString kindOfFile(const std::string& path)
+QString kindOfFile(const QString& name)
 {
-    const auto name = QString::fromStdString(path);
     if (name.endsWith(u".zid", Qt::CaseInsensitive))
         return QStringLiteral(" (ZID)");
     if (name.endsWith(u".udf", Qt::CaseInsensitive))
@@ -62,10 +61,10 @@ QString placeOf(LMLibrary::CLibrary& library, const LMLibrary::BookPtr& book)
 {
     if (!book)
         return QChar(0xFFFF);
-    QString place = QString::fromStdString(book->TRANSLATION + ' ' + book->TITLE).trimmed();
+    QString place = (book->TRANSLATION + u' ' + book->TITLE).trimmed();
     for (LMLibrary::FolderPtr folder = library.GetFolderInfo(book->PARENTID); folder && folder->PKID;
          folder = library.GetFolderInfo(folder->PARENTID))
-        place.prepend(QString::fromStdString(folder->TITLE) + u'\n');
+        place.prepend(folder->TITLE + u'\n');
     return place.toCaseFolded();
 }
 
@@ -154,7 +153,7 @@ ResultModel::Group ResultModel::openGroup(BookId id) const
         group.title = QString::fromStdString(group.book->GetInformation()->GetTitle());
         group.caption = group.title + (record ? kindOfFile(record->LOCATION) : QString());
     } else {
-        group.title = group.caption = record ? QString::fromStdString(record->TITLE) : tr("A book that is gone");
+        group.title = group.caption = record ? record->TITLE : tr("A book that is gone");
         group.problem = reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason);
     }
     return group;

@@ -169,7 +169,7 @@ std::vector<BookId> CLMSearchDialog::CollectBookIds() const
     const std::vector<BookId> wanted = scope == activeBook ? GetActiveBooks() : GetOpenBooks();
     std::vector<BookId> books;
     for (const LMLibrary::BookPtr& book : m_services.library.GetBooks()) {
-        const BookId id(book->BOOKID);
+        const BookId id = book->BOOKID;
         const bool isWanted = scope == allBooks || std::ranges::count(wanted, id);
         if (isWanted && CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
             books.push_back(id);

@@ -34,13 +34,13 @@ CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, 
 {
     AddQuery(*form());
     for (const LMLibrary::BookPtr& book : GetBooks(services.library))
-        m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
+        m_book->addItem(book->TITLE, int(book->BOOKID));
     m_book->model()->sort(0);
     form()->addRow(tr("&In:"), m_book);
     form()->addRow(QString(), MakeOption(&CLMSearchParams::caseSensitive));
 
     if (const LMLibrary::BookPtr proposed = FindDefaultTopicalBook(services.library))
-        m_book->setCurrentIndex(std::max(m_book->findData(proposed->BOOKID), 0));
+        m_book->setCurrentIndex(std::max(m_book->findData(int(proposed->BOOKID)), 0));
     LoadHistory(isForSubjects, first);
     AddButtons(helpTopic);
 }

@@ -126,7 +126,7 @@ void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
         const QSignalBlocker quiet(m_book);
         for (const LMLibrary::BookPtr& book : books)
             if (CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
-                m_book->addItem(QString::fromStdString(book->TITLE), book->BOOKID);
+                m_book->addItem(book->TITLE, int(book->BOOKID));
         m_book->model()->sort(0);
         m_book->setCurrentIndex(only ? 0 : -1);
         m_book->setEnabled(!only);

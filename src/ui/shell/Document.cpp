@@ -24,7 +24,7 @@ void CLMDocBase::SetTitle(const QString& title)
 void CLMDocBase::SetBookRecord(const LMLibrary::BookPtr& record)
 {
     if (record)
-        SetBookId(lm::BookId(record->BOOKID));
+        SetBookId(record->BOOKID);
 }
 
 std::optional<CLMStudyViewEntry> CLMDocBase::CreateStudyViewEntry() const

@@ -314,9 +314,7 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
     });
     connect(dock, &Dock::toggled, this, [this, document] { toggleView(document); });
     // Who drags it to the tabs wants it there again, not docked at that side.
-    const auto isOnItsOwn = [dock] {
-        return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly;
-    };
+    const auto isOnItsOwn = [dock] { return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly; };
     connect(dock, &Dock::dragged, this, [this, dock, isOnItsOwn] {
         if (isOnItsOwn())
             return;

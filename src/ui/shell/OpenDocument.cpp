@@ -52,12 +52,12 @@ LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
 LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
 {
     const LM::CLMGlobalObjects& services = LM::services();
-    const QString file = record ? QString::fromStdString(record->LOCATION) : QString();
+    const QString file = record ? record->LOCATION : QString();
     const bool isBookFile = services.m_bookFactory && services.m_bookFactory->HasKind(file);
     MainWindow* const window = MainWindow::get();
     if (!isBookFile || !window || QFile::exists(file))
         return record;
-    const QString title = QString::fromStdString(record->TITLE);
+    const QString title = record->TITLE;
     if (ShowMessageTaskDialog(window,
                               MainWindow::tr("There is no file \"%1\". If it lies on a disc or drive that isn't there, "
                                              "connect that first. If it was renamed or moved within your books folder, "
@@ -70,8 +70,8 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
         CProgressWnd progress(window, MainWindow::tr("Reading your books"), false);
         CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
     }
-    const LMLibrary::BookPtr found = findRecord(lm::BookId(record->BOOKID));
-    if (found && QFile::exists(QString::fromStdString(found->LOCATION)))
+    const LMLibrary::BookPtr found = findRecord(record->BOOKID);
+    if (found && QFile::exists(found->LOCATION))
         return found;
     ShowMessageTaskDialog(window, MainWindow::tr("It is not in your books folder either."),
                           MainWindow::tr("\"%1\" was not found").arg(title), OkButton, lm::TaskIcon::warning);
@@ -96,7 +96,7 @@ lm::BookId homeOf(const CLMBookLocation& place)
                                     : reference.GetKind() != Kind::Strong ? FindDefaultDictionary(*library())
                                     : isHebrew ? FindDefaultHebrewStrongDictionary(*library())
                                                : FindDefaultGreekStrongDictionary(*library());
-    return book ? lm::BookId(book->BOOKID) : lm::BookId();
+    return book ? book->BOOKID : lm::BookId();
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
@@ -199,8 +199,8 @@ std::string GetReadersNumbering()
 {
     const CLMDocBase* const active = GetActiveDocument();
     const LMLibrary::BookPtr record = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
-    const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.empty();
-    return isBible ? record->TRANSLATION : lm::BookLookup::current().defaultTranslation();
+    const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.isEmpty();
+    return isBible ? record->TRANSLATION.toStdString() : lm::BookLookup::current().defaultTranslation();
 }
 
 QString GetPlaceName(const CLMBookReference& place)
@@ -262,7 +262,7 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
     if (shown && shown->CATEGORY == category)
         return active;
     const LMLibrary::BookPtr record = findDefaultBook(category);
-    return record ? OpenBookById(lm::BookId(record->BOOKID), activate) : nullptr;
+    return record ? OpenBookById(record->BOOKID, activate) : nullptr;
 }
 
 bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
@@ -296,8 +296,7 @@ bool GoToReference(const CLMBookReference& place)
 
 bool IsOpenedOutside(const QString& address)
 {
-    return !isWebAddress(address.toStdString()) ||
-           (CLMSettings::Instance()->m_useexternalbrowser && HasWebBrowser());
+    return !isWebAddress(address.toStdString()) || (CLMSettings::Instance()->m_useexternalbrowser && HasWebBrowser());
 }
 
 void OpenWebPage(const QString& address)
@@ -320,7 +319,7 @@ QString GetDocTypePseudoName(_DocType type)
 QString GetDocTypePath(_DocType type, const LMLibrary::BookPtr& record)
 {
     const QString name = GetDocTypePseudoName(type);
-    return name.isEmpty() && record ? QString::fromStdString(record->LOCATION) : name;
+    return name.isEmpty() && record ? record->LOCATION : name;
 }
 
 _DocType GetDocumentTypeForCategory(std::int32_t category)

@@ -26,8 +26,7 @@ public:
     void Follow(const LMLibrary::CLibrary& library);
 
 signals:
-    /// The second number is that of the folder.
-    void bookAdded(lm::BookId book, std::uint32_t folder);
+    void bookAdded(lm::BookId book);
     /// Whatever it was, and whoever did it: the catalogue itself tells, once for many changes in a row. Other default
     /// books count as a change.
     void libraryChanged();

@@ -54,7 +54,7 @@ void CLMSettingsDialogDefaultBooks::addBook(const QString& label, const std::vec
     std::vector<Choice> choices;
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = FindLibraryBook(library(), id))
-            choices.push_back({QString::fromStdString(book->TITLE), book->BOOKID});
+            choices.push_back({book->TITLE, int(book->BOOKID)});
     if (!choices.empty())
         addChoice(label, choices, current, [setting](int book) { (*CLMSettings::Instance()).*setting = book; });
 }
@@ -88,7 +88,7 @@ void ShownBooksPage::addList(const QString& heading, const QString& explanation,
     auto* const books = new CLMCheckListBox;
     for (const auto& [id, isTicked] : CLMSettings::Instance()->m_booksettings.*list)
         if (const LMLibrary::BookPtr book = library().FindBook(id))
-            books->addCheckItem(QString::fromStdString(book->TITLE), isTicked, id);
+            books->addCheckItem(book->TITLE, isTicked, id);
     if (!books->count()) {
         delete books;
         return;

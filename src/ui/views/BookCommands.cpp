@@ -70,15 +70,14 @@ void CLMBookDoc::AddMarkCommands()
     AddCommand(deleteHighlightCommand, {.run = [this] { m_view->DeleteHighlight(); },
                                         .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
     for (const HighlightColor& color : highlightColors())
-        AddCommand(color.command, {.run =
-                                       [highlight, chosen = color.color] {
-                                           CLMSettings::Instance()->m_highlightColor = chosen;
-                                           highlight();
-                                       },
-                                   .isChecked =
-                                       [chosen = color.color] {
-                                           return CLMSettings::Instance()->m_highlightColor == chosen;
-                                       }});
+        AddCommand(
+            color.command,
+            {.run =
+                 [highlight, chosen = color.color] {
+                     CLMSettings::Instance()->m_highlightColor = chosen;
+                     highlight();
+                 },
+             .isChecked = [chosen = color.color] { return CLMSettings::Instance()->m_highlightColor == chosen; }});
 
     const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };
     AddCommand(addBookmarkCommand, {[this] { m_view->CallPageScript("sidebarclicked"); }});

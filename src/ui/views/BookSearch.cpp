@@ -72,7 +72,7 @@ void SearchWord(const QString& word, std::vector<BookId> books, const QString& r
 std::vector<BookId> GetDefaultBible()
 {
     const LMLibrary::BookPtr bible = FindDefaultBible(*LM::services().m_library);
-    return bible ? std::vector{BookId(bible->BOOKID)} : std::vector<BookId>();
+    return bible ? std::vector{bible->BOOKID} : std::vector<BookId>();
 }
 
 std::vector<BookId> GetActiveBooks()

@@ -86,8 +86,7 @@ void CLMDrpDoc::AddPlanCommands()
                             m_window->page()->reload();
                         },
                     .isEnabled = [] { return CLMSettings::Instance()->m_drpsettings.HasAlternateTranslations(); },
-                    .isChecked =
-                        [layout = layout] { return CLMSettings::Instance()->m_parallel.m_layout == layout; }});
+                    .isChecked = [layout = layout] { return CLMSettings::Instance()->m_parallel.m_layout == layout; }});
 }
 
 void CLMDrpDoc::OnOpenDocument(const QString&)

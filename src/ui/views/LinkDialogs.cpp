@@ -244,7 +244,7 @@ void CLMMapLinkDialog::findPlace()
 {
     const QString name = m_place->text().trimmed();
     const LMLibrary::BookPtr maps = FindMapBook(*services().m_library);
-    const QString folder = maps ? lm::BookLookup::current().folder(lm::BookId(maps->BOOKID)) : QString();
+    const QString folder = maps ? lm::BookLookup::current().folder(maps->BOOKID) : QString();
     if (const auto place = folder.isEmpty() ? std::nullopt : FindPlaceOnMaps(folder, name)) {
         OnMoveEnd(place->latitude, place->longitude);
         moveMap();

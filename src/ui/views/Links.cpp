@@ -99,7 +99,7 @@ CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
         const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
         const LMLibrary::BookPtr book = isHebrew ? FindDefaultHebrewStrongDictionary(*services().m_library)
                                                  : FindDefaultGreekStrongDictionary(*services().m_library);
-        return book ? OpenBookById(lm::BookId(book->BOOKID), activate) : nullptr;
+        return book ? OpenBookById(book->BOOKID, activate) : nullptr;
     }
     default:
         return nullptr;

@@ -87,10 +87,11 @@ void PassageDialog::listBibles()
     if (chosenBibles().empty())
         LMBookSelect::InitSecondBibleSelection(CLMSettings::Instance()->m_booksettings, library);
     for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {
-        auto* const item = new QListWidgetItem(QString::fromStdString(bible->TITLE), m_bibles);
-        item->setData(Qt::UserRole, bible->BOOKID);
+        auto* const item = new QListWidgetItem(bible->TITLE, m_bibles);
+        item->setData(Qt::UserRole, int(bible->BOOKID));
         const auto& chosen = chosenBibles();
-        const bool isChosen = std::find(chosen.begin(), chosen.end(), std::pair(bible->BOOKID, true)) != chosen.end();
+        const bool isChosen =
+            std::find(chosen.begin(), chosen.end(), std::pair(std::int32_t(bible->BOOKID), true)) != chosen.end();
         item->setCheckState(isChosen ? Qt::Checked : Qt::Unchecked);
     }
     m_bibles->setFixedHeight(m_bibles->fontMetrics().lineSpacing() * 8);

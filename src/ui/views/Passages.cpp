@@ -26,7 +26,7 @@ public:
 
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float percentage, const std::string& text) override
+    bool OnProgress(float percentage, const QString& text) override
     {
         constexpr int moment = 300;
         if (!m_window && m_time.elapsed() < moment)
@@ -71,7 +71,7 @@ std::vector<lm::BookId> findCurrentBook(LMLibrary::CLibrary& library)
     LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr;
     if (!book || (book->CATEGORY != ebcBibles && book->CATEGORY != ebcCommentaries))
         book = FindDefaultBible(library);
-    return book ? std::vector{lm::BookId(book->BOOKID)} : std::vector<lm::BookId>();
+    return book ? std::vector{book->BOOKID} : std::vector<lm::BookId>();
 }
 
 std::vector<lm::BookId> collectBooks(PassageSource source)

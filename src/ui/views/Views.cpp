@@ -110,8 +110,7 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
                      (*CLMSettings::Instance()).*setting = number;
                      RefreshAllDocumentViews();
                  },
-             .isChecked = [setting,
-                           number = entry.number] { return (*CLMSettings::Instance()).*setting == number; }});
+             .isChecked = [setting, number = entry.number] { return (*CLMSettings::Instance()).*setting == number; }});
 }
 
 /// What the reader has from elsewhere.

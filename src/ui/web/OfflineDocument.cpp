@@ -58,8 +58,7 @@ QString colouringScript()
              {"InternalLink", link(colours.m_color_link_internal, colours.m_decoration_link_internal)},
              {"NormalLink", link(colours.m_color_link_normal, colours.m_decoration_link_normal)},
              {"MediaLink", link(colours.m_color_link_media, colours.m_decoration_link_media)},
-             {"DictionaryLink",
-              link(colours.m_color_link_dictionary, colours.m_decoration_link_dictionary)},
+             {"DictionaryLink", link(colours.m_color_link_dictionary, colours.m_decoration_link_dictionary)},
          }},
     };
     return loadScript("lmoffline.js") + "InlineDocumentColors(" +
@@ -157,8 +156,7 @@ void CLMMSHtmlQueue::RunTask()
         measure(QString("getAnchorWords('%1')").arg(m_current->m_anchor));
         break;
     case CLMMSHtmlTask::taskBodyHtml:
-        Ask((CLMSettings::Instance()->m_stretainformat ? colouringScript() : QString()) +
-                "document.body.innerHTML",
+        Ask((CLMSettings::Instance()->m_stretainformat ? colouringScript() : QString()) + "document.body.innerHTML",
             [this](const QVariant& html) {
                 m_current->m_text = html.toString().toStdString();
                 return html.isValid();

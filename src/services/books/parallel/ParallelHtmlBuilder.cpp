@@ -112,8 +112,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
     BCV verse = m_location.GetBCV();
     verse.c = std::max(verse.c, 1u);
     const std::uint32_t first = m_settings.m_verseCount > 0 ? std::max(verse.v, 1u) : 1;
-    const std::uint32_t last =
-        m_settings.m_verseCount > 0 ? first + m_settings.m_verseCount - 1 : mostVerses;
+    const std::uint32_t last = m_settings.m_verseCount > 0 ? first + m_settings.m_verseCount - 1 : mostVerses;
     std::vector<Column> bibles;
     std::size_t rows = 0;
     for (const std::int32_t id : m_settings.m_TranslationList) {

@@ -121,9 +121,9 @@ private slots:
 private:
     void addBook(std::int32_t id, _EBookCategory category, const QString& path = {}, const char* translation = "")
     {
-        QVERIFY(m_library->AddBook({.BOOKID = id,
-                                    .TITLE = std::to_string(id),
-                                    .LOCATION = path.toStdString(),
+        QVERIFY(m_library->AddBook({.BOOKID = lm::BookId(id),
+                                    .TITLE = QString::number(id),
+                                    .LOCATION = path,
                                     .TRANSLATION = translation,
                                     .CATEGORY = category}));
     }

@@ -60,10 +60,9 @@ private slots:
         m_factory.AddKind(".echo", [] { return std::make_shared<EchoBook>(); });
         // Ten Bibles, then a commentary.
         for (int id = 1; id <= 11; ++id) {
-            const std::string path = std::to_string(id) + (id <= 10 ? "-B" + std::to_string(id) : "-") + ".echo";
             LMLibrary::_sBook book;
-            book.BOOKID = id;
-            book.LOCATION = path;
+            book.BOOKID = lm::BookId(id);
+            book.LOCATION = QString::number(id) + (id <= 10 ? "-B" + QString::number(id) : "-") + ".echo";
             book.CATEGORY = id <= 10 ? ebcBibles : ebcCommentaries;
             QVERIFY(m_library.AddBook(book));
         }

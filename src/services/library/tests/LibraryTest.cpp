@@ -196,7 +196,7 @@ private slots:
 private:
     static _sBook makeBook(std::int32_t id, std::uint32_t folder)
     {
-        return {0, id, 1, "Job's book", "/books/Job's.zid", "KJV", folder, ebcBibles};
+        return {0, lm::BookId(id), 1, "Job's book", "/books/Job's.zid", "KJV", folder, ebcBibles};
     }
 
     std::unique_ptr<QTemporaryDir> m_folder;

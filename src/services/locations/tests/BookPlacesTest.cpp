@@ -120,9 +120,9 @@ private slots:
 
     void numbersBeyondTheCategoriesHaveAName()
     {
-        QCOMPARE(CLMLibraryLocation::CategoryName(ebcDailyReadingPlans), std::string("Daily Reading Plans"));
+        QCOMPARE(CLMLibraryLocation::CategoryName(ebcDailyReadingPlans), "Daily Reading Plans");
         for (const int number : {-1, 12, 13})
-            QCOMPARE(CLMLibraryLocation::CategoryName(_EBookCategory(number)), std::string("Unknown category"));
+            QCOMPARE(CLMLibraryLocation::CategoryName(_EBookCategory(number)), "Unknown category");
     }
 
 private:

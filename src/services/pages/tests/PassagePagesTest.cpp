@@ -19,13 +19,13 @@ const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
 struct Stopper : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float, const std::string& text) override
+    bool OnProgress(float, const QString& text) override
     {
         titles += text + ";";
         return --steps > 0;
     }
     int steps = 100;
-    std::string titles;
+    QString titles;
 };
 
 /// What a reader sees.

@@ -53,12 +53,12 @@ public:
         for (const QByteArray& line : lm::readFile(QString::fromStdString(location.BookPath())).split('\n'))
             sections.push_back({line.left(line.indexOf('\t')), line.mid(line.indexOf('\t') + 1)});
         m_structure = std::make_shared<TestStructure>(std::move(sections));
-        const auto record = m_library.FindBookByLocation(location.BookPath());
-        SetFacts({.id = lm::BookId(record->BOOKID),
+        const auto record = m_library.FindBookByLocation(QString::fromStdString(location.BookPath()));
+        SetFacts({.id = record->BOOKID,
                   .syncType = SyncType::Verse,
                   .category = static_cast<_EBookCategory>(record->CATEGORY),
-                  .title = record->TITLE,
-                  .abbreviation = record->TRANSLATION,
+                  .title = record->TITLE.toStdString(),
+                  .abbreviation = record->TRANSLATION.toStdString(),
                   .author = "A. Writer"});
     }
 
@@ -104,10 +104,10 @@ void TestSources::addBook(std::int32_t id, const char* title, const QByteArray& 
 {
     const QString file = path(QString::number(id) + ".text");
     LMLibrary::_sBook record;
-    record.BOOKID = id;
+    record.BOOKID = lm::BookId(id);
     record.TITLE = title;
     record.TRANSLATION = translation;
-    record.LOCATION = file.toStdString();
+    record.LOCATION = file;
     record.CATEGORY = category;
     record.PARENTID = library.CategoryFolder(category);
     library.AddBook(record);

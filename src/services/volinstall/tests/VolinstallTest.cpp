@@ -29,7 +29,7 @@ struct NoRuns : lm::SearchRuns {
 struct NoProgress : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float, const std::string&) override { return false; }
+    bool OnProgress(float, const QString&) override { return false; }
 };
 
 } // namespace
@@ -78,7 +78,7 @@ private slots:
         QCOMPARE(book.EDITIONID, 2);
         QCOMPARE(book.TITLE, "Wörter");
         QCOMPARE(book.TRANSLATION, "W");
-        QCOMPARE(book.LOCATION, path("WORDS.ZID").toStdString());
+        QCOMPARE(book.LOCATION, path("WORDS.ZID"));
         QCOMPARE(m_library->GetFolderInfo(book.PARENTID)->TITLE, "Dictionaries");
         QCOMPARE(installer.InstallBook(path("WORDS.ZID")).books.at(0).PKID, book.PKID);
 
@@ -105,7 +105,7 @@ private slots:
         QCOMPARE(result.problems, QStringList());
         QCOMPARE(result.books.at(0).TITLE, "Thoughts");
         QCOMPARE(result.books.at(0).CATEGORY, int(ebcUserBooks));
-        QCOMPARE(result.books.at(0).LOCATION, header.GetDatabasePath().toStdString());
+        QCOMPARE(result.books.at(0).LOCATION, header.GetDatabasePath());
     }
 
     void everyFormOfABookIsTaken_data()
@@ -141,7 +141,7 @@ private slots:
 
         const Installed result = install(given);
         QCOMPARE(result.problems, QStringList());
-        QCOMPARE(result.books.at(0).LOCATION, path(location).toStdString());
+        QCOMPARE(result.books.at(0).LOCATION, path(location));
         QCOMPARE(titles(), QStringList({"Another book", "New"}));
     }
 
@@ -160,18 +160,18 @@ private slots:
         QCOMPARE(install("newer.lm").problems, QStringList());
         QCOMPARE(files("books/ABC_L"), QStringList("book.dat"));
         QCOMPARE(files("books"), QStringList({"ABC_L", "OTHER"}));
-        QVERIFY(QFile::exists(QString::fromStdString(m_library->FindBook(7)->LOCATION)));
+        QVERIFY(QFile::exists(m_library->FindBook(7)->LOCATION));
 
         // Another book doesn't, even under the same name.
         writePackage(path("other.lm"), {{"book.dat", "8 Eighth"}});
-        QCOMPARE(install("other.lm").books.at(0).LOCATION, path("books/other/book.dat").toStdString());
+        QCOMPARE(install("other.lm").books.at(0).LOCATION, path("books/other/book.dat"));
         writePackage(path("OTHER.lm"), {{"book.dat", "9 Ninth"}});
-        QCOMPARE(install("OTHER.lm").books.at(0).LOCATION, path("books/OTHER-2/book.dat").toStdString());
+        QCOMPARE(install("OTHER.lm").books.at(0).LOCATION, path("books/OTHER-2/book.dat"));
         QCOMPARE(lm::readFile(path("books/OTHER/book.dat")), "1 Another book");
 
         // Not in a hidden folder, which scans pass over, and least of all in that of the installer.
         writePackage(path(".installing.lm"), {{"book.dat", "10 Tenth"}});
-        QCOMPARE(install(".installing.lm").books.at(0).LOCATION, path("books/_.installing/book.dat").toStdString());
+        QCOMPARE(install(".installing.lm").books.at(0).LOCATION, path("books/_.installing/book.dat"));
         QVERIFY(QFile::exists(path("books/_.installing/book.dat")));
     }
 
@@ -273,7 +273,7 @@ private slots:
         write("copy.zid", "7 New");
         QCOMPARE(install("copy.zid").books.at(0).LOCATION, book.LOCATION);
         QFile::remove(path("usb/new.zid"));
-        QCOMPARE(install("copy.zid").books.at(0).LOCATION, path("copy.zid").toStdString());
+        QCOMPARE(install("copy.zid").books.at(0).LOCATION, path("copy.zid"));
         QCOMPARE(m_library->FindBook(7)->PARENTID, 5u);
 
         // It could be listed, but nothing could open it.
@@ -314,11 +314,11 @@ private slots:
             QCOMPARE(titles(), QStringList({"Another book", "One", "Two", "Three", "Lanternist Homepage"}));
         }
         const BookPtr one = m_library->FindBook(0x050001);
-        QCOMPARE(one->LOCATION, path("cd/Bibles/ONE/Book.Dat").toStdString());
+        QCOMPARE(one->LOCATION, path("cd/Bibles/ONE/Book.Dat"));
         QCOMPARE(one->CATEGORY, int(ebcBibles));
         QCOMPARE(m_library->GetFolderInfo(one->PARENTID)->TITLE, "Bible");
         const BookPtr two = m_library->FindBook(2);
-        QCOMPARE(two->LOCATION, path("cd/LMBooks/Two/book.dat").toStdString());
+        QCOMPARE(two->LOCATION, path("cd/LMBooks/Two/book.dat"));
         QCOMPARE(two->CATEGORY, int(ebcDictionaries));
         QCOMPARE(m_library->FindBook(3)->LOCATION, "");
     }
@@ -374,7 +374,7 @@ private slots:
     void booksAreFoundInAMovedFolder()
     {
         const auto enter = [this](int id, const QString& location) {
-            m_library->AddBook({.BOOKID = id, .LOCATION = location.toStdString()});
+            m_library->AddBook({.BOOKID = lm::BookId(id), .LOCATION = location});
         };
         write("books/One.zid", "1 One");
         write("books/greek/book.dat", "2 Greek");
@@ -387,7 +387,7 @@ private slots:
         enter(16, "/home/former/books/");
         CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
 
-        const auto location = [this](int id) { return QString::fromStdString(m_library->FindBook(id)->LOCATION); };
+        const auto location = [this](int id) { return m_library->FindBook(id)->LOCATION; };
         QCOMPARE(location(11), path("books/One.zid"));
         QCOMPARE(location(12), path("books/greek/book.dat"));
         QCOMPARE(location(13), "/media/stick/books/not here.zid");
@@ -412,8 +412,8 @@ private slots:
         qputenv("LANTERNIST_SHARED", copy.path().toUtf8());
         m_library->Open(copy.filePath("lib.db3"));
         CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
-        QCOMPARE(m_library->FindBook(3)->LOCATION, copy.filePath("books/FF0003_u/KD4.udf").toStdString());
-        QCOMPARE(m_library->FindBook(7)->LOCATION, path("usb/books/One.zid").toStdString());
+        QCOMPARE(m_library->FindBook(3)->LOCATION, copy.filePath("books/FF0003_u/KD4.udf"));
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("usb/books/One.zid"));
     }
 
 private:
@@ -430,7 +430,7 @@ private:
     {
         QStringList titles;
         for (const BookPtr& book : m_library->GetBooks())
-            titles += QString::fromStdString(book->TITLE);
+            titles += book->TITLE;
         return titles;
     }
 

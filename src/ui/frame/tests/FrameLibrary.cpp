@@ -26,7 +26,7 @@ class NoProgress : public ILMProgressHandler
 public:
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float, const std::string&) override { return true; }
+    bool OnProgress(float, const QString&) override { return true; }
 };
 
 void writeBible(std::int32_t id, const QString& title, const QString& abbreviation, const QString& folder)

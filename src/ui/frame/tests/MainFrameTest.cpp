@@ -89,8 +89,8 @@ private slots:
         start();
         m_frame->documents().closeAll();
         const auto bibles = LM::services().m_library->FindBooksByCategory(ebcBibles);
-        OpenBookById(BookId(bibles[0]->BOOKID))->OnSync(genesis(2, 2), true);
-        OpenBookById(BookId(bibles[1]->BOOKID))->OnSync(genesis(2, 3), true);
+        OpenBookById(bibles[0]->BOOKID)->OnSync(genesis(2, 2), true);
+        OpenBookById(bibles[1]->BOOKID)->OnSync(genesis(2, 3), true);
     }
 
     void everythingIsBackAfterARestart()

@@ -18,7 +18,7 @@ bool lm::addRecord(QWidget* parent, const NewRecord& record)
     book.PARENTID = record.folder ? record.folder->PKID : library.CategoryFolder(record.category);
     if (book.BOOKID && book.PARENTID && library.AddBook(book)) {
         if (parent)
-            emit services.m_events->bookAdded(BookId(book.BOOKID), book.PARENTID);
+            emit services.m_events->bookAdded(book.BOOKID);
         return true;
     }
     if (parent) {
@@ -29,7 +29,7 @@ bool lm::addRecord(QWidget* parent, const NewRecord& record)
     return false;
 }
 
-bool lm::changeRecord(const LMLibrary::BookPtr& book, const std::string& title, const std::string& location)
+bool lm::changeRecord(const LMLibrary::BookPtr& book, const QString& title, const QString& location)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     LMLibrary::_sBook changed = *book;

@@ -38,20 +38,19 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
 {
     const FolderPtr folder = given ? given : library().GetFolderInfo(library().CategoryFolder(ebcUserBooks));
     CLMNewUserBookDialog dialog(parent, [&](const QString& name) {
-        return library().FindBook(name.toStdString(), folder) ? GetTaskDialogContent(QStringLiteral("UserBookExists"))
-                                                              : QString();
+        return library().FindBook(name, folder) ? GetTaskDialogContent(QStringLiteral("UserBookExists")) : QString();
     });
     if (dialog.exec() != QDialog::Accepted)
         return;
 
-    const std::int32_t id = library().CreateBookId(ebcUserBooks);
+    const BookId id = library().CreateBookId(ebcUserBooks);
     const QString path =
         QStringLiteral("%1/%2_u").arg(services().m_paths.GetBooksFolder(), QString::number(id, 16).toUpper());
     LMUserBook::CSummaryInfo header(path);
     try {
         if (!QDir().mkpath(path))
             throw std::runtime_error(QObject::tr("The folder \"%1\" can't be made.").arg(path).toStdString());
-        header.SetBookId(BookId(id));
+        header.SetBookId(id);
         header.SetBookName(dialog.GetBookName());
         header.SetUserBookType(dialog.GetOrganisation());
         LMUserBook::CreateUserBook(header);
@@ -61,9 +60,8 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
                               TaskIcon::warning);
         return;
     }
-    if (addRecord(parent, {ebcUserBooks, id, dialog.GetBookName().toStdString(), header.GetDatabasePath().toStdString(),
-                           folder}))
-        OpenBookById(BookId(id)); // to be written in
+    if (addRecord(parent, {ebcUserBooks, id, dialog.GetBookName(), header.GetDatabasePath(), folder}))
+        OpenBookById(id); // to be written in
     else
         QDir(path).removeRecursively();
 }
@@ -80,7 +78,7 @@ void RenameUserBook(QWidget* parent, BookId id)
         return;
     try {
         book->Rename(dialog.GetName());
-        changeRecord(record, dialog.GetName().toStdString(), record->LOCATION);
+        changeRecord(record, dialog.GetName(), record->LOCATION);
     } catch (const LMUserBook::CSummaryInfo::userbook_error&) {
         ShowMessageTaskDialog(parent, QObject::tr("Cannot change User Book Name in the database descriptor file."),
                               QObject::tr("User Book Error"), OkButton, TaskIcon::warning);
@@ -101,8 +99,8 @@ bool store(QWidget* parent, CLMParallelBookFile& file, const FolderPtr& folder =
         return false;
     }
     const CLMParallelBookDesc& descriptor = file.GetDescriptor();
-    if (addRecord(parent, {ebcParallelBooks, descriptor.m_lBookId, descriptor.m_cTitle,
-                           file.GetFileName().toStdString(), folder}))
+    if (addRecord(parent, {ebcParallelBooks, BookId(descriptor.m_lBookId), QString::fromStdString(descriptor.m_cTitle),
+                           file.GetFileName(), folder}))
         return true;
     QFile::remove(file.GetFileName());
     return false;
@@ -144,7 +142,7 @@ bool saveChanges(QWidget* parent, CLMParallelBookFile& file)
         return false;
     }
     const BookPtr record = library().FindBook(file.GetDescriptor().m_lBookId);
-    return record && changeRecord(record, file.GetDescriptor().m_cTitle, record->LOCATION);
+    return record && changeRecord(record, QString::fromStdString(file.GetDescriptor().m_cTitle), record->LOCATION);
 }
 
 } // namespace
@@ -190,7 +188,7 @@ bool RenameParallelBook(QWidget* parent, BookId id)
 
 bool CreateParallelBook(const std::string& title, _ParallelBookType kind, const std::vector<std::int32_t>& books)
 {
-    if (library().FindBook(title))
+    if (library().FindBook(QString::fromStdString(title)))
         return true;
     const auto file = CreateParallelBookFile(library());
     fill(*file, title, kind, books);
@@ -219,8 +217,8 @@ bool CreateDefaultParallelBooks()
 
 bool ChooseParallelBibles(QWidget* parent)
 {
-    const BookPtr record = library().FindBookByLocation(GetDefaultParallelBookPath().toStdString());
-    const auto book = record ? findParallelBook(BookId(record->BOOKID)) : nullptr;
+    const BookPtr record = library().FindBookByLocation(GetDefaultParallelBookPath());
+    const auto book = record ? findParallelBook(record->BOOKID) : nullptr;
     std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;
     if (book)
         bibles = book->GetParallelBookFile()->GetSettings().m_TranslationList;
@@ -260,7 +258,6 @@ bool EnsureDefaultParallelBook(QWidget* parent)
 CLMDocBase* OpenParallelView()
 {
     const QString path = GetDefaultParallelBookPath();
-    const bool isThere =
-        library().FindBookByLocation(path.toStdString()) || EnsureDefaultParallelBook(MainWindow::get());
+    const bool isThere = library().FindBookByLocation(path) || EnsureDefaultParallelBook(MainWindow::get());
     return isThere ? OpenDocumentFile(path) : nullptr;
 }

@@ -98,12 +98,11 @@ void CLMNewParallelBookAlt::SetSelection(const std::vector<std::int32_t>& books)
         if (const LMLibrary::BookPtr book = m_library.FindBook(id); book && book->CATEGORY != ebcBibles)
             choices.push_back(book);
     for (const LMLibrary::BookPtr& book : choices) {
-        const QString title = QString::fromStdString(book->TITLE);
-        const QString text =
-            book->CATEGORY == ebcBibles
-                ? tr("%1 - %2, Ed. %3").arg(QString::fromStdString(book->TRANSLATION), title).arg(book->EDITIONID)
-                : title;
-        m_books->addCheckItem(text, std::find(books.begin(), books.end(), book->BOOKID) != books.end(), book->BOOKID);
+        const QString text = book->CATEGORY == ebcBibles
+                                 ? tr("%1 - %2, Ed. %3").arg(book->TRANSLATION, book->TITLE).arg(book->EDITIONID)
+                                 : book->TITLE;
+        const int id = book->BOOKID;
+        m_books->addCheckItem(text, std::ranges::count(books, id) > 0, id);
     }
     m_books->sortItems();
 }
@@ -126,7 +125,7 @@ QString CLMNewParallelBookAlt::CheckName() const
 {
     if (GetName().isEmpty())
         return GetTaskDialogContent(QStringLiteral("EmptyParallelBookName"));
-    if (m_library.FindBook(GetName().toStdString()))
+    if (m_library.FindBook(GetName()))
         return GetTaskDialogContent(QStringLiteral("DuplicateParallelBookName"));
     return {};
 }

@@ -72,14 +72,14 @@ void CLMDrpPropertiesDialog::listBibles()
 {
     std::vector<LMLibrary::BookPtr> bibles = m_services.m_library->FindBooksByCategory(ebcBibles);
     std::ranges::sort(bibles, [](const LMLibrary::BookPtr& a, const LMLibrary::BookPtr& b) {
-        return textOrder().compare(QString::fromStdString(a->TITLE), QString::fromStdString(b->TITLE)) < 0;
+        return textOrder().compare(a->TITLE, b->TITLE) < 0;
     });
     const std::vector<std::int32_t>& checked = CLMSettings::Instance()->m_drpsettings.m_alternateTranslations;
     m_bible->addItem(tr("The default Bible"), 0);
     for (const LMLibrary::BookPtr& bible : bibles) {
-        const QString title = QString::fromStdString(bible->TITLE);
-        m_bible->addItem(title, bible->BOOKID);
-        m_translations->addCheckItem(title, std::ranges::count(checked, bible->BOOKID) > 0, bible->BOOKID);
+        const int id = bible->BOOKID;
+        m_bible->addItem(bible->TITLE, id);
+        m_translations->addCheckItem(bible->TITLE, std::ranges::count(checked, id) > 0, id);
     }
     m_bible->setCurrentIndex(std::max(0, m_bible->findData(int(m_plan.SOURCEBOOK))));
 }

@@ -175,7 +175,7 @@ void CLMDrpTree::choose(const QTreeWidgetItem* item)
         if (!book)
             book = FindDefaultBible(*m_services.m_library);
         m_services.m_syncObject->SyncLocation(
-            std::make_shared<CLMDrpRangeLocation>(passagesOf(item), BookId(book ? book->BOOKID : 0),
+            std::make_shared<CLMDrpRangeLocation>(passagesOf(item), book ? book->BOOKID : BookId(),
                                                   CLMSettings::Instance()->m_drpsettings.m_alternateTranslations),
             this);
         if (std::exchange(m_lastDate, date) != date)

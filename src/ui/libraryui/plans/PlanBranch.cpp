@@ -34,8 +34,7 @@ CLMPlanTreeBranch::CLMPlanTreeBranch(LM::CLMGlobalObjects& services, Tree& tree)
     : QObject(&tree)
     , m_services(services)
     , m_tree(tree)
-    , m_root(tree.addItem(nullptr, QString::fromStdString(CLMLibraryLocation::CategoryName(ebcDailyReadingPlans)),
-                          TreeIcon::folder))
+    , m_root(tree.addItem(nullptr, CLMLibraryLocation::CategoryName(ebcDailyReadingPlans), TreeIcon::folder))
 {
     connect(&tree, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem* item) {
         if (const std::optional<LMDRP::_sPlan> plan = planOf(item))

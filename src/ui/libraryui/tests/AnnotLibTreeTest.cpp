@@ -23,7 +23,7 @@ private slots:
         m_library->Open(m_folder->filePath("lib.db3"));
         for (const auto& [id, title] : {std::pair(1, "Webster"), std::pair(2, "Easton"), std::pair(3, "Smith")}) {
             LMLibrary::_sBook book;
-            book.BOOKID = id;
+            book.BOOKID = lm::BookId(id);
             book.TITLE = title;
             book.LOCATION = title;
             m_library->AddBook(book);

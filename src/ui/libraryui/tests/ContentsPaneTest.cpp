@@ -71,7 +71,7 @@ private slots:
              {std::tuple(bible, "king.bible", ebcBibles), std::tuple(topics, "a.topics", ebcDictionaries)}) {
             const QString path = m_folder->filePath(name);
             QVERIFY(QFile(path).open(QFile::WriteOnly));
-            services.m_library->AddBook({0, id, 1, name, path.toStdString(), "", 1, category});
+            services.m_library->AddBook({0, id, 1, name, path, "", 1, category});
         }
         services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
         m_window = std::make_unique<lm::MainWindow>(*services.m_syncObject);

@@ -258,7 +258,7 @@ private slots:
     {
         LMUI::CEventsManager& events = *LM::services().m_events;
         addBook(5, "Webster", ebcDictionaries, m_notes);
-        emit events.bookAdded(BookId(5), m_notes);
+        emit events.bookAdded(BookId(5));
         QCOMPARE(m_tree->findBook(BookId(5))->parent(), m_tree->findFolder(m_notes));
         QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
 
@@ -360,7 +360,7 @@ private:
     {
         const QString path = m_folder->filePath(QString("%1.zid").arg(id));
         QVERIFY(QFile(path).open(QFile::WriteOnly));
-        QVERIFY(m_library->AddBook({0, id, edition, title, path.toStdString(), translation, folder, category}));
+        QVERIFY(m_library->AddBook({0, lm::BookId(id), edition, title, path, translation, folder, category}));
     }
     QString text(int book) { return m_tree->findBook(BookId(book))->text(0); }
     QTreeWidgetItem* item(const QString& text)

@@ -109,7 +109,7 @@ private slots:
         const QString problem = fillIn([&] { kind == ebcPdfBooks ? AddPdfBook(nullptr) : AddWebPage(nullptr); }, texts);
         QCOMPARE(problem.isEmpty(), !location.isEmpty());
         const auto books = m_library->FindBooksByCategory(_EBookCategory(kind));
-        const bool isThere = !books.empty() && books.back()->LOCATION == location.toStdString();
+        const bool isThere = !books.empty() && books.back()->LOCATION == location;
         QCOMPARE(isThere, !location.isEmpty());
     }
 
@@ -121,12 +121,12 @@ private slots:
         QCOMPARE(fillIn([] { AddRssFeed(nullptr); }, {address}), "");
         const auto feed = m_library->FindBook("Morning");
         QVERIFY(feed);
-        QCOMPARE(feed->LOCATION, MakeRssUrl("http://" + address.toStdString(), 0));
+        QCOMPARE(feed->LOCATION.toStdString(), MakeRssUrl("http://" + address.toStdString(), 0));
         QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {address}).isEmpty());
         QVERIFY(!fillIn([] { AddRssFeed(nullptr); }, {"127.0.0.1:1/none"}).isEmpty());
         QCOMPARE(m_library->FindBooksByCategory(ebcRssFeeds).size(), 1u);
 
-        fillIn([&] { EditRssFeed(nullptr, BookId(feed->BOOKID)); }, {"Evening"});
+        fillIn([&] { EditRssFeed(nullptr, feed->BOOKID); }, {"Evening"});
         QCOMPARE(m_library->FindBook(feed->BOOKID)->TITLE, "Evening");
         QCOMPARE(m_library->FindBook(feed->BOOKID)->LOCATION, feed->LOCATION);
     }
@@ -135,9 +135,9 @@ private slots:
     {
         fillIn([] { NewUserBook(nullptr); }, {"My Thoughts"});
         const auto record = m_library->FindBook("My Thoughts");
-        QVERIFY(record && QFile::exists(QString::fromStdString(record->LOCATION)));
+        QVERIFY(record && QFile::exists(record->LOCATION));
         QVERIFY(!fillIn([] { NewUserBook(nullptr); }, {"My Thoughts"}).isEmpty());
-        fillIn([&] { RenameUserBook(nullptr, BookId(record->BOOKID)); }, {"Old Thoughts"});
+        fillIn([&] { RenameUserBook(nullptr, record->BOOKID); }, {"Old Thoughts"});
         QCOMPARE(m_library->FindBook(record->BOOKID)->TITLE, "Old Thoughts");
     }
 
@@ -159,22 +159,22 @@ private slots:
         const auto books = m_library->FindBooksByCategory(ebcParallelBooks);
         QCOMPARE(books.size(), 3u);
         const auto two = m_library->FindBook("Two Bibles");
-        CLMParallelBookFile file(QString::fromStdString(two->LOCATION));
+        CLMParallelBookFile file(two->LOCATION);
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_TranslationList, (std::vector<std::int32_t>{2, 3}));
 
         // Its own name is no duplicate of itself, and its Bibles stay ticked.
-        QVERIFY(fillIn([&] { QVERIFY(EditParallelBook(nullptr, BookId(two->BOOKID))); }, {"Two Bibles"}).isEmpty());
+        QVERIFY(fillIn([&] { QVERIFY(EditParallelBook(nullptr, two->BOOKID)); }, {"Two Bibles"}).isEmpty());
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_TranslationList.size(), 2u);
-        QVERIFY(!fillIn([&] { EditParallelBook(nullptr, BookId(two->BOOKID)); }, {"Spanish"}).isEmpty());
+        QVERIFY(!fillIn([&] { EditParallelBook(nullptr, two->BOOKID); }, {"Spanish"}).isEmpty());
     }
 
 private:
     void addBible(int id, const char* title)
     {
         LMLibrary::_sBook book;
-        book.BOOKID = id;
+        book.BOOKID = lm::BookId(id);
         book.TITLE = title;
         book.TRANSLATION = title;
         book.CATEGORY = ebcBibles;

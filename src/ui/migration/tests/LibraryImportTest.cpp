@@ -36,7 +36,7 @@ struct Progress : ILMProgressHandler {
     }
     void OnStart() override {}
     void OnFinish() override {}
-    bool OnProgress(float, const std::string&) override { return left-- > 0; }
+    bool OnProgress(float, const QString&) override { return left-- > 0; }
     int left;
 };
 
@@ -72,7 +72,7 @@ private slots:
         old.SetFilled();
         const std::uint32_t mine = old.AddFolder("Mine", old.CategoryFolder(ebcBibles));
         const auto add = [&](int id, const char* title, const QString& place, std::uint32_t folder) {
-            QVERIFY(old.AddBook({0, id, 1, title, place.toStdString(), "S", folder, ebcBibles}));
+            QVERIFY(old.AddBook({0, lm::BookId(id), 1, title, place, "S", folder, ebcBibles}));
         };
         add(4711, "The one I love", path("home/shared/books/small.zid"), mine);
         add(4712, "Feed", "https://example.org/feed", mine);
@@ -96,7 +96,7 @@ private slots:
 
         const BookPtr book = m_library->FindBook(4711);
         const QString file = CLMAppPaths().GetBooksFolder() + "/small.zid";
-        QCOMPARE(QString::fromStdString(book->LOCATION), file);
+        QCOMPARE(book->LOCATION, file);
         QVERIFY(QFile::exists(file));
         QVERIFY(!QFile::exists(CLMAppPaths().GetBooksFolder() + "/torn.zid"));
         const FolderPtr folder = m_library->GetFolderInfo(book->PARENTID);
@@ -119,7 +119,7 @@ private slots:
             settings.m_TranslationList = bibles;
             file.SetSettings(settings);
             QVERIFY(file.Save());
-            QVERIFY(library.AddBook({0, id, 0, "Two Bibles", file.GetFileName().toStdString(), "",
+            QVERIFY(library.AddBook({0, lm::BookId(id), 0, "Two Bibles", file.GetFileName(), "",
                                      library.CategoryFolder(ebcParallelBooks), ebcParallelBooks}));
         };
         CLibrary old;
@@ -159,7 +159,7 @@ private slots:
     {
         const auto write = [](const QString& folder, CLibrary& library, const std::string& text) {
             const LMUserBook::CSummaryInfo header = makeOwnBook(folder, text);
-            QVERIFY(library.AddBook({0, header.GetBookId(), 0, "Sermons", header.GetDatabasePath().toStdString(), "",
+            QVERIFY(library.AddBook({0, header.GetBookId(), 0, "Sermons", header.GetDatabasePath(), "",
                                      library.CategoryFolder(ebcUserBooks), ebcUserBooks}));
         };
         CLibrary old;
@@ -171,7 +171,7 @@ private slots:
         const lm::ImportPart first = import();
         QCOMPARE(first.came.back(), "Sermons (2)");
         const BookPtr book = m_library->FindBook(first.numbers.at(0xFF0010));
-        const QString file = QString::fromStdString(book->LOCATION);
+        const QString file = book->LOCATION;
         QVERIFY(book->BOOKID != 0xFF0010);
         QCOMPARE(std::int32_t(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookId()), book->BOOKID);
         QCOMPARE(textOf(file), "of the old disk");

@@ -109,7 +109,7 @@ private slots:
         record.BOOKID = greekTestament;
         record.CATEGORY = ebcBibles;
         record.TITLE = "Greek";
-        record.LOCATION = m_folder.filePath("book.dat").toStdString();
+        record.LOCATION = m_folder.filePath("book.dat");
         QVERIFY(LM::services().m_library->AddBook(record));
 
         answerDialog([](QDialog& dialog) {

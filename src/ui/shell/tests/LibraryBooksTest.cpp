@@ -48,7 +48,7 @@ private slots:
             LMLibrary::_sBook record;
             record.BOOKID = id;
             record.TITLE = title;
-            record.LOCATION = path.toStdString();
+            record.LOCATION = path;
             record.CATEGORY = category;
             services.m_library->AddBook(record);
         }

@@ -27,8 +27,8 @@ private slots:
         services.m_library->Open(QStringLiteral(":memory:"));
         for (const int id : {1, 2}) {
             LMLibrary::_sBook book;
-            book.BOOKID = id;
-            book.TITLE = "Bible " + std::to_string(id);
+            book.BOOKID = lm::BookId(id);
+            book.TITLE = "Bible " + QString::number(id);
             book.CATEGORY = ebcBibles;
             book.PARENTID = services.m_library->CategoryFolder(ebcBibles);
             services.m_library->AddBook(book);

@@ -78,7 +78,7 @@ void BookmarkModel::load()
     m_titles.clear();
     for (const BookId book : m_store.GetBookmarkedBooks())
         if (const LMLibrary::BookPtr record = m_library.FindBook(book))
-            m_titles[book] = QString::fromStdString(record->TITLE);
+            m_titles[book] = record->TITLE;
     arrange();
     endResetModel();
 }

@@ -21,10 +21,10 @@ using Kind = CLMBookReference::Kind;
 namespace
 {
 
-QString abbreviationOr(const CLMBook& book, const std::string& title)
+QString abbreviationOr(const CLMBook& book, const QString& title)
 {
     const std::string& abbreviation = book.GetInformation()->GetAbbreviation();
-    return QString::fromStdString(abbreviation.empty() ? title : abbreviation);
+    return abbreviation.empty() ? title : QString::fromStdString(abbreviation);
 }
 
 TabLocation makeTab(lm::BookId book, std::int32_t section, const std::string& anchor, const QString& name)
@@ -76,7 +76,8 @@ public:
         const auto structure = book ? book->GetStructure() : nullptr;
         m_result.tabs.push_back(
             makeTab(id, section, structure ? structure->GetAnchor(section) : std::string(),
-                    book ? abbreviationOr(*book, book->GetInformation()->GetTitle()) : QObject::tr("Unknown")));
+                    book ? abbreviationOr(*book, QString::fromStdString(book->GetInformation()->GetTitle()))
+                         : QObject::tr("Unknown")));
     }
 
     enum class Name { abbreviation, title };
@@ -84,14 +85,13 @@ public:
     /// Nothing happens when the book can't be opened or has nothing about the reference.
     void add(const LMLibrary::_sBook& record, const CLMBookReference& reference, Name name)
     {
-        const lm::BookId id(record.BOOKID);
+        const lm::BookId id = record.BOOKID;
         const CLMBookPtr book = m_books.GetBook(id);
         const auto structure = book ? book->GetStructure() : nullptr;
         const auto section = structure ? structure->FindKey(reference, true) : std::nullopt;
         if (section)
             m_result.tabs.push_back(makeTab(id, *section, structure->GetAnchor(*section),
-                                            name == Name::title ? QString::fromStdString(record.TITLE)
-                                                                : abbreviationOr(*book, record.TITLE)));
+                                            name == Name::title ? record.TITLE : abbreviationOr(*book, record.TITLE)));
     }
 
     void setDefault(const BookPtr& book)

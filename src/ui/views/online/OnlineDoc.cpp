@@ -70,8 +70,8 @@ void CLMSimpleOnlineDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     PageDocument::SetBookRecord(record);
     if (!record)
         return;
-    SetTitle(QString::fromStdString(record->TITLE));
-    ShowAddress(record->LOCATION);
+    SetTitle(record->TITLE);
+    ShowAddress(record->LOCATION.toStdString());
 }
 
 void CLMSimpleOnlineDoc::ShowLocation(const CLMLocationPtr& location)
@@ -149,12 +149,11 @@ void CLMPdfDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     CLMDocBase::SetBookRecord(record);
     if (!record)
         return;
-    const QString location = QString::fromStdString(record->LOCATION);
-    if (isOutsideAddress(location))
-        ShowAddress(record->LOCATION);
+    if (isOutsideAddress(record->LOCATION))
+        ShowAddress(record->LOCATION.toStdString());
     else
-        ShowFile(location);
-    SetTitle(QString::fromStdString(record->TITLE));
+        ShowFile(record->LOCATION);
+    SetTitle(record->TITLE);
 }
 
 void CLMPdfDoc::ShowFile(const QString& path)
@@ -197,7 +196,7 @@ void CLMBibleOnlineDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     CLMDocBase::SetBookRecord(record);
     if (!record)
         return;
-    SetTitle(QString::fromStdString(record->TITLE));
+    SetTitle(record->TITLE);
     m_urlPattern = record->LOCATION;
     const BCV start(1, 1, 0);
     OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{start, start})), false);
@@ -227,6 +226,6 @@ std::string CLMBibleOnlineDoc::GetAddressOf(const CLMLocation& location) const
     if (!isVerse || !FindDefaultBible(*services.m_library))
         return {};
     const std::string verse = FormatBCVEx(*services.m_bookMap, place->GetReference()->GetRange().start, true);
-    QByteArray url = QByteArray::fromStdString(m_urlPattern);
+    QByteArray url = m_urlPattern.toUtf8();
     return url.replace("%1%", QUrl::toPercentEncoding(QString::fromStdString(verse))).toStdString();
 }

@@ -66,6 +66,6 @@ private:
     /// Empty for what is no verse.
     std::string GetAddressOf(const CLMLocation& location) const;
 
-    std::string m_urlPattern; ///< with "%1%" for the place
-    std::string m_asked;      ///< the page itself may call its address otherwise
+    QString m_urlPattern; ///< with "%1%" for the place
+    std::string m_asked;  ///< the page itself may call its address otherwise
 };

@@ -183,8 +183,9 @@ void CLMRssReportDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     PageDocument::SetBookRecord(record);
     if (!record)
         return;
-    SetTitle(QString::fromStdString(record->TITLE));
-    if (const auto feed = std::dynamic_pointer_cast<CLMRssLocation>(CreateLocationFromUrl(record->LOCATION)))
+    SetTitle(record->TITLE);
+    if (const auto feed =
+            std::dynamic_pointer_cast<CLMRssLocation>(CreateLocationFromUrl(record->LOCATION.toStdString())))
         LoadFeed(feed->GetFeed());
 }
 
@@ -211,8 +212,7 @@ void CLMRssReportDoc::Refresh()
 void CLMRssReportDoc::SetTimes()
 {
     const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
-    m_feeds.SetTimes(std::chrono::minutes(settings->m_rssrefreshtime),
-                     std::chrono::days(settings->m_rsslivetime));
+    m_feeds.SetTimes(std::chrono::minutes(settings->m_rssrefreshtime), std::chrono::days(settings->m_rsslivetime));
 }
 
 void CLMRssReportDoc::ShowFeed(const QString& problem)

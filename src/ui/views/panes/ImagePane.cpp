@@ -41,7 +41,7 @@ void CLMImagePane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)
     if (!record)
         return ShowProblem(tr("Not Available"), tr("There is no book of illustrations in the library."));
     const BCV& verse = passage->GetReference()->GetRange().start;
-    const auto picture = FindPictureOfVerse(*services().m_bookCache, lm::BookId(record->BOOKID), verse);
+    const auto picture = FindPictureOfVerse(*services().m_bookCache, record->BOOKID, verse);
     if (!picture)
         return ShowProblem(tr("Not Available"), tr("There is no illustration of this passage."));
     ShowPicture(*picture, tr("%1 - %2").arg(QString::fromStdString(FormatBCV(*services().m_bookMap, verse)),

@@ -101,7 +101,7 @@ void CLMMapView::OpenFirstMap()
     const LMLibrary::BookPtr maps = FindMapBook(*services.m_library);
     constexpr std::int32_t firstSections = 10;
     for (std::int32_t section = 0; maps && m_status->text().isEmpty() && section < firstSections; ++section)
-        OnSync(FindPictureOfSection(*services.m_bookCache, lm::BookId(maps->BOOKID), section), false);
+        OnSync(FindPictureOfSection(*services.m_bookCache, maps->BOOKID, section), false);
 }
 
 void CLMMapView::FillToolBar(lm::MainWindow& window)

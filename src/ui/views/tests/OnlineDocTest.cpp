@@ -20,10 +20,10 @@ namespace
 LMLibrary::BookPtr record(_EBookCategory category, const QString& location)
 {
     auto book = std::make_shared<LMLibrary::_sBook>();
-    book->BOOKID = 4711;
+    book->BOOKID = lm::BookId(4711);
     book->TITLE = "From outside";
     book->CATEGORY = category;
-    book->LOCATION = location.toStdString();
+    book->LOCATION = location;
     return book;
 }
 

@@ -74,7 +74,7 @@ struct Desk : ReadingDesk {
         entry.CATEGORY = ebcCommentaries;
         entry.PARENTID = LM::services().m_library->CategoryFolder(ebcCommentaries);
         entry.TITLE = "Illustrations";
-        entry.LOCATION = path("pictures.zid").toStdString();
+        entry.LOCATION = path("pictures.zid");
         LM::services().m_library->AddBook(entry);
     }
     void addMap(const QString& name) const

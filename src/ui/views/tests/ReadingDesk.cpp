@@ -121,7 +121,7 @@ ReadingDesk::ReadingDesk()
     services.m_bookCache =
         std::make_shared<CLMBookCache>(*services.m_bookFactory, [&library = *services.m_library](lm::BookId book) {
             const LMLibrary::BookPtr entry = library.FindBook(book);
-            return entry ? entry->LOCATION : std::string();
+            return entry ? entry->LOCATION.toStdString() : std::string();
         });
 
     const auto add = [&](lm::BookId id, _EBookCategory category, const ZidWriter& book) {
@@ -129,9 +129,9 @@ ReadingDesk::ReadingDesk()
         entry.BOOKID = id;
         entry.CATEGORY = category;
         entry.PARENTID = services.m_library->CategoryFolder(category);
-        entry.TITLE = std::to_string(id);
-        entry.LOCATION = m_folder.filePath(QString::number(id) + ".zid").toStdString();
-        book.write(QString::fromStdString(entry.LOCATION));
+        entry.TITLE = QString::number(id);
+        entry.LOCATION = m_folder.filePath(QString::number(id) + ".zid");
+        book.write(entry.LOCATION);
         services.m_library->AddBook(entry);
     };
     add(kingJames, ebcBibles, makeBible(kingJames, "King James", "KJV"));

@@ -35,9 +35,9 @@ SmallLibrary::~SmallLibrary()
 void SmallLibrary::add(Book book, const QString& title, int category)
 {
     LMLibrary::_sBook record;
-    record.BOOKID = book;
-    record.TITLE = title.toStdString();
-    record.LOCATION = m_folder.filePath(QString::number(book) + ".zid").toStdString();
+    record.BOOKID = lm::BookId(book);
+    record.TITLE = title;
+    record.LOCATION = m_folder.filePath(QString::number(book) + ".zid");
     record.CATEGORY = category;
     library.AddBook(record);
 }
