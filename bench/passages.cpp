@@ -162,7 +162,7 @@ int main(int argc, char** argv)
 
     lm::Notices notices;
     lm::openLibrary(notices);
-    lm::openUserData();
+    lm::openUserData(notices);
     const LM::CLMGlobalObjects& services = *LM::CLMGlobalObjects::Get();
     const lm::Bookshelf shelf(*services.m_library, *services.m_bookFactory, *services.m_bookCache);
     lm::BookLookup::setCurrent(&shelf);

@@ -44,14 +44,14 @@ int main(int argc, char* argv[])
     lm::Notices notices;
     measure("a new user's start, with 100 books", [&notices] {
         lm::openLibrary(notices);
-        lm::openUserData();
+        lm::openUserData(notices);
         SaveSettings();
     });
     for (int run = 0; run < 3; ++run) {
         CLMGlobalObjects::Release();
         double all = measure("preferences", [] { LoadSettings(); });
         all += measure("library", [&notices] { lm::openLibrary(notices); });
-        all += measure("numberings, plans, notes", [] { lm::openUserData(); });
+        all += measure("numberings, plans, notes", [&notices] { lm::openUserData(notices); });
         std::printf("%-40s %7.2f ms\n\n", "together", all);
     }
     CLMGlobalObjects::Release();
