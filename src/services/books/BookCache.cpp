@@ -16,6 +16,12 @@ std::string printingOf(const std::string& path)
     return std::to_string(file.size()) + ' ' + std::to_string(file.lastModified().toMSecsSinceEpoch());
 }
 
+bool isWrittenByUser(const CLMBook& book)
+{
+    const _EBookCategory category = book.GetInformation()->GetCategory();
+    return category == ebcUserBooks || category == ebcParallelBooks;
+}
+
 } // namespace
 
 CLMBookCache::CLMBookCache(const CLMBookFactory& factory, LMLibrary::CLibrary& library)
@@ -108,7 +114,7 @@ std::string CLMBookCache::GetPrinting(lm::BookId id) const
         const std::lock_guard lock(m_mutex);
         const auto found = std::ranges::find(m_books, id, &Entry::id);
         if (found != m_books.end())
-            return found->printing;
+            return isWrittenByUser(*found->book) ? std::string() : found->printing;
     }
     return printingOf(FindFile(m_findPath(id)));
 }
@@ -116,10 +122,7 @@ std::string CLMBookCache::GetPrinting(lm::BookId id) const
 void CLMBookCache::Forget(lm::BookId id)
 {
     const std::lock_guard lock(m_mutex);
-    std::erase_if(m_books, [id](const Entry& entry) {
-        const _EBookCategory category = entry.book->GetInformation()->GetCategory();
-        return entry.id == id && category != ebcUserBooks && category != ebcParallelBooks;
-    });
+    std::erase_if(m_books, [id](const Entry& entry) { return entry.id == id && !isWrittenByUser(*entry.book); });
 }
 
 CLMBookPtr CLMBookCache::OpenDefault(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))

@@ -30,7 +30,8 @@ public:
     /// Who is told of every book that has just been opened, in the thread that did it. Set before other threads ask.
     void SetOpened(std::function<void(lm::BookId)> opened) { m_opened = std::move(opened); }
     std::vector<lm::BookId> GetOpenBooks() const;
-    /// The size of the file that the book comes from, and its time.
+    /// The size of the file that the book comes from, and its time. Books that the user writes have none once they are
+    /// open: they change, and stay the same.
     std::string GetPrinting(lm::BookId id) const;
 
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not

@@ -147,13 +147,13 @@ lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::functio
     return search(id, *finder, nearness, isStopped, within);
 }
 
-lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes)
+lm::BookHits CLMBookSearcher::SearchAnnotations(const CLMAnnotationStore& notes, const SectionList* within)
 {
     lm::NoteFinder finder(notes);
     finder.SetParams(m_request);
     finder.SetSearchRange({});
     m_words.setBook(nullptr);
-    return search({}, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, nullptr);
+    return search({}, finder, {CLMBookStructure::None(), SearchProximity::Section}, {}, within);
 }
 
 lm::BookHits CLMBookSearcher::search(lm::BookId book, CLMSearchWordFinder& finder, const lm::Nearness& nearness,

@@ -36,7 +36,7 @@ public:
     lm::BookHits SearchBook(const CLMBook& book, const std::function<bool()>& isStopped = {},
                             const SectionList* within = nullptr);
     /// In notes on the books of the request, or on any book when it names none.
-    lm::BookHits SearchAnnotations(const CLMAnnotationStore& notes);
+    lm::BookHits SearchAnnotations(const CLMAnnotationStore& notes, const SectionList* within = nullptr);
 
 private:
     lm::BookHits search(lm::BookId book, CLMSearchWordFinder& finder, const lm::Nearness& nearness,

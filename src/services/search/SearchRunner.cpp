@@ -94,6 +94,29 @@ RunKey SearchRunner::searchNotes(CLMSearchParams request, const CLMAnnotationSto
     return key;
 }
 
+void SearchRunner::followWriting(RunKey key, const CLMAnnotationStore& notes)
+{
+    const std::optional<CLMSearchParams> request = m_store.request(key);
+    if (!request)
+        return;
+    CLMBookSearcher searcher(*request, help());
+    Run own{.key = key, .request = {}, .help = help()};
+    for (const BookId id : m_store.GetBooks(key)) {
+        const BookHitsPtr hits = m_store.GetHits(key, id);
+        if (!hits->problem.isEmpty())
+            continue;
+        if (id == 0) {
+            m_store.AddBookHits(key, searcher.SearchAnnotations(notes, &hits->sections));
+        } else if (const CLMBookPtr book = m_books.GetBook(id);
+                   book && book->GetInformation()->GetCategory() == ebcUserBooks) {
+            own.request.books.push_back(id);
+            own.within.push_back(hits);
+        }
+    }
+    for (std::size_t i = 0; i < own.within.size(); ++i)
+        m_store.AddBookHits(key, searchBook(own, searcher, i));
+}
+
 void SearchRunner::stop(RunKey key)
 {
     m_store.RemoveResult(key);

@@ -29,6 +29,9 @@ public:
     lm::RunKey start(CLMSearchParams request, lm::RunKey within = {});
     /// At once, without the queue.
     lm::RunKey searchNotes(CLMSearchParams request, const CLMAnnotationStore& notes);
+    /// Own books and notes change as the user writes: what the run found there is looked up anew, at once. What is
+    /// gone is left out, what is new isn't added.
+    void followWriting(lm::RunKey run, const CLMAnnotationStore& notes);
     /// Its window has closed: the run is dropped, and nothing more is heard of it.
     void stop(lm::RunKey run);
 

@@ -133,6 +133,7 @@ void CLMSearchResultDoc::ShowLocation(const CLMLocationPtr& location)
     if (!hit)
         return;
     if (m_services.store.request(hit->GetRun()) || m_services.store.LoadResult(hit->GetRun(), m_services.bookMap)) {
+        m_services.runner.followWriting(hit->GetRun(), m_services.notes);
         ShowRun(hit->GetRun());
         OnSync(location, true);
     } else {
@@ -206,6 +207,7 @@ void CLMSearchResultDoc::OnSync(const CLMLocationPtr& location, bool)
 void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
 {
     m_hit = hit;
+    m_services.runner.followWriting(m_run, m_services.notes);
     RefreshCommands();
     if (hit.note)
         return m_page->ShowHit(GetURL(), {}, GetURL());

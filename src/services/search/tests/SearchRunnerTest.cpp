@@ -1,5 +1,6 @@
 #include "SmallLibrary.h"
 
+#include "books/user/UserBookManager.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
 
@@ -45,6 +46,7 @@ private slots:
     void aStoppedRunIsGone();
     void aRunWithinAnotherKeepsWhatBothFound();
     void notesAreSearchedAtOnce();
+    void savedHitsFollowWhatTheUserWrites();
     void readingAndWritingGoOnMeanwhile();
 };
 
@@ -136,6 +138,55 @@ void SearchRunnerTest::notesAreSearchedAtOnce()
     QCOMPARE(library.searches.GetHits(listener.first, BookId())->sections, SectionList({first}));
     QCOMPARE(library.searches.sectionHits(listener.first, BookId(), first), std::vector<std::int32_t>({1}));
     QTRY_COMPARE(listener.heard, QStringList({"0:0", "0 ends"}));
+}
+
+void SearchRunnerTest::savedHitsFollowWhatTheUserWrites()
+{
+    SmallLibrary library;
+    const BookId own{0xFF0010};
+    LMUserBook::CSummaryInfo header(library.path("own"));
+    header.SetBookId(own);
+    LMUserBook::CreateUserBook(header);
+    LMUserBook::CLMUserBookManager book(header.GetDatabasePath());
+    const std::int32_t topic = book.AddSubtopic(0, "topic");
+    const auto write = [&](const char* text) {
+        const std::int32_t section = book.InsertSection(topic, "caption");
+        return book.SetSectionData(section, text) ? section : 0;
+    };
+    const std::int32_t kept = write("love");
+    const std::int32_t changed = write("love");
+    QVERIFY(library.books.OpenBook(CLMLibraryLocation(header.GetDatabasePath())));
+    CLMNote note({library.bible, 4}, "love");
+    QVERIFY(library.notes.UpdateNote(note));
+
+    const auto printingOf = [&](BookId id) { return library.books.GetPrinting(id); };
+    library.searches.SetPrintingOf(printingOf);
+    lm::SearchRunner runner(library.books, library.map, library.searches, {});
+    Listener listener(runner);
+    const RunKey run = runner.start(library.request("love", {own, library.bible}));
+    const RunKey inNotes = runner.searchNotes(library.request("love", {}), library.notes);
+    QTRY_COMPARE(listener.heard.size(), 5);
+    QVERIFY(library.searches.SaveResult(run) && library.searches.SaveResult(inNotes));
+
+    QVERIFY(book.SetSectionData(kept, "of faith, hope and love" + std::string(100'000, '.')));
+    QVERIFY(book.SetSectionData(changed, "hope"));
+    QVERIFY(write("love"));
+    note.SetText("what love is");
+    QVERIFY(library.notes.UpdateNote(note));
+
+    CLMSearchStore restarted;
+    restarted.Open(library.path("userdata.db3"));
+    restarted.SetPrintingOf(printingOf);
+    lm::SearchRunner next(library.books, library.map, restarted, {});
+    for (const RunKey saved : {run, inNotes}) {
+        QVERIFY(restarted.LoadResult(saved, library.map));
+        next.followWriting(saved, library.notes);
+    }
+    QCOMPARE(lm::findProblem(library.books, *restarted.GetHits(run, own)), QString());
+    QCOMPARE(restarted.GetHits(run, own)->sections, SectionList({kept}));
+    QCOMPARE(restarted.sectionHits(run, own, kept), std::vector<std::int32_t>({4}));
+    QCOMPARE(restarted.GetHits(run, library.bible)->sections, SectionList({4, 5}));
+    QCOMPARE(restarted.sectionHits(inNotes, BookId(), note.GetId()), std::vector<std::int32_t>({1}));
 }
 
 /// Without the runner, whose events the thread sanitizer can't follow.
