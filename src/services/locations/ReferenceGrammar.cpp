@@ -286,6 +286,23 @@ void completeNames(QString& text, const CLMBookMap& map, const std::string& tran
     }
 }
 
+/// "3:16f" goes on to the next verse, "3:16ff" to the end of the chapter. Whether there are such as the latter, whose
+/// last verse has yet to be found.
+bool readFollowing(QString& text)
+{
+    static const QRegularExpression written("(-?)(\\d+)(ff?)(?![A-Za-z])");
+    constexpr int beyondAllVerses = 199;
+    bool isOpen = false;
+    for (QRegularExpressionMatch match; (match = written.match(text)).hasMatch();) {
+        const bool isToEnd = match.capturedLength(3) > 1;
+        const int last = isToEnd ? beyondAllVerses : match.captured(2).toInt() + 1;
+        const QString first = match.captured(1).isEmpty() ? match.captured(2) : QString();
+        text.replace(match.capturedStart(), match.capturedLength(), first + '-' + QString::number(last));
+        isOpen = isOpen || isToEnd;
+    }
+    return isOpen;
+}
+
 } // namespace
 
 std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
@@ -300,7 +317,7 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
         {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
-        {QRegularExpression("(?<=\\d)(?:[a-c]|ff?)(?![A-Za-z])"), ""}, // 3:16b
+        {QRegularExpression("(?<=\\d)[a-c](?![A-Za-z])"), ""}, // 3:16b
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""},          // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
@@ -311,12 +328,16 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     const QString name = QRegularExpression::escape(QString::fromStdString(translation));
     const QRegularExpression ownName("(?<=\\d) \\(?" + name + "\\)?(?= ?(?:;|$))", anyCase);
     QString plain = text.simplified().remove(ownName);
+    const bool isOpen = readFollowing(plain);
     for (const Habit& habit : habits)
         plain.replace(habit.written, QLatin1String(habit.meant));
     completeNames(plain, map, translation);
     std::vector<BCVRange> ranges;
     if (!CLMReferenceParser(map, translation).Parse(plain.toStdString(), ranges))
         return std::nullopt;
+    for (BCVRange& range : ranges)
+        if (const BCVRange present = map.ClipRange(translation, range); isOpen && !present.IsEmpty())
+            range = present;
     return ranges;
 }
 

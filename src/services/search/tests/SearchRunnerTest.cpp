@@ -168,7 +168,7 @@ void SearchRunnerTest::savedHitsFollowWhatTheUserWrites()
     QTRY_COMPARE(listener.heard.size(), 5);
     QVERIFY(library.searches.SaveResult(run) && library.searches.SaveResult(inNotes));
 
-    QVERIFY(book.SetSectionData(kept, "of faith, hope and love" + std::string(100'000, '.')));
+    QVERIFY(book.SetSectionData(kept, "of faith, hope and love" + std::string(5'000'000, '.')));
     QVERIFY(book.SetSectionData(changed, "hope"));
     QVERIFY(write("love"));
     note.SetText("what love is");
