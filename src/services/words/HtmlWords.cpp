@@ -68,6 +68,18 @@ qsizetype hiddenLength(QStringView text)
     return text.size();
 }
 
+/// Adds the letter that the text begins with, and answers how long it is there.
+qsizetype takeLetter(QStringView rest, QString& text)
+{
+    const lm::Entity entity = lm::entityAt(rest);
+    if (!entity.length) {
+        text += rest[0];
+        return 1;
+    }
+    text += entity.character ? QString::fromUcs4(&entity.character, 1) : QStringLiteral(" ");
+    return entity.length;
+}
+
 } // namespace
 
 bool IsInlineMarkupTag(QStringView tag)
@@ -160,12 +172,8 @@ QStringList lm::countedWords(QStringView html)
             text.clear();
             const qsizetype hidden = rest.isEmpty() ? 1 : hiddenLength(rest);
             at += hidden ? hidden : tagLength(rest);
-        } else if (const lm::Entity entity = lm::entityAt(rest); entity.length) {
-            text += entity.character ? QString::fromUcs4(&entity.character, 1) : QStringLiteral(" ");
-            at += entity.length;
         } else {
-            text += rest[0];
-            ++at;
+            at += takeLetter(rest, text);
         }
     }
     return words;
@@ -181,12 +189,8 @@ QString HtmlToPlainText(QStringView html)
             if (!skipped && !isWithinLine(rest))
                 text += u' ';
             at += skipped ? skipped : tagLength(rest);
-        } else if (const lm::Entity entity = lm::entityAt(rest); entity.length) {
-            text += entity.character ? QString::fromUcs4(&entity.character, 1) : QStringLiteral(" ");
-            at += entity.length;
         } else {
-            text += rest[0];
-            ++at;
+            at += takeLetter(rest, text);
         }
     }
     return text.simplified();
