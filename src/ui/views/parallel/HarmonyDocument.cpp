@@ -56,10 +56,20 @@ void HarmonyDocument::AddEventName()
     auto* const name = new QLabel;
     name->setIndent(look::gap);
     m_window->toolBar()->addWidget(name);
-    connect(m_events, &QTreeWidget::currentItemChanged, name, [name](const QTreeWidgetItem* item) {
-        const QTreeWidgetItem* const event = item && item->parent() ? item->parent() : item;
-        name->setText(event ? event->text(0) : QString());
-    });
+    connect(m_events, &QTreeWidget::currentItemChanged, name, [this, name] { name->setText(GetEventName()); });
+}
+
+QString HarmonyDocument::GetEventName() const
+{
+    const QTreeWidgetItem* const item = m_events->currentItem();
+    const QTreeWidgetItem* const event = item && item->parent() ? item->parent() : item;
+    return event ? event->text(0) : QString();
+}
+
+QString HarmonyDocument::GetPaperTitle() const
+{
+    const QString event = GetEventName();
+    return event.isEmpty() ? GetTitle() : event;
 }
 
 void HarmonyDocument::ShowEvent(CLMGospelPair place)

@@ -39,6 +39,8 @@ protected:
     /// Of the parallel book to which the events belong; 0 for the program's own harmony.
     virtual BookId GetHarmonyBook() const { return {}; }
 
+    /// The event.
+    QString GetPaperTitle() const override;
     void FollowPage(const std::string& url) override;
 
     void ShowEvent(CLMGospelPair place);
@@ -48,6 +50,7 @@ protected:
 private:
     HarmonyDocument(CLMGospelTree* events, PassagesPage* page);
     HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, PassagesPage* page);
+    QString GetEventName() const;
     void LeadTo(CLMGospelPair place);
     void FollowLink(const QString& address);
 

@@ -247,6 +247,33 @@ void CLMParaDoc::ShowWord(const std::string& word)
     GetPassages().Navigate(CLMParallelLocation(*GetBookId(), word).GetURL());
 }
 
+/// The passage or the word that all columns have.
+QString CLMParaDoc::GetPaperTitle() const
+{
+    if (GetKind() == ParallelGospels)
+        return HarmonyDocument::GetPaperTitle();
+    if (GetKind() == ParallelDictionariesPlus) {
+        const auto place = std::dynamic_pointer_cast<CLMParallelLocation>(CreateLocationFromUrl(GetURL()));
+        return place ? QString::fromStdString(place->GetWord()) : GetTitle();
+    }
+    const CLMBookMap& map = *services().m_bookMap;
+    const std::int32_t count = m_book->GetParallelBookFile()->GetSettings().m_verseCount;
+    if (count <= 0)
+        return QString::fromStdString(FormatReferenceText(FormatReadingRange(map, m_verse), m_verse.c, 0));
+    BCVRange passage{m_verse, m_verse};
+    passage.end.v += count - 1;
+    return QString::fromStdString(FormatBCVRange(map, map.ClipRange(m_verse.translation, passage)));
+}
+
+QString CLMParaDoc::GetPaperSource() const
+{
+    QStringList books;
+    for (const BookId id : GetSearchedBooks())
+        if (const CLMBookPtr book = services().m_bookCache->GetBook(id))
+            books += QString::fromStdString(book->GetInformation()->GetTitle());
+    return books.join(", ");
+}
+
 std::string CLMParaDoc::MakeEventUrl(CLMGospelPair place) const
 {
     return MakeGospelPlusUrl(GetHarmonyBook(), place);

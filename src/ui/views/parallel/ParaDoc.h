@@ -24,6 +24,8 @@ public:
     const std::shared_ptr<CLMParallelBook>& GetParallelBook() const { return m_book; }
     /// The verse that the page begins with.
     const BCV& GetCurrentBCV() const { return m_verse; }
+    QString GetPaperTitle() const override;
+    QString GetPaperSource() const override;
 
 protected:
     void FollowPage(const std::string& url) override;

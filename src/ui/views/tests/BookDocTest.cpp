@@ -156,6 +156,9 @@ private slots:
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:3");
         QVERIFY(QuickFind("John 4:1"));
         QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
+        QCOMPARE(parallel->GetPaperTitle(), "John 4:1");
+        parallel->GetParallelBook()->GetParallelBookFile()->SetSettings({{kingJames}, 0});
+        QCOMPARE(parallel->GetPaperTitle(), "John 4");
         m_program->commands().run(lm::horizontalLayoutCommand);
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_layout.m_value, ParallelList);
