@@ -7,6 +7,10 @@
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 
+#include <QRegularExpression>
+
+#include <climits>
+
 using lm::TemplateValues;
 
 namespace
@@ -39,6 +43,26 @@ std::string escaped(const std::string& name)
 std::string linkedText(const CLMMemBufPtr& text, const CLMBookInformation& book)
 {
     return text ? NameBookInLinks(text->ToString(), book.GetBookId()) : std::string();
+}
+
+/// Some Bibles indent all lines of a poem, others none. Side by side all verses begin at the edge.
+std::string withoutCommonIndent(const std::string& verse)
+{
+    static const QRegularExpression indent(QStringLiteral("<p [^>]*\\bmargin-left: ?(\\d+)"));
+    const QString html = QString::fromStdString(verse);
+    int least = html.trimmed().startsWith("<p ") ? INT_MAX : 0;
+    for (const QRegularExpressionMatch& line : indent.globalMatch(html))
+        least = std::min(least, line.capturedView(1).toInt());
+    if (least == 0 || least == INT_MAX)
+        return verse;
+    QString shifted;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& line : indent.globalMatch(html)) {
+        shifted += html.sliced(end, line.capturedStart(1) - end);
+        shifted += QString::number(line.capturedView(1).toInt() - least);
+        end = line.capturedEnd(1);
+    }
+    return (shifted + html.sliced(end)).toStdString();
 }
 
 CLMMemBufPtr makePage(const std::string& content)
@@ -125,7 +149,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const std::string text = linkedText(book->GetRangeContent({verse, verse}), *information);
             // What this Bible has as one verse may be several in the others.
-            column.verses.push_back(text == above ? std::string() : text);
+            column.verses.push_back(text == above ? std::string() : withoutCommonIndent(text));
             if (!text.empty()) {
                 rows = std::max(rows, column.verses.size());
                 above = text;

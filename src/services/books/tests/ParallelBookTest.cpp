@@ -42,6 +42,8 @@ public:
         const std::string& name = GetInformation()->GetAbbreviation();
         if (name == "B4" && range.start.v == 17) // as some translations do
             return std::make_shared<CLMMemBuf>();
+        if (name == "B5") // has poems
+            return std::make_shared<CLMMemBuf>("\n<p style='margin-left: 24; text-indent: 0'>a\n<p style='margin-left: 48'>b");
         const std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
     }
@@ -140,6 +142,9 @@ private slots:
             << QByteArrayList{"[B4 43,3,16 to", "<td></td><td>[B1 43,3,17 to", "[B4 43,3,18 to", "[B1 43,3,18 to"};
         QTest::newRow("eight in a row") << int(ParallelBibles) << 0 << QList<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10} << 8
                                         << QByteArray("12%") << QByteArrayList{"[B8 43,3,18 to", "[B10 43,3,18 to"};
+        QTest::newRow("lines of a poem begin at the edge")
+            << int(ParallelBibles) << 0 << QList<int>{5} << 4 << QByteArray("100%")
+            << QByteArrayList{"margin-left: 0; text-indent: 0'>a", "margin-left: 24'>b"};
         QTest::newRow("below each other")
             << int(ParallelBibles) << 1 << QList<int>{1, 2} << 0 << QByteArray()
             << QByteArrayList{"<span class=\"source\">B1</span>", "[B1 " + verses, "[B2 " + verses};
