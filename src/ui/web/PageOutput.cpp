@@ -2,24 +2,30 @@
 
 #include "base/SafeFile.h"
 #include "kit/TaskDialog.h"
+#include "kit/Theme.h"
 #include "web/SheetFooters.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QMimeData>
 #include <QPageSetupDialog>
+#include <QPdfDocument>
+#include <QPdfView>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
 #include <QProcess>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QShortcut>
+#include <QStackedLayout>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
-#include <QWebEngineSettings>
 #include <QWebEngineView>
 
 #include <set>
@@ -86,36 +92,64 @@ private:
     QWebEnginePage* const m_page;
 };
 
-/// The engine's own view of PDF files, with buttons below.
+/// The sheets as they will be, with buttons below. It opens at once, since a long text takes the engine seconds.
 class PreviewWindow : public QDialog
 {
 public:
-    PreviewWindow(QWebEngineView& page, const QString& title, const QString& source, const QString& file)
+    PreviewWindow(QWebEngineView& page, const QString& title, const QString& source)
         : QDialog(page.window())
+        , m_sheets(new QPdfView)
+        , m_buttons(new QDialogButtonBox(QDialogButtonBox::Close))
     {
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(QObject::tr("Print Preview"));
         resize(page.window()->size());
 
-        auto* const sheets = new QWebEngineView;
-        sheets->settings()->setAttribute(QWebEngineSettings::PluginsEnabled, true);
-        QUrl address = QUrl::fromLocalFile(file);
-        address.setFragment("toolbar=0&navpanes=0&view=Fit"); // sheets only
-        sheets->load(address);
-        sheets->setContextMenuPolicy(Qt::NoContextMenu);
-        new QShortcut(Qt::Key_Escape, this, [this] { reject(); }); // the sheets would keep the key to themselves
+        m_sheets->setDocument(&m_document);
+        m_sheets->setPageMode(QPdfView::PageMode::MultiPage);
+        m_sheets->setZoomMode(QPdfView::ZoomMode::FitInView);
+        m_sheets->setPageSpacing(look::margin); // less, and a single sheet would have to be scrolled
+        QPalette ground = m_sheets->palette();
+        ground.setColor(QPalette::Dark, colors().frame);
+        m_sheets->setPalette(ground);
+        new QShortcut(QKeySequence::ZoomIn, this, [this] { m_sheets->setZoomMode(QPdfView::ZoomMode::FitToWidth); });
+        new QShortcut(QKeySequence::ZoomOut, this, [this] { m_sheets->setZoomMode(QPdfView::ZoomMode::FitInView); });
 
-        auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-        buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        connect(buttons, &QDialogButtonBox::accepted, &page,
+        m_print = m_buttons->addButton(QObject::tr("Print..."), QDialogButtonBox::AcceptRole);
+        m_print->setEnabled(false);
+        connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        connect(m_buttons, &QDialogButtonBox::accepted, &page,
                 [&page, title, source] { printView(page, title, source); });
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(&page, &QObject::destroyed, this, &QDialog::reject);
 
+        auto* const wait = new QLabel(QObject::tr("The sheets are being made..."));
+        wait->setAlignment(Qt::AlignCenter);
+        m_content = new QStackedLayout;
+        m_content->addWidget(wait);
+        m_content->addWidget(m_sheets);
         auto* const layout = new QVBoxLayout(this);
-        layout->addWidget(sheets, 1);
-        layout->addWidget(buttons);
+        layout->addLayout(m_content, 1);
+        layout->addWidget(m_buttons);
     }
+
+    void showSheets(const QByteArray& pdf)
+    {
+        m_pdf.setData(pdf);
+        m_pdf.open(QIODevice::ReadOnly);
+        m_document.load(&m_pdf);
+        m_content->setCurrentWidget(m_sheets);
+        m_sheets->setFocus();
+        m_print->setEnabled(true);
+    }
+
+private:
+    QBuffer m_pdf;
+    QPdfDocument m_document;
+    QPdfView* const m_sheets;
+    QDialogButtonBox* const m_buttons;
+    QPushButton* m_print;
+    QStackedLayout* m_content;
 };
 
 void tellProblem(const QString& reason)
@@ -141,7 +175,7 @@ public:
         }
     }
 
-    QString path() const { return m_folder.filePath(QObject::tr("Print Preview") + ".pdf"); }
+    QString path() const { return m_folder.filePath("Sheets.pdf"); }
 
 private:
     const QTemporaryDir m_folder;
@@ -283,14 +317,17 @@ void previewView(QWebEngineView& view, const QString& title, const QString& sour
     if (PrintedPage::isPrinted(view))
         return;
     const QPageLayout layout = makePrinter()->pageLayout();
-    const auto show = [=, page = QPointer(&view),
-                       printed = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
-        const auto file = page ? SheetFile::make(pdf, layout, source) : nullptr;
-        if (!file)
+    const QPointer<PreviewWindow> window = new PreviewWindow(view, title, source);
+    window->show();
+    const auto show = [=, printed = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
+        if (!window)
             return;
-        auto* const window = new PreviewWindow(*page, title, source, file->path());
-        QObject::connect(window, &QObject::destroyed, [file] {});
-        window->show();
+        try {
+            window->showSheets(addSheetFooters(pdf, layout, source));
+        } catch (const std::exception& error) {
+            window->reject();
+            tellProblem(QString::fromUtf8(error.what()));
+        }
     };
     view.printToPdf(show, layout);
 }
