@@ -75,6 +75,66 @@ function findWord(test) {
     return low;
 }
 
+// ---- Books side by side. The engine selects line by line through all columns; the reader means those from where the
+// selection begins to where it ends.
+
+const columnCells = ".simple > .parallel > tbody > tr > td, .parallel .parallel > tbody > tr > td";
+
+/** The part of the range that lies in the element. */
+function cutRange(range, element) {
+    const part = document.createRange();
+    part.selectNodeContents(element);
+    if (range.compareBoundaryPoints(Range.START_TO_START, part) > 0)
+        part.setStart(range.startContainer, range.startOffset);
+    if (range.compareBoundaryPoints(Range.END_TO_END, part) < 0)
+        part.setEnd(range.endContainer, range.endOffset);
+    return part;
+}
+
+/** What is selected in each cell. The name of its book stands in the cell itself or at the top of the column. */
+function getSelectedTexts(range) {
+    const names = [...document.querySelectorAll(".parallel h4")];
+    const texts = [];
+    for (const cell of document.querySelectorAll(columnCells)) {
+        if (!range.intersectsNode(cell) || cell.querySelector(".parallel"))
+            continue;
+        const text = document.createElement("td");
+        text.append(cutRange(range, cell).cloneContents());
+        const isName = text.textContent.trim() === text.querySelector("h4")?.textContent.trim();
+        const name = cell.querySelector("h4") ?? cell.closest("table").rows[0].cells[cell.cellIndex].querySelector("h4");
+        if (text.textContent.trim())
+            texts.push({ cell, text, isName, column: names.indexOf(name), row: cell.contains(name) ? 0 : cell.parentElement.rowIndex });
+    }
+    const isInCell = node => (node.parentElement ?? document.body).closest(columnCells);
+    if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
+        return texts;
+    const [first, last] = [texts[0].column, texts.at(-1).column].sort((a, b) => a - b);
+    return texts.filter(({ column }) => first <= column && column <= last);
+}
+
+/** One book's text as it is; of several a table that says which is which. */
+function getColumnsHtml(texts) {
+    const names = [...document.querySelectorAll(".parallel h4")];
+    const sort = numbers => [...new Set(numbers)].sort((a, b) => a - b);
+    const columns = sort(texts.map(({ column }) => column));
+    if (columns.length === 1)
+        return texts.map(({ text }) => text.innerHTML).join(" ");
+    const rows = sort(texts.map(({ row }) => row)).map(row => columns.map(column => {
+        const found = texts.find(text => text.row === row && text.column === column);
+        found?.text.querySelector("h4")?.remove();
+        return found?.text.outerHTML ?? "<td></td>";
+    }));
+    rows.unshift(columns.map(column => `<td><b>${names[column].innerHTML}</b></td>`));
+    return `<table class="columnsOfBooks" cellpadding="4">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
+}
+
+function showSelectedColumns() {
+    const range = getSelectionRange();
+    const selected = range ? getSelectedTexts(range).map(({ cell }) => cell) : [];
+    for (const cell of document.querySelectorAll(columnCells))
+        cell.classList.toggle("unselected", selected.length > 0 && !cell.querySelector(".parallel") && !selected.includes(cell));
+}
+
 // ---- The selection
 
 function getSelectionRange() {
@@ -90,7 +150,11 @@ function isRaisedNumber(raised) {
 /** A copy of what lies in the range, as far as it is text. */
 function getContents(range) {
     const holder = document.createElement("div");
-    holder.append(range.cloneContents());
+    const texts = getSelectedTexts(range).filter(({ isName }) => !isName);
+    if (texts.length)
+        holder.innerHTML = getColumnsHtml(texts);
+    else
+        holder.append(range.cloneContents());
     return holder.querySelector("#BookView") ?? holder;
 }
 
@@ -119,6 +183,17 @@ function GetSelectedHtml() {
     return range ? getContents(range).innerHTML : "";
 }
 
+/** As plain text. What stands in columns follows one after the other. */
+function getLines(holder) {
+    const columns = holder.querySelector(":scope > .columnsOfBooks");
+    if (columns) {
+        const getColumn = (name, i) => [...columns.rows].map(row => row.cells[i].innerText.trim()).filter(text => text).join("\n");
+        return [...columns.rows[0].cells].map(getColumn).join("\n\n");
+    }
+    // Paragraphs in a table would part its cells.
+    return holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
+}
+
 /** What is selected, whatever way it leaves the page by: as formatted text, and as plain text with its lines. What the
  *  reader is writing is his own. */
 function getSelectionToCopy() {
@@ -130,8 +205,7 @@ function getSelectionToCopy() {
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
-    // Paragraphs in a table would part its cells.
-    const text = holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
+    const text = getLines(holder);
     holder.remove();
     return [holder.innerHTML, text];
 }
@@ -311,6 +385,7 @@ let selectionSettles = 0;
 
 function OnBodySelect() {
     selectedText = null;
+    showSelectedColumns();
     clearTimeout(selectionSettles);
     selectionSettles = setTimeout(() => {
         reportHit();

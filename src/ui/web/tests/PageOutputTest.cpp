@@ -5,6 +5,7 @@
 #include "web/OfflineDocument.h"
 #include "web/PageOutput.h"
 
+#include <QAbstractScrollArea>
 #include <QClipboard>
 #include <QDialog>
 #include <QMimeData>
@@ -47,6 +48,8 @@ class PageOutputTest : public QObject
 private slots:
     void copiesFormattedAndPlainText();
     void allWaysOutOfAPageTakeTheSame();
+    void booksSideBySideAreCopiedByBook_data();
+    void booksSideBySideAreCopiedByBook();
     void fetchesNothingFromOutside();
     void endsEachTaskInItsTurn();
     void countsWordsAsPagesDo_data();
@@ -91,6 +94,31 @@ void PageOutputTest::allWaysOutOfAPageTakeTheSame()
     QCOMPARE(evaluate(view, take.arg("DragEvent('dragstart'", "dataTransfer")).toString(), copied);
     view.CopySelection();
     QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), "God so loved");
+}
+
+void PageOutputTest::booksSideBySideAreCopiedByBook_data()
+{
+    QTest::addColumn<int>("first"); // words, counted line by line
+    QTest::addColumn<int>("last");
+    QTest::addColumn<QString>("text");
+    QTest::newRow("down one column") << 4 << 7 << "two five";
+    QTest::newRow("across") << 4 << 9 << "KJV\ntwo\nfive six\n\nWEB\nthree four\nseven";
+    QTest::newRow("all") << 1 << 10 << "KJV\none two\nfive six\n\nWEB\nthree four\nseven eight";
+}
+
+void PageOutputTest::booksSideBySideAreCopiedByBook()
+{
+    QFETCH(int, first);
+    QFETCH(int, last);
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr><td><h4>KJV</h4><td><h4>WEB</h4>"
+                                        "<tr><td>one two<td>three four<tr><td>five six<td>seven eight</table>")
+                               ->bytes()));
+    QTEST(evaluate(view, QString("document.getSelection().addRange(getWordRange(%1, %2)); getSelectionToCopy()[1].trim()")
+                             .arg(first)
+                             .arg(last))
+              .toString(),
+          "text");
 }
 
 void PageOutputTest::fetchesNothingFromOutside()
@@ -225,11 +253,10 @@ void PageOutputTest::previewsWhatWillBePrinted()
     view.resize(900, 750);
     QVERIFY(showPage(view, "<h1>In the beginning</h1>God created the heaven and the earth."));
     view.PrintPreview();
-    const auto findSheets = [&view] {
-        const auto* const window = view.findChild<QDialog*>();
-        return window ? window->findChild<QWebEngineView*>() : nullptr;
-    };
-    QTRY_VERIFY_WITH_TIMEOUT(findSheets() && findSheets()->title().endsWith(".pdf"), 20000);
+    const auto* const sheets = view.findChild<QAbstractScrollArea*>();
+    QVERIFY(sheets && !sheets->isVisible()); // it says that they are being made
+    QTRY_VERIFY_WITH_TIMEOUT(sheets->isVisible(), 20000);
+    QTRY_COMPARE(sheets->property("document").value<QObject*>()->property("pageCount").toInt(), 1);
 }
 
 void PageOutputTest::aPageMayCloseWhileItIsPrinted()
