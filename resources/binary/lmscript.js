@@ -404,8 +404,19 @@ function getlastanchorpadding() {
     return Math.max(0, window.innerHeight - text);
 }
 
+/** Whoever goes to one of the first sections sees the headings above it, too. */
+function keepHeadingsInSight() {
+    for (const anchor of anchors) {
+        const top = getTop(anchor);
+        if (top > window.innerHeight / 3 && !anchor.style.scrollMarginTop)
+            break;
+        anchor.style.scrollMarginTop = top > window.innerHeight / 3 ? "" : top + "px";
+    }
+}
+
 /** What stands beside the text moves with it: when the window changes, and when a font arrives. */
 function onWindowResize() {
+    keepHeadingsInSight();
     bookView.style.paddingBottom = Math.max(60, getlastanchorpadding()) + "px";
     if (last >= 0)
         positionMarker(last);
