@@ -95,6 +95,14 @@ std::int32_t inkOn(const CLMDocColorSettings& shown)
                                        : toBeRead(ink, hardestGround(shown.m_color_background), comfortable);
 }
 
+/// The ground of selected text. It is darker on light paper, unless the text could no longer be read.
+std::int32_t selectedGround(std::int32_t paper, std::int32_t text)
+{
+    constexpr double share = 0.22;
+    const std::int32_t ground = mix(paper, toBeRead(link, hardestGround(paper)), share);
+    return LMColors::GetContrast(text, ground) < readable ? mix(paper, isDark(paper) ? black : white, share) : ground;
+}
+
 /// The colours that the program's style sheet speaks of.
 std::string variables(const CLMDocColorSettings& shown)
 {
@@ -105,7 +113,7 @@ std::string variables(const CLMDocColorSettings& shown)
         {"paper", paper},
         {"field", mix(paper, text, 0.05)},
         {"line", mix(paper, text, 0.18)},
-        {"selected", mix(paper, toBeRead(link, ground), 0.22)},
+        {"selected", selectedGround(paper, text)},
         {"ink", text},
         {"quiet", toBeRead(quiet, paper, readable + 0.5)}, // also on a field
         {"link", toBeRead(link, ground)},

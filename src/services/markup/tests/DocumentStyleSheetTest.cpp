@@ -89,6 +89,8 @@ void DocumentStyleSheetTest::allTextCanBeRead()
         ++count;
     }
     QCOMPARE(count, 14);
+    const auto colourOf = [&](const char* name) { return toSetting(rules.section(name, 1).first(6)); };
+    QVERIFY(LMColors::GetContrast(colourOf("--ink:#"), colourOf("--selected:#")) >= 4.5);
 }
 
 QTEST_GUILESS_MAIN(DocumentStyleSheetTest)
