@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace lm
 {
@@ -114,6 +115,20 @@ QIcon colorIcon(const QColor& color)
     QIcon icon(picture);
     icon.addPixmap(picture, QIcon::Selected); // else it would take the tint of the selection
     return icon;
+}
+
+/// As getMarkStyle() in lmscript.js has it on light pages.
+QIcon highlightIcon(std::int32_t color)
+{
+    constexpr double eye = 2.2;
+    const QColor pure = toColor(color);
+    const auto toLight = [](double part) { return std::pow(part, eye); };
+    const double lightness =
+        0.2126 * toLight(pure.redF()) + 0.7152 * toLight(pure.greenF()) + 0.0722 * toLight(pure.blueF());
+    const double least = std::max(0.6, 0.35 + 0.65 * lightness);
+    const double white = lightness < least ? (least - lightness) / (1 - lightness) : 0;
+    const auto soften = [&](double part) { return std::pow(toLight(part) + (1 - toLight(part)) * white, 1 / eye); };
+    return colorIcon(QColor::fromRgbF(soften(pure.redF()), soften(pure.greenF()), soften(pure.blueF())));
 }
 
 QIcon treeIcon(TreeIcon icon)

@@ -12,6 +12,8 @@ QIcon icon(const QString& name, const QString& nameWhenOpen = {});
 
 /// A square of one colour, for commands that choose one.
 QIcon colorIcon(const QColor& color);
+/// Highlights are softer on the page than the colour that they are kept as.
+QIcon highlightIcon(std::int32_t color);
 
 /// What the program's trees show before an item.
 enum class TreeIcon {

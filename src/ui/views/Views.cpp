@@ -76,7 +76,7 @@ void addPageCommands(Commands& commands)
     add(highlightCommand, icon("highlight"), QObject::tr("Highlight Selection"));
     add(deleteHighlightCommand, icon("highlight-delete"), QObject::tr("Delete Highlight"));
     for (const HighlightColor& color : highlightColors())
-        commands.add(color.command, QObject::tr(color.name))->setIcon(colorIcon(toColor(color.color)));
+        commands.add(color.command, QObject::tr(color.name))->setIcon(highlightIcon(color.color));
 
     add(markReadCommand, icon("day-read"), QObject::tr("Mark As Read"));
     add(verticalLayoutCommand, icon("tile-vertical"), QObject::tr("Vertical View"));

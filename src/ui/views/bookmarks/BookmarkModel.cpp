@@ -189,7 +189,7 @@ QVariant BookmarkModel::data(const QModelIndex& index, int role) const
     case Qt::DisplayRole:
         return text(mark, index.column());
     case Qt::DecorationRole:
-        return mark.IsHighlight() && index.column() == colorColumn ? colorIcon(colorOf(mark)) : QVariant();
+        return mark.IsHighlight() && index.column() == colorColumn ? highlightIcon(mark.GetColor()) : QVariant();
     case Qt::ForegroundRole: // on the highlight's own colour
         return mark.IsHighlight() ? QColor(Qt::black) : QVariant();
     case Qt::ToolTipRole:
