@@ -24,9 +24,15 @@ QFont treeFont()
     QFont font = QApplication::font();
     if (face != delivered().m_tocfontface.m_value)
         font.setFamily(QString::fromStdString(face));
-    if (size != delivered().m_tocfontsize && size > 0)
-        font.setPointSize(size);
+    if (size != delivered().m_tocfontsize && size != 0)
+        font.setPointSize(std::abs(size));
     return font;
+}
+
+/// The size that came with the program stands for that of all windows. Who wants just that size has it negative.
+void setTreeFontSize(int points)
+{
+    CLMSettings::Instance()->m_tocfontsize = points == delivered().m_tocfontsize ? -points : points;
 }
 
 QColor treeBackground()

@@ -10,6 +10,7 @@ namespace lm
 /// The text and the background of trees as the user prefers them; as long as that's what came with the program, as
 /// those of all windows.
 QFont treeFont();
+void setTreeFontSize(int points);
 QColor treeBackground();
 
 /// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated().

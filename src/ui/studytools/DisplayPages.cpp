@@ -40,12 +40,12 @@ CLMAppearanceDialog::CLMAppearanceDialog()
         emit changed();
     });
     addRow(tr("&Font:"), face);
-    addNumber(tr("&Size:"), tr(" points"), 6, 24, settings().m_tocfontsize.m_value, QFontInfo(treeFont()).pointSize());
+    addNumber(tr("&Size:"), tr(" points"), 6, 24, QFontInfo(treeFont()).pointSize(), setTreeFontSize);
     addRow(tr("&Background:"), makeColorButton(tr("Background"), treeBackground,
                                                [](std::int32_t color) { settings().m_tocbackcolor = color; }));
 
     addGroup(tr("Windows"));
-    addCheck(tr("A &double click in the library opens a book in a window of its own"),
+    addCheck(tr("A &double click in the library opens a window of its own"),
              settings().m_detachedbydoubleclick.m_value);
     addCheck(tr("Windows of their own &stay outside the main window"), settings().m_detachedfloatonly.m_value);
 }

@@ -99,6 +99,7 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
     auto* const list = new QComboBox;
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     list->setMinimumContentsLength(30); // titles of books
+    list->setMinimumWidth(1);           // they end earlier where letters are large
     for (const Choice& choice : choices)
         list->addItem(choice.text, choice.value);
     list->setCurrentIndex(list->findData(value));
@@ -109,15 +110,20 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
     addRow(label, list);
 }
 
-void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting,
-                             std::optional<int> shown)
+void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting)
+{
+    addNumber(label, unit, least, most, setting, [&setting](int value) { setting = value; });
+}
+
+void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, int value,
+                             std::function<void(int)> set)
 {
     auto* const number = new QSpinBox;
     number->setRange(least, most);
     number->setSuffix(unit);
-    number->setValue(shown.value_or(setting));
-    connect(number, &QSpinBox::valueChanged, this, [this, &setting](int now) {
-        setting = now;
+    number->setValue(value);
+    connect(number, &QSpinBox::valueChanged, this, [this, set = std::move(set)](int now) {
+        set(now);
         emit changed();
     });
     addRow(label, number);

@@ -41,9 +41,9 @@ protected:
     void addChoice(const QString& label, const std::vector<Choice>& choices, std::int32_t& setting);
     /// For what is no setting as it stands.
     void addChoice(const QString& label, const std::vector<Choice>& choices, int value, std::function<void(int)> set);
-    /// Opens with `shown` where that isn't what the setting says.
-    void addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting,
-                   std::optional<int> shown = {});
+    void addNumber(const QString& label, const QString& unit, int least, int most, std::int32_t& setting);
+    void addNumber(const QString& label, const QString& unit, int least, int most, int value,
+                   std::function<void(int)> set);
     void addText(const QString& label, const QString& example, std::string& setting);
     /// Shows the colour as it can be seen at work, whatever the setting says; what is chosen is 0x00BBGGRR, as settings
     /// have it.
