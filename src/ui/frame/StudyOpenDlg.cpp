@@ -56,6 +56,7 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
     m_contents->setSelectionMode(QAbstractItemView::NoSelection);
     m_picture->setFixedSize(pictureSize);
     m_picture->setFrameShape(QFrame::StyledPanel);
+    m_contents->setMinimumWidth(pictureSize.width());
     auto* const content = new QGridLayout;
     content->addWidget(new QLabel(tr("Study view name:")), 0, 0);
     content->addWidget(m_names, 1, 0, 3, 1);
@@ -108,6 +109,7 @@ void CLMStudyOpenDlg::ShowSelection()
     QPixmap picture = m_view->GetThumbnail();
     picture.setDevicePixelRatio(1);
     m_picture->setPixmap(picture);
+    m_picture->setVisible(!picture.isNull());
     if (const auto info = GetUserArchiveEntryInfo(entry))
         m_time->setText(tr("Modification Date: %1")
                             .arg(QLocale().toString(QDateTime::fromSecsSinceEpoch(info->time), QLocale::ShortFormat)));

@@ -185,6 +185,14 @@ bool CLMStatusBar::eventFilter(QObject*, QEvent* event)
     return false;
 }
 
+/// The sign has the colours of the theme.
+void CLMStatusBar::changeEvent(QEvent* event)
+{
+    QStatusBar::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange && m_connection->isVisible())
+        showConnection();
+}
+
 void CLMStatusBar::showKeyboardLocks()
 {
     for (std::size_t i = 0; i < m_locks.size(); ++i)

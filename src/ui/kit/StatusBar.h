@@ -60,6 +60,7 @@ public:
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    void changeEvent(QEvent* event) override;
 
 private:
     void showConnection();

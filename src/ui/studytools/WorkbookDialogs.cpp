@@ -61,7 +61,9 @@ CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
     m_list->setMinimumSize(380, 200);
     m_list->setCurrentRow(0);
     body()->addWidget(m_list, 1);
-    addButton(tr("Open"), Accepted)->setDefault(true);
+    QPushButton* const open = addButton(tr("Open"), Accepted);
+    open->setDefault(true);
+    open->setEnabled(!m_workbooks.empty());
     addButton(tr("Cancel"), Rejected);
     connect(m_list, &QListWidget::itemActivated, this, &CLMWorkbookSelectDialog::accept);
     m_list->setFocus();
