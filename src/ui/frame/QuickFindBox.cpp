@@ -89,6 +89,7 @@ void QuickFindBox::find()
         return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
+    lineEdit()->home(false); // where the field is short, the end says less
     MainWindow::get()->readOn();
 }
 

@@ -126,8 +126,12 @@ void Gallery::paintEvent(QPaintEvent*)
             picture.adjust(0, 0, 0, -line);
         }
         if (item.icon.isNull()) {
-            painter.setFont(item.font);
-            painter.drawText(picture, Qt::AlignCenter, QStringLiteral("Aa"));
+            const QString sample = QStringLiteral("Aa");
+            QFont font = item.font;
+            const int width = QFontMetrics(font).horizontalAdvance(sample);
+            font.setPixelSize(QFontInfo(font).pixelSize() * std::min(width, picture.width()) / width);
+            painter.setFont(font);
+            painter.drawText(picture, Qt::AlignCenter, sample);
         } else {
             item.icon.paint(&painter, picture, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
         }

@@ -7,6 +7,7 @@
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
 
+#include <QComboBox>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -266,6 +267,9 @@ void CLMVistaDialog::fitScreen()
 {
     constexpr QSize frame(16, 40); // of the window, which isn't there yet
     const QSize room = screen()->availableSize() - frame;
+    if (layout()->totalMinimumSize().width() > room.width())
+        for (QComboBox* const list : findChildren<QComboBox*>())
+            list->setMinimumWidth(list->minimumSizeHint().width() / 2); // it can do with a part of its longest entry
     if (const QSize least = layout()->totalMinimumSize(); least.height() > room.height() && !m_scroller) {
         QWidget* const page = layout()->itemAt(0)->widget();
         m_scroller = new QScrollArea;
