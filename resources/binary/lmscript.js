@@ -129,7 +129,7 @@ function moveMarker(index) {
 /** However the page is scrolled, the current verse is one that can be seen. */
 function keepMarkerInSight() {
     const top = last < 0 ? 0 : getTop(anchors[last]) - window.scrollY;
-    if (top >= 0 && top < window.innerHeight - 10)
+    if (top >= 0 && top < Math.max(window.innerHeight - 10, window.innerHeight / 2))
         return;
     const lowest = GetCurrentAnchorBottom();
     const highest = top < 0 ? GetCurrentAnchor() : -1;

@@ -73,6 +73,8 @@ private slots:
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
     void aPaneBelowTheTextLeavesTheCurrentVerse();
+    void aLowWindowStaysAtItsVerse_data();
+    void aLowWindowStaysAtItsVerse();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
     void paperShowsTheTextAlone();
@@ -325,6 +327,29 @@ void PageScriptTest::aPaneBelowTheTextLeavesTheCurrentVerse()
     QTRY_VERIFY(number(top) >= 0 && number(top) < 150);
     QTest::qWait(300); // the page tells where the reader is once scrolling has ended
     QVERIFY(m_view->told.isEmpty());
+}
+
+void PageScriptTest::aLowWindowStaysAtItsVerse_data()
+{
+    QTest::addColumn<int>("height");
+    for (const int height : {12, 18, 24, 50})
+        QTest::addRow("%d", height) << height;
+}
+
+void PageScriptTest::aLowWindowStaysAtItsVerse()
+{
+    QFETCH(const int, height);
+    // Verses go on in the same line.
+    QVERIFY(showPage(*m_view, page(60).replace("</p><p>", " ")));
+    m_view->resize(700, height);
+    QTRY_COMPARE(number("innerHeight"), height);
+    for (const QString verse : {"T:9", "T:40", "T:62"}) {
+        evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
+        QTest::qWait(200); // the page tells where the reader is once scrolling has ended
+        m_view->resize(m_view->width() - 100, height);
+        QTest::qWait(200);
+        QCOMPARE(m_view->told, QStringList());
+    }
 }
 
 void PageScriptTest::notesStandBesideTheirVerse()
