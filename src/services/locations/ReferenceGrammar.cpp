@@ -318,6 +318,7 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Za-z])"), ""}, // 3:16b
+        {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""},          // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
