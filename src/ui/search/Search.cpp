@@ -30,6 +30,17 @@ constexpr char resultsName[] = "search.lanternist";
 constexpr int notesHelp = 517;
 constexpr qsizetype mostNamed = 12; // in one question
 
+void run(SearchForm& form)
+{
+    if (form.exec() == QDialog::Accepted)
+        LM::services().m_query->RunSearch(form.GetSearchParams());
+}
+
+void run(SearchForm&& form)
+{
+    run(form);
+}
+
 /// Runs the searches of the whole program for as long as the main window is there.
 class Searches : public QObject, public LMUI::CUISearchDocumentProvider
 {
@@ -63,6 +74,13 @@ public:
         document->FollowRun(isForNotes ? m_runner.searchNotes(request, m_services.notes)
                                        : m_runner.start(request, within));
         return document;
+    }
+
+    void AskForSearch(const QString& words) override
+    {
+        CLMSearchDialog form(MainWindow::get(), m_services);
+        form.LookFor(words);
+        run(form);
     }
 
 private:
@@ -100,12 +118,6 @@ private:
     SearchRunner m_runner;
     SearchServices m_services;
 };
-
-void run(SearchForm&& form)
-{
-    if (form.exec() == QDialog::Accepted)
-        LM::services().m_query->RunSearch(form.GetSearchParams());
-}
 
 void searchNotes(MainWindow& window, const SearchServices& services)
 {

@@ -123,6 +123,12 @@ void SearchForm::ReadQuery()
     m_reading->tell(isFine ? request : CLMSearchParams());
 }
 
+void SearchForm::LookFor(const QString& query)
+{
+    m_query->setEditText(query);
+    m_query->lineEdit()->selectAll();
+}
+
 void SearchForm::LookWithin(const QString& query)
 {
     m_within = query;

@@ -1,5 +1,6 @@
 #include "searchui/SearchResultDoc.h"
 
+#include "books/user/UserBook.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
@@ -29,6 +30,9 @@
 #include <QToolBar>
 
 using namespace lm;
+
+/// In milliseconds.
+constexpr int writingPause = 700;
 
 CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services)
     : CLMSearchResultDoc(services, new SearchWindow(new ResultModel(services.books, services.library, services.notes)))
@@ -66,6 +70,16 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);
     connect(m_page, &CLMHtmlView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
+    m_rewritten.setSingleShot(true);
+    m_rewritten.setInterval(writingPause);
+    connect(&m_rewritten, &QTimer::timeout, this, [this] {
+        m_page->Forget();
+        ShowHit(m_hit);
+    });
+    connect(&services.notes, &CLMAnnotationStore::noteChanged, this, [this](const CLMNote& note) {
+        if (note.GetId() == m_hit.note)
+            m_rewritten.start();
+    });
     connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
             this, [this] { DeleteRow(m_list->currentIndex()); });
 }
@@ -211,7 +225,10 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
     RefreshCommands();
     if (hit.note)
         return m_page->ShowHit(GetURL(), {}, GetURL());
-    const std::shared_ptr<CLMBookStructure> structure = m_results.bookAt(m_results.find(hit))->GetStructure();
+    const CLMBookPtr book = m_results.bookAt(m_results.find(hit));
+    if (const auto* const own = dynamic_cast<const CLMUserBook*>(book.get()))
+        connect(own, &CLMUserBook::rewritten, &m_rewritten, qOverload<>(&QTimer::start), Qt::UniqueConnection);
+    const std::shared_ptr<CLMBookStructure> structure = book->GetStructure();
     const std::int32_t page = structure->GetPageRange(hit.section).first;
     m_page->ShowHit(GetURL(), structure->GetAnchor(hit.section), MakeSearchUrl(m_run, hit.book, page));
 }
@@ -348,7 +365,8 @@ void CLMSearchResultDoc::SearchWithin()
 {
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     const auto run = [&](SearchForm&& form) {
-        form.LookWithin(request->GetSearchString());
+        const QString& query = request->GetSearchString();
+        form.LookWithin(request->within.isEmpty() ? query : tr("%1\" in \"%2").arg(query, request->within));
         if (form.exec() == QDialog::Accepted)
             LM::services().m_query->RunSearch(form.GetSearchParams(), m_run);
     };

@@ -4,6 +4,8 @@
 #include "searchui/SearchServices.h"
 #include "views/PageDocument.h"
 
+#include <QTimer>
+
 class CLMSearchResultView;
 class CLMSearchTextView;
 namespace lm
@@ -76,6 +78,7 @@ private:
     lm::ReadingLine* m_reading;
     lm::RunKey m_run;
     lm::ResultHit m_hit; ///< that is shown
+    QTimer m_rewritten;  ///< until the reader rests from writing the text that is shown
     bool m_isFinished = false;
     bool m_isModified = false;     ///< the user has deleted hits
     mutable bool m_isKept = false; ///< for the next start, as it is now

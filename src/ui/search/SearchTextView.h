@@ -12,6 +12,8 @@ public:
 
     /// `page` names all that the address shows; to go on within the page that is there already only scrolls it.
     void ShowHit(const std::string& url, const std::string& anchor, const std::string& page);
+    /// The page is another by now, and the next hit shows it anew.
+    void Forget() { m_shownPage.clear(); }
     /// Where there is no hit to show.
     void ShowMessage(const QString& title, const QString& text);
 

@@ -38,3 +38,9 @@ CLMDocBase* CUIQuery::RunSearch(const CLMSearchParams& request, lm::RunKey withi
 {
     return m_searchDocument ? m_searchDocument->RunSearch(request, within) : nullptr;
 }
+
+void CUIQuery::AskForSearch(const QString& words) const
+{
+    if (m_searchDocument)
+        m_searchDocument->AskForSearch(words);
+}

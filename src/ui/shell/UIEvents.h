@@ -50,6 +50,8 @@ public:
     virtual ~CUISearchDocumentProvider() = default;
     /// Opens a window that takes the hits as they come. `within`: keep only what that run found.
     virtual CLMDocBase* RunSearch(const CLMSearchParams& request, lm::RunKey within = {}) = 0;
+    /// Lets the user go on from these words in the form for searches.
+    virtual void AskForSearch(const QString& words) = 0;
 };
 
 /// Asks whoever can answer; null when nobody does. A provider leaves before it ends.
@@ -63,6 +65,7 @@ public:
 
     LMLibrary::FolderPtr GetSelectedFolder() const;
     CLMDocBase* RunSearch(const CLMSearchParams& request, lm::RunKey within = {}) const;
+    void AskForSearch(const QString& words) const;
 
 private:
     CUILibraryProvider* m_library = nullptr;

@@ -6,9 +6,9 @@
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
-#include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/BookDoc.h"
 
 #include <QRegularExpression>
@@ -16,11 +16,11 @@
 namespace
 {
 
-/// The messages offer the search dialog.
-bool refuse(const QString& message)
+/// The messages offer to search for the text.
+bool refuse(const QString& message, const QString& text)
 {
-    lm::MainWindow* const window = lm::MainWindow::get();
-    ShowAppTaskDialog(window, message, [window](const QString&) { window->commands().run(lm::searchBooksCommand); });
+    ShowAppTaskDialog(lm::MainWindow::get(), message,
+                      [text](const QString&) { LM::services().m_query->AskForSearch(text); });
     return false;
 }
 
@@ -80,7 +80,8 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
                   : type == SyncType::Word ? "QuickFindErrorWord"
                   : type == SyncType::Date ? "QuickFindErrorDate"
-                                           : "QuickFindNotActive");
+                                           : "QuickFindNotActive",
+                  text);
 }
 
 } // namespace
@@ -90,7 +91,7 @@ bool QuickFind(const QString& text)
 {
     const CLMDocBase* const window = GetActiveDocument();
     if (!window)
-        return refuse("QuickFindRequiresBook");
+        return refuse("QuickFindRequiresBook", text);
     const LM::CLMGlobalObjects& services = LM::services();
     const auto* const book = dynamic_cast<const CLMBookDoc*>(window);
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };

@@ -204,13 +204,19 @@ std::int32_t CLMUserBook::FindOwnSection(const CLMLocation& location) const
 bool CLMUserBook::SaveSection(const CLMLocation& section, const std::string& html)
 {
     const std::int32_t key = FindOwnSection(section);
-    return key && m_book->SetSectionData(key, html);
+    const bool isStored = key && m_book->SetSectionData(key, html);
+    if (isStored)
+        emit rewritten();
+    return isStored;
 }
 
 bool CLMUserBook::SaveSectionQuietly(const CLMLocation& section, const std::string& html)
 {
     const std::int32_t key = FindOwnSection(section);
-    return key && m_book->SetSectionData(key, html, LMUserBook::CLMUserBookManager::Trouble::untold);
+    const bool isStored = key && m_book->SetSectionData(key, html, LMUserBook::CLMUserBookManager::Trouble::untold);
+    if (isStored)
+        emit rewritten();
+    return isStored;
 }
 
 void CLMUserBook::Rename(const QString& name)

@@ -59,6 +59,8 @@ public:
     void Rename(const QString& name);
 
 signals:
+    /// Another text stands in one of its sections. Whichever thread stored it tells.
+    void rewritten() const;
     /// Something was not stored, or can't be read. The sentence is for the user.
     void failed(const QString& problem) const;
 

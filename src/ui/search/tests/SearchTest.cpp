@@ -283,6 +283,26 @@ private slots:
         m_program->commands().run(searchWithinCommand);
         QTRY_COMPARE(rows(GetActiveDocument()), QStringList({"King James (ZID)", "John 3:17", "John 4:17"}));
         QVERIFY(GetActiveDocument()->GetTitle().startsWith("Search for \"truth\" in \""));
+
+        // And within that; each step has its name.
+        QTRY_VERIFY(canRun(searchWithinCommand));
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "came");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchWithinCommand);
+        QCOMPARE(GetActiveDocument()->GetTitle(),
+                 "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\"");
+    }
+
+    void theFormTakesTheWordsThatNoBookHas()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace and peace");
+            dialog.reject();
+        });
+        services().m_query->AskForSearch("grace and peace");
     }
 
     void notesAreFoundByTheirWords()
