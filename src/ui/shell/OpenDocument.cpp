@@ -291,7 +291,13 @@ bool GoToReference(const CLMBookReference& place)
 {
     const auto location = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place));
     lead(GetActiveDocument(), location);
-    return GoToPlace(location);
+    if (!GoToPlace(location))
+        return false;
+    // He reads on there, and Back leads on from there, also when it is a window beside the one in front.
+    const CLMDocBase* const active = GetActiveDocument();
+    if (CLMDocBase* const window = active && active->IsAt(*location) ? nullptr : findWindowAt(*location, nullptr))
+        MainWindow::get()->documents().activate(window);
+    return true;
 }
 
 bool IsOpenedOutside(const QString& address)

@@ -80,6 +80,15 @@ private slots:
         QCOMPARE(GetActiveDocument(), bible);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
 
+        // Beside the window in front, he reads on there.
+        QTRY_VERIFY(pageText(*bible).contains("KJV verse 16"));
+        m_program->tabs().MoveToNewWorkspace(dictionary->GetMainView(), 1);
+        m_program->documents().activate(dictionary);
+        QVERIFY(QuickFind("jn 4,1"));
+        QCOMPARE(GetActiveDocument(), bible);
+        bible->GetCommands().at(lm::backCommand).run();
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+
         // The active one, too, when it lies behind another.
         m_program->dockView(bible);
         m_program->dockView(dictionary);
