@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
+#include <QResizeEvent>
 
 namespace lm
 {
@@ -115,6 +116,15 @@ void Tree::focusInEvent(QFocusEvent* event)
 
 bool Tree::viewportEvent(QEvent* event)
 {
+    if (event->type() == QEvent::Resize) {
+        // What is marked stays in sight when the window becomes lower.
+        const QRect former(QPoint(), static_cast<QResizeEvent*>(event)->oldSize());
+        const bool wasInSight = currentItem() && former.intersects(visualItemRect(currentItem()));
+        const bool isHandled = QTreeWidget::viewportEvent(event);
+        if (wasInSight)
+            scrollToItem(currentItem());
+        return isHandled;
+    }
     return showWholeText(*this, event) || QTreeWidget::viewportEvent(event);
 }
 
