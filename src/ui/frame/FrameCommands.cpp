@@ -75,7 +75,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     CLMTabClientWnd& tabs = window.tabs();
     CLMDocBase* const active = window.documents().active();
     std::vector<QWidget*> pages;
-    for (const CLMDocBase* const document : window.documents().all())
+    for (const CLMDocBase* const document : window.documentsInOrder())
         if (!window.dockId(document))
             pages.push_back(document->GetMainView());
     const std::size_t room = std::max(1, onTopOfEachOther ? tabs.height() / leastHeight : tabs.width() / leastWidth);

@@ -50,6 +50,8 @@ constexpr char placeName[] = "MainWindow";
 constexpr QSize firstSize{1280, 800};
 /// A crash takes no more than the moves and choices of this time, in milliseconds.
 constexpr int saveInterval = 2'000;
+/// What the reader opens or closes is stored once its page is on its way, in milliseconds.
+constexpr int openingPause = 200;
 constexpr int connectionDelay = 1'000;
 
 /// What the user made of the ribbon.
@@ -208,9 +210,11 @@ void CMainFrame::restoreWorkspace()
 void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
-    m_saveTimer.setInterval(saveInterval);
     connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
     connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);
+    const auto saveAtOnce = [this] { m_saveTimer.start(openingPause); };
+    connect(&documents(), &Documents::opened, this, saveAtOnce);
+    connect(&documents(), &Documents::closed, this, saveAtOnce);
     // The rules of commands are asked again whenever a window, a pane or the passage changes.
     connect(&commands(), &Commands::updated, this, [this] {
         showTitle();
@@ -221,7 +225,7 @@ void CMainFrame::followChanges()
 void CMainFrame::saveSoon()
 {
     if (!m_saveTimer.isActive())
-        m_saveTimer.start();
+        m_saveTimer.start(saveInterval);
 }
 
 void CMainFrame::saveWorkspace()

@@ -317,7 +317,7 @@ QMenu* makeChangingMenu(QWidget* parent, Fill fill)
 
 void listWindows(MainWindow& window, QMenu& menu)
 {
-    for (CLMDocBase* const document : window.documents().all()) {
+    for (CLMDocBase* const document : window.documentsInOrder()) {
         QAction* const action =
             menu.addAction(document->GetIcon(), QString(document->GetTitle()).replace(u'&', QStringLiteral("&&")),
                            document, [&window, document] { window.documents().activate(document); });

@@ -144,6 +144,7 @@ bool Documents::closeAll()
 {
     if (!canCloseAll())
         return false;
+    missing.clear();
     while (!m_documents.empty())
         end(m_documents.back());
     return true;

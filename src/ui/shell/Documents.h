@@ -47,6 +47,9 @@ public:
     /// All or none.
     bool closeAll();
 
+    /// Windows whose file is missing or damaged today. Study views keep them until it is back, or the user closes all.
+    std::vector<CLMStudyViewEntry> missing;
+
     /// In the order in which they were opened.
     const std::vector<CLMDocBase*>& all() const { return m_documents; }
     /// The one that the user worked with last; null when none is open.

@@ -51,6 +51,8 @@ public:
     const Documents& documents() const { return m_documents; }
     Commands& commands() { return m_commands; }
     CLMTabClientWnd& tabs() const { return *m_tabs; }
+    /// As the reader sees them: those in docks, then tab after tab.
+    std::vector<CLMDocBase*> documentsInOrder() const;
 
     /// The active document has the keys again, wherever they were.
     void readOn();

@@ -117,7 +117,12 @@ try {
 
 void CLMStudyView::Capture(const lm::MainWindow& window)
 {
-    m_documents.clear();
+    // First, so that each comes back in front of the tab that took its place.
+    m_documents = window.documents().missing;
+    std::erase_if(m_documents, [&](const CLMStudyViewEntry& entry) {
+        return std::ranges::count(window.documents().all(), QString::fromStdString(entry.m_strFileName),
+                                  &CLMDocBase::GetPathName); // opened since
+    });
     for (const CLMDocBase* const document : window.documents().all())
         if (std::optional<CLMStudyViewEntry> entry = document->CreateStudyViewEntry())
             m_documents.push_back(describe(window, *document, std::move(*entry)));
@@ -146,11 +151,13 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
     });
     int group = -1;
-    for (const CLMStudyViewEntry& entry : entries) {
+    for (CLMStudyViewEntry& entry : entries) {
         QString problem;
         CLMDocBase* const document = open(window, entry, problem);
         if (!document) {
-            problems.append(problem);
+            if (!std::exchange(entry.m_bMissing, true))
+                problems.append(problem);
+            window.documents().missing.push_back(entry);
             continue;
         }
         const int wanted = entry.m_cWorkSpaceInfo.m_lWorkspaceIndex;

@@ -45,7 +45,8 @@ struct CLMStudyViewEntry {
     bool m_bDocked = false;
     std::int32_t m_nDockId = 0;
     std::string m_strReadingPlace; ///< see CLMLanternistView
+    bool m_bMissing = false;       ///< couldn't be opened the last time, and the user knows
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
-              m_bNotesVisible, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace)
+              m_bNotesVisible, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing)
 };

@@ -24,11 +24,14 @@ signals:
 protected:
     /// Long titles give way, so that short ones stay whole.
     QSize tabSizeHint(int index) const override { return QTabBar::tabSizeHint(index).boundedTo({longestTab, 1000}); }
+    /// Where there are so many that nobody could read them any more, the bar scrolls.
+    QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index).boundedTo({leastTab, 1000}); }
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     static constexpr int longestTab = 210;
+    static constexpr int leastTab = 170;
 
     bool m_isOutside = false;
 };

@@ -132,6 +132,16 @@ void MainWindow::addCommands()
                    }));
 }
 
+std::vector<CLMDocBase*> MainWindow::documentsInOrder() const
+{
+    std::vector<CLMDocBase*> all = m_documents.all();
+    std::ranges::stable_sort(all, {}, [this](const CLMDocBase* document) {
+        const CLMWorkspaceInfo place = m_tabs->GetTabPosition(document->GetMainView());
+        return std::pair(place.m_lWorkspaceIndex, place.m_lWorkspaceTabIndex);
+    });
+    return all;
+}
+
 /// Through all documents, whichever group or dock they are in, and through all that can be seen.
 void MainWindow::addWindowKeys()
 {
@@ -139,11 +149,7 @@ void MainWindow::addWindowKeys()
     connect(new QShortcut(Qt::SHIFT | Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, -1); });
     const auto addKey = [this](const QKeySequence& key, int step) {
         connect(new QShortcut(key, this), &QShortcut::activated, this, [this, step] {
-            std::vector<CLMDocBase*> all = m_documents.all(); // as opened; the reader sees the tabs
-            std::ranges::stable_sort(all, {}, [this](const CLMDocBase* document) {
-                const CLMWorkspaceInfo place = m_tabs->GetTabPosition(document->GetMainView());
-                return std::pair(place.m_lWorkspaceIndex, place.m_lWorkspaceTabIndex);
-            });
+            const std::vector<CLMDocBase*> all = documentsInOrder();
             const auto active = std::ranges::find(all, m_documents.active());
             if (active != all.end())
                 m_documents.activate(all[(active - all.begin() + step + all.size()) % all.size()]);

@@ -418,6 +418,11 @@ private slots:
         QVERIFY(view.Apply(program, problems));
         QCOMPARE(problems.size(), 1);
         QVERIFY(problems.front().contains("/gone/book.zid"));
+        // It has its place until the file is back, and the user hears of it once.
+        view.Capture(program);
+        QCOMPARE(view.m_documents.front().m_strFileName, "/gone/book.zid");
+        QVERIFY(view.Apply(program, problems));
+        QCOMPARE(problems.size(), 1);
         program.show();
 
         QStringList windows;
