@@ -141,6 +141,12 @@ void ResultModel::follow(const SearchRuns& runs, RunKey run)
     m_previews.clear();
 }
 
+void ResultModel::renewPreviews()
+{
+    m_previews.clear();
+    emit layoutChanged();
+}
+
 ResultModel::Group ResultModel::openGroup(BookId id) const
 {
     std::string reason;

@@ -49,6 +49,8 @@ public:
     void addBook(const BookHits& hits, const CLMSearchParams& request);
     /// The sections are the notes' ids.
     void addNotes(const SectionList& notes);
+    /// The user has written on in what it shows.
+    void renewPreviews();
     void removeHit(const QModelIndex& hit);
     void removeBook(const QModelIndex& book);
 

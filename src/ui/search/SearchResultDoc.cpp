@@ -75,6 +75,7 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(&m_rewritten, &QTimer::timeout, this, [this] {
         m_page->Forget();
         ShowHit(m_hit);
+        m_results.renewPreviews();
     });
     connect(&services.notes, &CLMAnnotationStore::noteChanged, this, [this](const CLMNote& note) {
         if (note.GetId() == m_hit.note)
