@@ -30,7 +30,7 @@ constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
 /// Within this time a window that opens has its last size, in milliseconds.
-constexpr int openingTime = 1'000;
+constexpr int openingTime = 2'000;
 /// Within this time all windows of a start are shown, in milliseconds.
 constexpr int showingTime = 250;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
@@ -109,7 +109,7 @@ bool MainWindow::event(QEvent* event)
 {
     // A maximised window gets its size once it is shown. What was fitted into less before doesn't grow with it.
     if (event->type() == QEvent::Resize && isVisible() && !m_layoutToCome.isEmpty())
-        QTimer::singleShot(0, this, [this] { LoadDockingLayout(std::exchange(m_layoutToCome, {})); });
+        QTimer::singleShot(0, this, [this] { LoadDockingLayout(QByteArray(m_layoutToCome)); });
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
@@ -266,10 +266,24 @@ QRect MainWindow::placeAside(const QDockWidget& dock) const
 {
     QRect place(dock.mapToGlobal(QPoint()), dock.size());
     const bool isAtRight = dockWidgetArea(const_cast<QDockWidget*>(&dock)) == Qt::RightDockWidgetArea;
-    place.translate(isAtRight ? -dock.width() : dock.width(), 0);
+    const int step = isAtRight ? -dock.width() : dock.width();
+    place.translate(step, 0);
+    const std::vector<QDockWidget*> others = floatingDocks(*this);
+    const auto coveredWidth = [&](const QRect& there) {
+        int width = 0;
+        for (const QDockWidget* const other : others)
+            width += other->frameGeometry().intersected(there).width();
+        return width;
+    };
+    const QRect room = screen()->availableGeometry();
+    for (QRect beside = place; room.left() <= beside.left() && beside.right() <= room.right(); beside.translate(step, 0))
+        if (coveredWidth(beside) < coveredWidth(place))
+            place = beside;
+    // Where there is no room, each title can be seen.
     const auto isTaken = [&](const QDockWidget* other) { return other->pos() == place.topLeft(); };
-    while (std::ranges::any_of(floatingDocks(*this), isTaken))
+    while (std::ranges::any_of(others, isTaken))
         place.translate(floatingStep, floatingStep);
+    place.setBottom(std::min(place.bottom(), room.bottom()));
     return place;
 }
 

@@ -217,6 +217,19 @@ private slots:
         QCOMPARE(tabs, 2);
     }
 
+    void panesTakenOutHideNoneOfThem()
+    {
+        m_frame->commands().run(defaultLayoutCommand);
+        std::vector<QRect> places;
+        for (const int id : {libraryPane, indexPane}) {
+            m_frame->showPane(id);
+            m_frame->pane(id)->findChild<QAbstractButton*>("qt_dockwidget_floatbutton")->click();
+            places.push_back(m_frame->pane(id)->geometry());
+        }
+        QVERIFY(m_frame->pane(indexPane)->isFloating());
+        QVERIFY(!places[0].intersects(places[1]));
+    }
+
     void keepsStudyViewsByName()
     {
         const auto names = [](const CLMStudyOpenDlg& dialog) {
