@@ -125,7 +125,7 @@ function getColumnsHtml(texts) {
         return found?.text.outerHTML ?? "<td></td>";
     }));
     rows.unshift(columns.map(column => `<td><b>${names[column].innerHTML}</b></td>`));
-    return `<table class="columnsOfBooks" cellpadding="4">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
+    return `<table class="columnsOfBooks" cellpadding="6">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
 }
 
 function showSelectedColumns() {
@@ -502,6 +502,14 @@ function setPaperTitle(title) {
     text.toggleAttribute("data-title", false);
     if (title && !hasHeading && document.body.classList.contains("simple"))
         text.dataset.title = title;
+}
+
+/** All that the page shows, for a letter; that needs the title as much as paper does. */
+function getTextToSend(title) {
+    setPaperTitle(title);
+    const heading = document.createElement("h2");
+    heading.textContent = getTextElement().dataset.title ?? "";
+    return (heading.textContent && heading.outerHTML) + document.body.innerHTML;
 }
 
 // ---- Another text in the frame of this page

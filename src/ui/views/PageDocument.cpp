@@ -81,8 +81,9 @@ void PageDocument::AddPageCommands()
     AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
     AddCommand(sendDocumentCommand, {[this] {
-                   m_page->GetBodyInnerHtml(
-                       [this](const QString& html) { mailPage(makePage(m_page->CleanCopy(html.toStdString()))); });
+                   m_page->CallPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
+                       mailPage(makePage(m_page->CleanCopy(html.toString().toStdString())));
+                   });
                }});
     AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
     AddCommand(printCommand, {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }});

@@ -72,6 +72,15 @@ QString HarmonyDocument::GetPaperTitle() const
     return event.isEmpty() ? GetTitle() : event;
 }
 
+QString HarmonyDocument::GetPaperSource() const
+{
+    QStringList books;
+    for (const BookId id : GetSearchedBooks())
+        if (const CLMBookPtr book = services().m_bookCache->GetBook(id))
+            books += QString::fromStdString(book->GetInformation()->GetTitle());
+    return books.join(", ");
+}
+
 void HarmonyDocument::ShowEvent(CLMGospelPair place)
 {
     m_page->Navigate(MakeEventUrl(place));

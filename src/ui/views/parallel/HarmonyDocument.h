@@ -41,6 +41,8 @@ protected:
 
     /// The event.
     QString GetPaperTitle() const override;
+    /// The books whose texts stand there.
+    QString GetPaperSource() const override;
     void FollowPage(const std::string& url) override;
 
     void ShowEvent(CLMGospelPair place);

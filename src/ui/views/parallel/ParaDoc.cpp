@@ -265,15 +265,6 @@ QString CLMParaDoc::GetPaperTitle() const
     return QString::fromStdString(FormatBCVRange(map, map.ClipRange(m_verse.translation, passage)));
 }
 
-QString CLMParaDoc::GetPaperSource() const
-{
-    QStringList books;
-    for (const BookId id : GetSearchedBooks())
-        if (const CLMBookPtr book = services().m_bookCache->GetBook(id))
-            books += QString::fromStdString(book->GetInformation()->GetTitle());
-    return books.join(", ");
-}
-
 std::string CLMParaDoc::MakeEventUrl(CLMGospelPair place) const
 {
     return MakeGospelPlusUrl(GetHarmonyBook(), place);

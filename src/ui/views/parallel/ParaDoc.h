@@ -25,7 +25,6 @@ public:
     /// The verse that the page begins with.
     const BCV& GetCurrentBCV() const { return m_verse; }
     QString GetPaperTitle() const override;
-    QString GetPaperSource() const override;
 
 protected:
     void FollowPage(const std::string& url) override;
