@@ -17,9 +17,10 @@ namespace
 /// Dialogs offer the newest 20; a saved run keeps its request in any case.
 constexpr int historyLength = 100;
 
+/// After 2038 they begin anew, which is only another clock that was put back.
 std::int32_t now()
 {
-    return std::int32_t(QDateTime::currentSecsSinceEpoch());
+    return std::int32_t(QDateTime::currentSecsSinceEpoch() & std::numeric_limits<std::int32_t>::max());
 }
 
 std::vector<BookId> readBooks(Connection& database, std::string_view sql, std::int32_t request)
@@ -43,26 +44,25 @@ template <class... Values>
 std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view condition, const Values&... values)
 {
     sqlite3x::sqlite3_statement statement(
-        database, "select ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, DIACRITIC, "
+        database, "select ID, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, DIACRITIC, "
                   "LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN from PARAM " +
                       std::string(condition));
     sqlite3x::sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
     std::vector<CLMSearchParams> requests;
     while (rows.read()) {
-        CLMSearchParams& request = requests.emplace_back(rows.get_qstring(11));
+        CLMSearchParams& request = requests.emplace_back(rows.get_qstring(10));
         request.id = rows.get_int(0);
-        request.lastTime = rows.get_int(1);
-        request.origin = toKind(rows.get_int(2), SearchOrigin::None);
-        request.AdjustDiacritics(rows.get_qstring(3));
-        request.kind = toKind(rows.get_int(4), SearchKind::BookPhrase);
-        request.caseSensitive = rows.get_int(5) != 0;
-        request.wordForms = rows.get_int(6) != 0;
-        request.synonyms = rows.get_int(7) != 0;
-        request.diacritics = rows.get_int(8) != 0;
-        request.lemma = rows.get_int(9) != 0;
-        request.jesusWords = rows.get_int(10) != 0;
-        request.proximity = toKind(rows.get_int(12), SearchProximity::Book);
-        request.within = rows.get_qstring(13);
+        request.origin = toKind(rows.get_int(1), SearchOrigin::None);
+        request.AdjustDiacritics(rows.get_qstring(2));
+        request.kind = toKind(rows.get_int(3), SearchKind::BookPhrase);
+        request.caseSensitive = rows.get_int(4) != 0;
+        request.wordForms = rows.get_int(5) != 0;
+        request.synonyms = rows.get_int(6) != 0;
+        request.diacritics = rows.get_int(7) != 0;
+        request.lemma = rows.get_int(8) != 0;
+        request.jesusWords = rows.get_int(9) != 0;
+        request.proximity = toKind(rows.get_int(11), SearchProximity::Book);
+        request.within = rows.get_qstring(12);
         request.books = readBooks(database, "select BOOKID from PARAMBOOK where ID = ? order by PKID", request.id);
         request.bibles = readBooks(database, "select BIBLEID from PARAMBIBLE where ID = ? order by PKID", request.id);
     }
@@ -79,13 +79,11 @@ void store(Connection& database, CLMSearchParams& request)
         if (stored.front() == request)
             return;
     }
-    if (request.lastTime < 0)
-        request.lastTime = request.id;
     changeRows(database,
                "insert into PARAM (ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, "
                "DIACRITIC, LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, "
                "?)",
-               request.id, request.lastTime, static_cast<int>(request.origin), request.GetSearchString(),
+               request.id, request.id, static_cast<int>(request.origin), request.GetSearchString(),
                static_cast<int>(request.kind), int(request.caseSensitive), int(request.wordForms),
                int(request.synonyms), int(request.diacritics), int(request.lemma), int(request.jesusWords),
                request.range, static_cast<int>(request.proximity), request.within);
@@ -93,6 +91,15 @@ void store(Connection& database, CLMSearchParams& request)
         changeRows(database, "insert into PARAMBOOK (ID, BOOKID) values (?, ?)", request.id, book);
     for (const BookId bible : request.bibles)
         changeRows(database, "insert into PARAMBIBLE (ID, BIBLEID) values (?, ?)", request.id, bible);
+}
+
+/// The request is now the one used last, whatever the clock says.
+void enterAsLast(Connection& database, const CLMSearchParams& request)
+{
+    changeRows(database,
+               "update PARAM set LASTTIME = max(?1, (select ifnull(max(LASTTIME), 0) + 1 from PARAM where ID <> ?2)) "
+               "where ID = ?2",
+               now(), request.id);
 }
 
 void forgetOldest(Connection& database)
@@ -158,6 +165,7 @@ RunKey CLMSearchStore::RegisterRun(CLMSearchParams& request)
     if (IsOpen()) {
         change([&](Connection& database) {
             store(database, request);
+            enterAsLast(database, request);
             forgetOldest(database);
             return true;
         });
@@ -348,12 +356,4 @@ std::vector<CLMSearchStore::SavedSearch> CLMSearchStore::LoadAllResults() const
 std::vector<CLMSearchParams> CLMSearchStore::LoadAllParams() const
 {
     return read([](Connection& database) { return readRequests(database, "order by LASTTIME, ID"); });
-}
-
-void CLMSearchStore::TouchParams(std::int32_t id, std::int32_t time)
-{
-    change([=](Connection& database) {
-        changeRows(database, "update PARAM set LASTTIME = ? where ID = ?", time, id);
-        return true;
-    });
 }

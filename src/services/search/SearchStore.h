@@ -20,7 +20,8 @@ public:
 
     // --- runs in memory
 
-    /// The key is the next free second. The request gets an id unless it has one, and a place in the history.
+    /// The key is the next free second. The request gets an id unless it has one, and the last place in the
+    /// history.
     lm::RunKey RegisterRun(CLMSearchParams& request);
     void AddBookHits(lm::RunKey run, lm::BookHits hits);
     /// Ascending, as the window groups them.
@@ -61,7 +62,6 @@ public:
 
     /// Those used longest ago first.
     std::vector<CLMSearchParams> LoadAllParams() const;
-    void TouchParams(std::int32_t id, std::int32_t time);
 
 signals:
     void resultSaved(lm::RunKey run);

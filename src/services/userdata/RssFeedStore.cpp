@@ -132,8 +132,11 @@ QString CLMRssFeedStore::store(const std::optional<lm::Feed>& feed)
                           writeTime(now))
                 .execute();
         }
-        changeRows(database, "delete from RSSITEM where CHANNELID = ? and LISTED < ?", channel,
-                   writeTime(now.addSecs(-std::chrono::seconds(m_keep).count())));
+        // Whoever was away for long, or whose clock was set, loses nothing: all begins to grow old anew.
+        const QDateTime oldest = now.addSecs(-std::chrono::seconds(m_keep).count());
+        if (m_channel.refreshed.isValid() && (m_channel.refreshed < oldest || m_channel.refreshed > now))
+            changeRows(database, "update RSSITEM set LISTED = ? where CHANNELID = ?", writeTime(now), channel);
+        changeRows(database, "delete from RSSITEM where CHANNELID = ? and LISTED < ?", channel, writeTime(oldest));
         return true;
     });
     load(url);

@@ -78,9 +78,8 @@ public:
     QString within;                 ///< the query of the search in whose results this one looks; empty for none
     std::vector<lm::BookId> bibles; ///< they show the references found
 
-    /// Seconds since 1970, -1 while unset: when the request was made, which names it, and when it ran last.
+    /// Names the request; -1 while unset. It is the second since 1970 in which it was made, or a later one.
     std::int32_t id = -1;
-    std::int32_t lastTime = -1;
     SearchOrigin origin = SearchOrigin::None;
 
 private:

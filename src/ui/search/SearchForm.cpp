@@ -275,11 +275,8 @@ bool SearchForm::RefuseRequest()
 void SearchForm::EnterRequest()
 {
     sortAsInLibrary(m_request.books, m_services.library); // the first that has something is shown first
-    m_request.id = m_request.lastTime = static_cast<std::int32_t>(QDateTime::currentSecsSinceEpoch());
-    if (const auto known = std::ranges::find(m_history, m_request); known != m_history.end()) {
-        m_services.store.TouchParams(known->id, m_request.lastTime);
-        m_request.id = known->id;
-    }
+    const auto known = std::ranges::find(m_history, m_request);
+    m_request.id = known == m_history.end() ? -1 : known->id;
 }
 
 void SearchForm::AcceptRequest()

@@ -20,6 +20,7 @@ private slots:
     void aSavedRunComesBack();
     void aRunThatCantBeSavedLeavesTheOldOneWhole();
     void theHistoryHasEachRequestOnce();
+    void theHistoryDoesntGoByTheClock();
 };
 
 void SearchStoreTest::hitsAreStoredAsNumbers_data()
@@ -156,8 +157,6 @@ void SearchStoreTest::theHistoryHasEachRequestOnce()
     store.RegisterRun(love);
     store.RegisterRun(hope);
     store.RegisterRun(love);
-    QCOMPARE(history(), QStringList({"love", "hope"}));
-    store.TouchParams(love.id, 5000);
     QCOMPARE(history(), QStringList({"hope", "love"}));
 
     const RunKey kept = store.RegisterRun(hope);
@@ -169,6 +168,26 @@ void SearchStoreTest::theHistoryHasEachRequestOnce()
     }
     QVERIFY(history().size() <= 101);
     QVERIFY(history().contains("hope"));
+}
+
+void SearchStoreTest::theHistoryDoesntGoByTheClock()
+{
+    SmallLibrary library;
+    CLMSearchStore& store = library.searches;
+    for (int i = 0; i < 120; ++i) {
+        CLMSearchParams request = library.request(QStringLiteral("word%1").arg(i), {library.bible});
+        store.RegisterRun(request);
+    }
+    // All that was before the clock was put back a year.
+    sqlite3x::sqlite3_connection(library.path("userdata.db3"))
+        .execute("update PARAM set LASTTIME = LASTTIME + 31536000");
+    for (const char* query : {"first", "last"}) {
+        CLMSearchParams request = library.request(QLatin1String(query), {library.bible});
+        store.RegisterRun(request);
+    }
+    const std::vector<CLMSearchParams> history = store.LoadAllParams();
+    QCOMPARE(history.at(history.size() - 2).GetSearchString(), "first");
+    QCOMPARE(history.back().GetSearchString(), "last");
 }
 
 QTEST_GUILESS_MAIN(SearchStoreTest)
