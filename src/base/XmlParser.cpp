@@ -25,6 +25,30 @@ void onFault(void* context, xmlErrorPtr fault)
         xmlStopParser(parser);
 }
 
+/// The parser compares each attribute of an element with all others of it: a few megabytes of them would take it hours.
+bool hasTooManyAttributes(QByteArrayView text)
+{
+    constexpr int most = 10'000;
+    bool isInTag = false;
+    char quote = 0, before = 0;
+    int count = 0;
+    for (const char c : text) {
+        if (quote) {
+            if (c == quote)
+                quote = 0;
+        } else if (c == '<' || c == '>') {
+            isInTag = c == '<';
+            count = 0;
+        } else if (isInTag && before == '=' && (c == '"' || c == '\'')) {
+            quote = c;
+        } else if (isInTag && c == '=' && ++count > most) {
+            return true;
+        }
+        before = c;
+    }
+    return false;
+}
+
 } // namespace
 
 void FreeXmlDocument::operator()(xmlDoc* document) const
@@ -35,7 +59,7 @@ void FreeXmlDocument::operator()(xmlDoc* document) const
 XmlDocument parseXml(QByteArrayView text, XmlFaults faults, bool* faulty)
 {
     const std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
-    if (!parser || text.size() > std::numeric_limits<int>::max())
+    if (!parser || text.size() > std::numeric_limits<int>::max() || hasTooManyAttributes(text))
         return nullptr;
     parser->sax->entityDecl = nullptr;
     Patience patience = 1'000'000 + 20 * text.size();

@@ -50,6 +50,10 @@ private slots:
         QTest::newRow("comments without end") << QByteArray("<!--").repeated(500'000);
         QTest::newRow("a comment full of hyphens")
             << "<html><!-- " + QByteArray("-- ").repeated(700'000) + "--></html>";
+        QByteArray attributes;
+        for (int i = 0; i < 700'000; ++i)
+            attributes += " a" + QByteArray::number(i) + "='>'";
+        QTest::newRow("an element of attributes") << "<rss><item" + attributes + "/></rss>";
     }
 
     void whatIsNoFeedIsRefused()
