@@ -1,7 +1,6 @@
 #include "app/Stores.h"
 
 #include "app/Notices.h"
-#include "base/DatabaseCopy.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/GospelList.h"
@@ -75,10 +74,11 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     const QString file = paths.GetLibraryFile();
     QStringList problems;
     if (library.Open(file) == LMLibrary::CLibrary::State::notACatalogue) {
-        if (const QString kept = setAside(file); !kept.isEmpty()) {
+        if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
             problems.append(
-                QObject::tr("The library was damaged. The books in your books folder are entered anew; your "
-                            "own folders, feeds and web pages are missing. The damaged file is kept as %1.")
+                QObject::tr("The library was damaged. The books in your books folder are entered anew; your own "
+                            "folders, feeds and web pages are there as far as they could be read. The damaged file is "
+                            "kept as %1.")
                     .arg(kept));
             library.Open(file);
         }
@@ -130,7 +130,8 @@ QStringList openUserData(Notices& notices)
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
-    QStringList problems{setDamagedUserDataAside(objects.m_paths.GetUserDataFile())};
+    const QString damage = rescueUserData(objects.m_paths.GetUserDataFile());
+    QStringList problems{damage};
     if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
         problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
                                     "comes with the program: keep the two together, or install the program again.")
@@ -150,7 +151,8 @@ QStringList openUserData(Notices& notices)
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         // Each tells once that it can't be read, and that may be now.
         QObject::connect(store, &UserDataStore::failed, &notices, &Notices::tell);
-        if (!store->Open(objects.m_paths.GetUserDataFile()) && !problems.contains(store->GetProblem()))
+        if (!store->Open(objects.m_paths.GetUserDataFile()) && damage.isEmpty() &&
+            !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
     followPrintings(*objects.m_annotations, *objects.m_bookCache);

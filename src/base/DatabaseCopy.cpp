@@ -1,6 +1,7 @@
 #include "base/DatabaseCopy.h"
 
-#include <QDateTime>
+#include "base/SafeFile.h"
+
 #include <QFileInfo>
 
 bool lm::copyDatabase(const QString& from, const QString& to)
@@ -34,11 +35,16 @@ std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection&
 
 QString lm::setAside(const QString& path)
 {
-    const QString other = path + QDateTime::currentDateTime().toString(QStringLiteral("'.damaged-'yyyyMMdd-HHmmss"));
-    for (const char* part : {"", "-wal", "-shm"}) {
-        const QString end = QLatin1String(part);
-        if (QFile::exists(path + end) && !QFile::rename(path + end, other + end))
-            return {};
+    const QString other = pathForDamaged(path), journal = QStringLiteral("-wal");
+    const bool hasJournal = QFileInfo(path + journal).size() > 0;
+    if (QFile::exists(path) && !QFile::rename(path, other))
+        return {};
+    if (hasJournal && !QFile::rename(path + journal, other + journal)) {
+        QFile::rename(other, path);
+        return {};
     }
+    // What tells the way through the journal is made anew.
+    QFile::remove(path + journal);
+    QFile::remove(path + QStringLiteral("-shm"));
     return other;
 }

@@ -1,5 +1,7 @@
 #include "base/DatabaseOwner.h"
 
+#include "base/DatabasePlace.h"
+#include "base/DatabaseRescue.h"
 #include "base/Sqlite.h"
 
 #include <QDir>
@@ -19,7 +21,7 @@ QString explain(const std::exception& error, const QString& path)
     case Reason::notOpened:
         return tr("%1 can't be opened. Do its folder and the right to use it exist?").arg(file);
     case Reason::busy:
-        return tr("%1 is in use by another program.").arg(file);
+        return explainLocked(path);
     case Reason::diskFull:
         return tr("The disk is full, so %1 can't take anything more. Make room on it.").arg(file);
     case Reason::damaged:
@@ -30,6 +32,17 @@ QString explain(const std::exception& error, const QString& path)
         break;
     }
     return tr("%1 can't be used: %2.").arg(file, QString::fromUtf8(error.what()));
+}
+
+QString DatabaseOwner::explainTrouble(const std::exception& error, const QString& path)
+{
+    const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
+    if (!refusal || refusal->reason() != sqlite3x::database_error::Reason::damaged)
+        return explain(error, path);
+    suspectDamage(path);
+    return tr("%1 is damaged. Copy what you are writing to another program, then start this one again: it keeps the "
+              "damaged file and goes on with all that can still be read.")
+        .arg(QDir::toNativeSeparators(path));
 }
 
 void DatabaseOwner::tellOnce(const QString& problem) const

@@ -21,6 +21,8 @@ signals:
     void failed(const QString& problem) const;
 
 protected:
+    /// The same for the owner's file. A damaged one is looked after at the next start.
+    static QString explainTrouble(const std::exception& error, const QString& path);
     /// For what can't be read: that is asked for again and again, but the user need hear of it once only.
     void tellOnce(const QString& problem) const;
 

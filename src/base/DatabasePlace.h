@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 namespace sqlite3x
 {
 class sqlite3_connection;
@@ -11,5 +13,9 @@ namespace lm
 /// Throws when the file of an open database was deleted, or replaced as programs do that keep folders alike: what is
 /// written then goes to a file that nobody finds again.
 void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
+
+/// What to do about a database that is locked, as a sentence for the user. Some disks, most of them on other computers,
+/// can't lock files: there every database looks as if somebody used it.
+QString explainLocked(const QString& path);
 
 } // namespace lm

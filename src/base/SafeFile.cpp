@@ -1,5 +1,6 @@
 #include "base/SafeFile.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -41,6 +42,19 @@ QByteArray readFile(const QString& path)
     if (file.error() != QFileDevice::NoError)
         throw FileError(path, file.errorString());
     return bytes;
+}
+
+QString unusedPath(const QString& path, const QString& ending)
+{
+    QString unused = path + ending;
+    for (int i = 2; QFile::exists(unused); ++i)
+        unused = path + u'-' + QString::number(i) + ending;
+    return unused;
+}
+
+QString pathForDamaged(const QString& path)
+{
+    return unusedPath(path + QDateTime::currentDateTime().toString(QStringLiteral("'.damaged-'yyyyMMdd-HHmmss")));
 }
 
 } // namespace lm

@@ -26,4 +26,9 @@ void writeFile(const QString& path, QByteArrayView bytes);
 
 QByteArray readFile(const QString& path);
 
+/// A path that no file has. The time alone doesn't make one: clocks are put back.
+QString unusedPath(const QString& path, const QString& ending = {});
+/// What a damaged file is called from now on, beside the one that takes its place.
+QString pathForDamaged(const QString& path);
+
 } // namespace lm

@@ -198,6 +198,11 @@ void sqlite3_statement::bind_blob(int index, QByteArrayView bytes)
     check(sqlite3_bind_blob(m_statement, index, data, static_cast<int>(bytes.size()), SQLITE_TRANSIENT));
 }
 
+void sqlite3_statement::bind_value(int index, const sqlite3_cursor& row, int column)
+{
+    check(sqlite3_bind_value(m_statement, index, sqlite3_column_value(row.at(column), column)));
+}
+
 sqlite3_cursor sqlite3_statement::execute_reader()
 {
     return sqlite3_cursor(*this);

@@ -95,6 +95,8 @@ public:
     void bind(int index, const char* text) { bind(index, std::string_view(text)); }
     void bind(int index, const QString& text);
     void bind_blob(int index, QByteArrayView bytes);
+    /// The value as it stands in a row, perhaps of another database.
+    void bind_value(int index, const sqlite3_cursor& row, int column);
     /// bind(1, first), bind(2, second), …
     template <typename... Values>
     sqlite3_statement& bind_all(const Values&... values)

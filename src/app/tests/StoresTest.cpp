@@ -7,7 +7,6 @@
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
-#include "kit/TaskDialog.h"
 #include "userdata/AnnotationStore.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -101,13 +100,14 @@ void StoresTest::notesThatCantBeReadAreMissedAloud()
     constexpr int page = 4096; // the second one holds the notes
     lm::writeFile(file, bytes.replace(page, page, QByteArray(page, '?')));
 
-    lm::Notices notices;
-    lm::openLibrary(notices);
-    lm::openUserData(notices);
-    QWidget window;
-    notices.setWindow(&window);
-    QTRY_VERIFY(window.findChild<lm::TaskDialog*>());
-    CLMGlobalObjects::Release(); // before the notices
+    lm::openLibrary(m_notices);
+    const QString told = lm::openUserData(m_notices).join(u'\n');
+    QVERIFY2(told.contains("userdata.db3.damaged-"), qPrintable(told));
+    CLMNote note({book, 1}, "goes on");
+    QVERIFY(LM::services().m_annotations->UpdateNote(note));
+    CLMGlobalObjects::Release();
+    lm::openLibrary(m_notices);
+    QCOMPARE(lm::openUserData(m_notices), QStringList());
 }
 
 void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
@@ -115,7 +115,7 @@ void StoresTest::booksCanBeReadWithoutTheCatalogue_data()
     QTest::addColumn<QByteArray>("sql");
     QTest::addColumn<QString>("told");
     QTest::newRow("written by a newer version") << QByteArray("PRAGMA user_version = 1000") << "newer";
-    QTest::newRow("locked") << QByteArray("BEGIN EXCLUSIVE") << "Another program";
+    QTest::newRow("locked") << QByteArray("BEGIN EXCLUSIVE") << "another program";
 }
 
 void StoresTest::booksCanBeReadWithoutTheCatalogue()

@@ -17,29 +17,51 @@ std::string entryName(const char* file)
 }
 
 const std::string storedEntry = entryName("lanternist.settings.xml");
-const std::string damagedEntry = entryName("lanternist.settings.damaged.xml");
 
-/// False when something of the entry is lost.
-bool readInto(CLMSettings& settings, const lm::UserArchive::Entry& entry)
+bool isComplete(const lm::UserArchive::Entry& entry)
 {
-    return lm::readRecord(entry.bytes, recordName, settings) == lm::RecordState::complete && entry.isWhole;
+    CLMSettings settings;
+    return entry.isWhole && lm::readRecord(entry.bytes, recordName, settings) == lm::RecordState::complete;
+}
+
+QByteArray makeRecord()
+{
+    return lm::writeRecord(recordName, *CLMSettings::Instance()) + '\0';
 }
 
 } // namespace
 
+bool ReadSettings(const QByteArray& record)
+{
+    return lm::readRecord(record, recordName, *CLMSettings::Instance()) == lm::RecordState::complete;
+}
+
 QString LoadSettings()
 {
+    const QString file = QDir::toNativeSeparators(CLMAppPaths().GetUserArchiveFile());
     try {
-        const lm::UserArchive archive;
-        const std::optional<lm::UserArchive::Entry> entry = archive.read(storedEntry);
-        if (archive.isDamaged() || (entry && !readInto(*CLMSettings::Instance(), *entry)))
-            return QStringLiteral(
-                       "Some of your preferences could not be read and are back to what a new user has. Please "
-                       "look through them; the damaged ones are kept in the folder %1.")
-                .arg(CLMAppPaths().GetDataFolder());
-        return {};
+        if (lm::UserArchive archive; archive.isDamaged()) {
+            archive.rescue();
+            archive.save();
+        }
+        {
+            lm::UserArchive archive;
+            const std::optional<lm::UserArchive::Entry> entry = archive.read(storedEntry);
+            const bool isRead = !entry || ReadSettings(entry->bytes);
+            if (!isRead || !archive.isWhole()) {
+                archive.rescue();
+                archive.write(storedEntry, makeRecord());
+                archive.save();
+            }
+        }
+        const QString kept = lm::UserArchive::takeKeptName();
+        return kept.isEmpty()
+                   ? kept
+                   : QStringLiteral("%1, which holds your preferences and study views, was damaged. It is kept as %2. "
+                                    "What could be read is carried over; please look through your preferences.")
+                         .arg(file, kept);
     } catch (const lm::FileError& error) {
-        return QStringLiteral("Your preferences could not be read. %1").arg(QString::fromUtf8(error.what()));
+        return QStringLiteral("Not all of your preferences could be read. %1").arg(QString::fromUtf8(error.what()));
     }
 }
 
@@ -48,12 +70,11 @@ QString SaveSettings()
     try {
         lm::UserArchive archive;
         const std::optional<lm::UserArchive::Entry> stored = archive.read(storedEntry);
-        const QByteArray record = lm::writeRecord(recordName, *CLMSettings::Instance()) + '\0';
+        const QByteArray record = makeRecord();
         if (stored && stored->isWhole && stored->bytes == record)
             return {};
-        CLMSettings ignored;
-        if (stored && !readInto(ignored, *stored))
-            archive.write(damagedEntry, stored->bytes);
+        if (stored && !isComplete(*stored))
+            archive.rescue();
         archive.write(storedEntry, record);
         archive.save();
         return {};

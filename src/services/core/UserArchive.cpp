@@ -1,5 +1,6 @@
 #include "core/UserArchive.h"
 
+#include "base/Bytes.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 
@@ -7,11 +8,15 @@
 
 #include <fnmatch.h>
 #include <zip.h>
+#include <zlib.h>
 
 namespace
 {
 
 std::recursive_mutex archiveLock;
+
+/// Holds the name of a damaged archive until the user knows of it.
+const std::string keptEntry = "settings\\damaged";
 
 /// In the archive "/" separates, as other programs expect of a ZIP file.
 std::string withSlashes(std::string name)
@@ -24,6 +29,51 @@ std::string withBackslashes(std::string name)
 {
     std::replace(name.begin(), name.end(), '/', '\\');
     return name;
+}
+
+/// Nothing when the bytes are damaged.
+std::optional<QByteArray> unpack(QByteArray packed, quint16 method, quint32 size, quint32 sum)
+{
+    constexpr quint32 bestRatio = 1032;
+    if (size / bestRatio > quint32(packed.size()))
+        return {};
+    QByteArray bytes(size, 0);
+    if (method == ZIP_CM_STORE) {
+        bytes = packed;
+    } else {
+        z_stream stream{};
+        stream.next_in = reinterpret_cast<Bytef*>(packed.data());
+        stream.avail_in = uInt(packed.size());
+        stream.next_out = reinterpret_cast<Bytef*>(bytes.data());
+        stream.avail_out = size;
+        inflateInit2(&stream, -MAX_WBITS);
+        inflate(&stream, Z_FINISH);
+        inflateEnd(&stream);
+    }
+    const bool isWhole = crc32(0, reinterpret_cast<const Bytef*>(bytes.constData()), uInt(bytes.size())) == sum;
+    return isWhole ? std::optional(bytes) : std::nullopt;
+}
+
+/// An archive that was cut off lacks the directory at its end. Each entry has its name and sizes before it, too.
+std::vector<std::pair<std::string, QByteArray>> findEntries(const QByteArray& archive)
+{
+    std::vector<std::pair<std::string, QByteArray>> found;
+    const QByteArray mark = "PK\3\4";
+    for (qsizetype at = archive.indexOf(mark); at >= 0; at = archive.indexOf(mark, at + mark.size())) {
+        quint16 method = 0, nameSize = 0, moreSize = 0;
+        quint32 sum = 0, packedSize = 0, size = 0;
+        lm::ByteReader header(QByteArrayView(archive).sliced(at));
+        header.skip(8);
+        header(method);
+        header.skip(4);
+        header(sum, packedSize, size, nameSize, moreSize);
+        constexpr int headerSize = 30;
+        const QByteArray name = archive.mid(at + headerSize, nameSize);
+        const QByteArray packed = archive.mid(at + headerSize + nameSize + moreSize, packedSize);
+        if (const std::optional<QByteArray> bytes = unpack(packed, method, size, sum); bytes && !name.isEmpty())
+            found.emplace_back(name.toStdString(), *bytes);
+    }
+    return found;
 }
 
 /// The result of work with the archive, or an empty one when that fails.
@@ -175,6 +225,7 @@ void UserArchive::beginChange()
 {
     if (m_isChanging)
         return;
+    const bool isNoArchive = m_isDamaged && !m_zip;
     close();
     if (QFileInfo::exists(m_path))
         m_stored = readFile(m_path);
@@ -189,6 +240,9 @@ void UserArchive::beginChange()
     if (!openCopy(m_isDamaged ? QByteArray() : m_stored))
         fail("It can't be opened");
     m_isChanging = true;
+    if (isNoArchive)
+        for (const auto& [name, bytes] : findEntries(m_stored))
+            write(name, bytes);
 }
 
 void UserArchive::fail(const char* reason) const
@@ -205,6 +259,14 @@ std::int64_t UserArchive::find(const std::string& name) const
             return i;
     }
     return -1;
+}
+
+bool UserArchive::isWhole() const
+{
+    return !m_isDamaged && std::ranges::all_of(names(), [this](const std::string& name) {
+        const std::optional<Entry> entry = read(name);
+        return entry && entry->isWhole;
+    });
 }
 
 std::vector<std::string> UserArchive::names() const
@@ -276,6 +338,7 @@ void UserArchive::rescue()
 
     m_isDamaged = true;
     m_isChanging = false;
+    beginChange();
     for (const auto& [name, bytes] : entries) {
         if (bytes)
             write(name, *bytes);
@@ -288,6 +351,10 @@ void UserArchive::save()
 {
     if (!m_isChanging)
         return;
+    if (m_isDamaged && m_kept.isEmpty()) {
+        m_kept = pathForDamaged(m_path);
+        write(keptEntry, QFileInfo(m_kept).fileName().toUtf8());
+    }
     const bool isEmpty = names().empty();
     if (zip_close(m_zip) != 0) {
         if (m_isDamaged)
@@ -308,8 +375,19 @@ void UserArchive::save()
         zip_source_close(m_source);
     }
     if (m_isDamaged)
-        writeFile(m_path + QStringLiteral(".damaged"), m_stored);
+        writeFile(m_kept, m_stored);
     writeFile(m_path, bytes);
+}
+
+QString UserArchive::takeKeptName()
+{
+    UserArchive archive;
+    const std::optional<Entry> name = archive.read(keptEntry);
+    if (!name)
+        return {};
+    archive.remove(keptEntry);
+    archive.save();
+    return QString::fromUtf8(name->bytes);
 }
 
 } // namespace lm

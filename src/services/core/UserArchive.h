@@ -61,15 +61,22 @@ public:
 
     /// The file is no archive; it reads as an empty one.
     bool isDamaged() const { return m_isDamaged; }
+    /// Whether everything in it can be read.
+    bool isWhole() const;
     std::vector<std::string> names() const;
     std::optional<Entry> read(const std::string& name) const;
     std::optional<UserArchiveEntryInfo> info(const std::string& name) const;
 
     void write(const std::string& name, const QByteArray& bytes);
     void remove(const std::string& name);
-    /// The last call: nothing is changed on disk before it, and then all at once. A damaged file is kept beside the
-    /// new one, as "user.db.damaged".
+    /// One damaged entry keeps the archive from being written. A new one takes up what can be read, and the changes.
+    void rescue();
+    /// The last call: nothing is changed on disk before it, and then all at once. A damaged file is kept beside the new
+    /// one, and takeKeptName() tells where.
     void save();
+
+    /// The name of a damaged file that the user hasn't heard of; empty when there is none. It is told once.
+    static QString takeKeptName();
 
 private:
     struct Change {
@@ -80,8 +87,6 @@ private:
     bool open(zip_source_t* source, zip_error_t* error);
     void close();
     void beginChange();
-    /// One damaged entry keeps the archive from being written. A new one takes up what can be read, and the changes.
-    void rescue();
     [[noreturn]] void fail(const char* reason) const;
     std::int64_t find(const std::string& name) const;
 
@@ -91,6 +96,7 @@ private:
     /// Their bytes are read when the archive is saved.
     std::vector<Change> m_changes;
     bool m_isDamaged = false;
+    QString m_kept;
     bool m_isChanging = false;
     zip_source_t* m_source = nullptr;
     zip_t* m_zip = nullptr;

@@ -1,5 +1,8 @@
 #include "library/Library.h"
 
+#include "base/DatabasePlace.h"
+#include "base/DatabaseRescue.h"
+
 #include <QRandomGenerator>
 
 #include <sqlite3.h>
@@ -213,6 +216,26 @@ CLibrary::State CLibrary::connect(const QString& path)
     }
 }
 
+QString CLibrary::Rescue(const QString& path)
+{
+    const auto make = [&](const QString& fresh) {
+        CLibrary().Open(fresh); // with its folders, which have the same keys in every catalogue
+        sqlite3_connection database(fresh, sqlite3_connection::Access::existing);
+        lm::carryOver(path, database);
+        // What lay in a folder that is lost is still to be found.
+        database.execute("INSERT INTO FOLDER SELECT DISTINCT PARENTID, 'Folder ' || PARENTID, 0 FROM "
+                         "(SELECT PARENTID FROM LIBRARY UNION SELECT PARENTID FROM FOLDER) "
+                         "WHERE PARENTID <> 0 AND PARENTID NOT IN (SELECT PKID FROM FOLDER)");
+        database.execute("PRAGMA journal_mode = DELETE");
+    };
+    try {
+        return lm::rescueDatabase(path, make);
+    } catch (const std::exception& error) {
+        qWarning("%s: %s", qPrintable(path), error.what());
+        return {};
+    }
+}
+
 QString CLibrary::GetProblem() const
 {
     const char* problem = nullptr;
@@ -225,8 +248,7 @@ QString CLibrary::GetProblem() const
         problem = "The library can be read, but not changed: its file %1 is read-only.";
         break;
     case State::locked:
-        problem = "Another program is using the library. Close it and start again.\n\n%1";
-        break;
+        return lm::explainLocked(m_fileName);
     case State::newerVersion:
         problem = "The library was made by a newer version of this program, which has to be used to open it.\n\n%1";
         break;

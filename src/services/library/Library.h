@@ -61,6 +61,9 @@ public:
     };
 
     State Open(const QString& path);
+    /// Makes a new catalogue of what can be read in one that is damaged; the next Open() finds it `created`. Answers
+    /// with the name that the damaged one is kept under; empty when that can't be done.
+    static QString Rescue(const QString& path);
     State state() const { return m_state; }
     /// What keeps the library from being used as it should and what to do about it, for the user; empty when all is
     /// well.

@@ -1,6 +1,6 @@
 #include "userdata/AnnotationStore.h"
 
-#include "words/HtmlWords.h"
+#include "userdata/NoteWords.h"
 #include "words/Matching.h"
 
 #include <set>
@@ -32,14 +32,6 @@ std::vector<Value> readColumn(Connection& database, std::string_view sql, const 
 std::optional<CLMNote> first(std::vector<CLMNote> notes)
 {
     return notes.empty() ? std::nullopt : std::optional(std::move(notes.front()));
-}
-
-void indexWords(Connection& database, std::int32_t note, const std::string& html)
-{
-    changeRows(database, "delete from NOTESWORDSEARCH where NOTEID = ?", note);
-    sqlite3_statement insert(database, "insert into NOTESWORDSEARCH values(?, ?, ?, ?)");
-    for (const LMUserBook::_sWordEntry& entry : TokenizeHtmlWords(QString::fromStdString(html), false))
-        insert.bind_all(note, entry.position, entry.word, ToLowerMultilingual(entry.word)).execute();
 }
 
 /// Splits, shortens or deletes the highlights of a section that cover any of the words.
@@ -175,7 +167,7 @@ bool CLMAnnotationStore::UpdateNote(CLMNote& note)
                                stored.m_word, stored.m_name, stored.m_text, stored.m_changed, stored.m_id)) {
             return false;
         }
-        indexWords(database, stored.m_id, stored.m_text);
+        lm::indexNote(database, stored.m_id, stored.m_text);
         return true;
     });
     if (!isDone)

@@ -1,8 +1,9 @@
 #include "userdata/UserData.h"
 
-#include "base/DatabaseCopy.h"
 #include "base/DatabasePlace.h"
+#include "base/DatabaseRescue.h"
 #include "base/Resources.h"
+#include "userdata/NoteWords.h"
 
 #include <QFileInfo>
 #include <QStorageInfo>
@@ -180,7 +181,7 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
         try {
             return work(m_database);
         } catch (const std::exception& error) {
-            problem = m_problem = explain(error, m_path);
+            problem = m_problem = explainTrouble(error, m_path);
         }
     }
     tellOnce(problem);
@@ -200,7 +201,7 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work)
                 return isDone;
             }
         } catch (const std::exception& error) {
-            m_problem = explain(error, m_path);
+            m_problem = explainTrouble(error, m_path);
             undo(m_database);
         }
         problem = m_problem;
@@ -222,20 +223,6 @@ void copyContent(Connection& source, Connection& target)
         sqlite3_backup_step(backup, -1);
     if (!backup || sqlite3_backup_finish(backup) != SQLITE_OK)
         throw database_error(target);
-}
-
-enum class Look { atTables, atEverything };
-
-bool isDamaged(const QString& path, Look look)
-{
-    try {
-        Connection database(path, Connection::Access::existing);
-        database.set_busy_timeout(patience);
-        requireOwnTables(database);
-        return look == Look::atEverything && database.execute_string("pragma quick_check(1)") != "ok";
-    } catch (const database_error& error) {
-        return error.reason() == database_error::Reason::damaged;
-    }
 }
 
 struct Part {
@@ -292,6 +279,12 @@ QString backUpUserData(const QString& userData, const QString& backup)
             target.open(unfinished);
             copyContent(source, target);
             target.execute("pragma journal_mode = delete"); // one file, without others beside it
+            if (target.execute_string("pragma quick_check(1)") != "ok") {
+                suspectDamage(userData);
+                problem = tr("%1 is damaged, and so would be its backup. Start the program again: it goes on with all "
+                             "that can still be read. Then make the backup.")
+                              .arg(QDir::toNativeSeparators(userData));
+            }
         } catch (const database_error& error) {
             problem = explain(error, source.is_open() ? backup : userData);
         }
@@ -301,18 +294,6 @@ QString backUpUserData(const QString& userData, const QString& backup)
     if (!problem.isEmpty())
         QFile::remove(unfinished);
     return problem;
-}
-
-QString setDamagedUserDataAside(const QString& userData)
-{
-    const QString file = QDir::toNativeSeparators(userData);
-    const QString kept =
-        QFile::exists(userData) && isDamaged(userData, Look::atTables) ? setAside(userData) : QString();
-    return kept.isEmpty()
-               ? kept
-               : tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It is kept as %2, and "
-                    "you begin with an empty one. If you have a backup of your annotations, restore it now.")
-                     .arg(file, QFileInfo(kept).fileName());
 }
 
 QString checkUserDataBackup(const QString& backup)
@@ -349,8 +330,6 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         problem = open(copy, fresh);
     }
     if (problem.isEmpty()) {
-        if (QFile::exists(userData) && isDamaged(userData, Look::atEverything))
-            setAside(userData);
         Connection database;
         problem = open(database, userData);
         if (problem.isEmpty() && !former.isEmpty())
@@ -364,6 +343,84 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
     }
     QFile::remove(fresh);
     return problem;
+}
+
+// --- damage
+
+namespace
+{
+
+/// What refers to something that is lost goes, but a bookmark only leaves its category.
+void mendReferences(Connection& database)
+{
+    database.execute("update BOOKMARKS set CATEGORY = null where CATEGORY not in (select PKID from CATEGORIES)");
+    // Others may refer to those.
+    for (bool isWhole = false; !isWhole;) {
+        std::vector<std::pair<std::string, std::int64_t>> lost;
+        sqlite3x::sqlite3_statement check(database, "pragma foreign_key_check");
+        for (sqlite3x::sqlite3_cursor row = check.execute_reader(); row.read();)
+            lost.emplace_back(row.get_string(0), row.get_int64(1));
+        for (const auto& [table, key] : lost)
+            changeRows(database, "delete from " + table + " where rowid = ?", key);
+        isWhole = lost.empty();
+    }
+}
+
+void indexNotes(Connection& database)
+{
+    sqlite3x::sqlite3_statement notes(database, "select PKID, TEXT from NOTES");
+    for (sqlite3x::sqlite3_cursor row = notes.execute_reader(); row.read();)
+        indexNote(database, row.get_int(0), row.get_string(1));
+}
+
+/// Throws when the disk has no room for a second file, for instance.
+void makeOfWhatIsLeft(const QString& damaged, const QString& path)
+{
+    Connection database;
+    if (const QString problem = open(database, path); !problem.isEmpty())
+        throw std::runtime_error(problem.toStdString());
+    carryOver(damaged, database);
+    sqlite3x::sqlite3_txn transaction(database);
+    mendReferences(database);
+    indexNotes(database);
+    transaction.commit();
+    database.execute("pragma journal_mode = delete"); // one file, without others beside it
+}
+
+/// Searches in notes can be made ready again, so their many words aren't looked at.
+std::vector<std::string> tablesToCheck(Connection& database)
+{
+    requireOwnTables(database);
+    if (database.execute_int("pragma user_version") > currentVersion)
+        return {};
+    return {"NOTES", "CATEGORIES", "BOOKMARKS", "PLAN", "SEGMENT", "SCHEDULE_ITEM", "RSSCHANNEL"};
+}
+
+} // namespace
+
+QString rescueUserData(const QString& userData)
+{
+    if (!needsRescue(userData, tablesToCheck))
+        return {};
+    const QString file = QDir::toNativeSeparators(userData);
+    try {
+        const QString kept = rescueDatabase(userData, [&](const QString& path) { makeOfWhatIsLeft(userData, path); });
+        Connection database(userData, Connection::Access::existing);
+        const int notes = database.execute_int("select count(*) from NOTES");
+        const int marks = database.execute_int("select count(*) from BOOKMARKS");
+        return tr("%1, which holds your notes, bookmarks and reading plans, was damaged. It is kept as %2. What could "
+                  "still be read is carried over (notes: %3, bookmarks and highlights: %4). If something is missing, "
+                  "restore a backup of your annotations.")
+            .arg(file, QFileInfo(kept).fileName())
+            .arg(notes)
+            .arg(marks);
+    } catch (const std::exception& error) {
+        qWarning("%s: %s", qPrintable(userData), error.what());
+        return tr("%1, which holds your notes, bookmarks and reading plans, is damaged, and there is no place beside "
+                  "it "
+                  "for what can still be read. Make room on the disk, or make the folder writable, and start again.")
+            .arg(file);
+    }
 }
 
 } // namespace lm

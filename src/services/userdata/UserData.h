@@ -71,9 +71,9 @@ private:
     QTimer m_waitForRoom;
 };
 
-/// Whatever came over the file, the program starts: a damaged one gets another name. The answer tells the user so; it
-/// is empty when there was no need.
-QString setDamagedUserDataAside(const QString& userData);
+/// Whatever came over the file, the program goes on: a damaged one is kept under another name, and what can still be
+/// read is carried over. The answer tells the user so; it is empty when there was no need.
+QString rescueUserData(const QString& userData);
 
 /// Writes everything that "userdata.db3" holds into one file, replacing that one when all has gone well. These three
 /// answer with what went wrong, as a sentence for the user.

@@ -1,5 +1,7 @@
 #include "frame/NotesBackup.h"
 
+#include "base/DatabaseRescue.h"
+#include "base/SafeFile.h"
 #include "core/GlobalObjects.h"
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
@@ -105,10 +107,16 @@ void restoreNotes(MainWindow& window)
 
     const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
-    const QString former = QFileInfo(userData).dir().filePath(
-        MainWindow::tr("Annotations before %1.db3")
-            .arg(QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss"))));
+    const QString former =
+        unusedPath(QFileInfo(userData).dir().filePath(
+                       MainWindow::tr("Annotations before %1")
+                           .arg(QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss")))),
+                   QStringLiteral(".db3"));
+    // Else "what you had before" would be what can't be read.
+    suspectDamage(userData);
+    const QString damage = withWaitCursor([&] { return rescueUserData(userData); });
     const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData, former); });
+    const auto withDamage = [&](const QString& text) { return damage.isEmpty() ? text : text + "\n\n" + damage; };
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              services.m_plans.get(), services.m_annotations.get(), services.m_searches.get()})
         store->Open(userData);
@@ -116,11 +124,12 @@ void restoreNotes(MainWindow& window)
         OpenDocumentByType(dtAnnotationLibrary, nullptr);
     RefreshAllDocumentViews();
     if (problem.isEmpty())
-        ShowMessageTaskDialog(&window, MainWindow::tr("What you had before is kept in %1.").arg(former),
+        ShowMessageTaskDialog(&window, withDamage(MainWindow::tr("What you had before is kept in %1.").arg(former)),
                               MainWindow::tr("Your notes and bookmarks are back as they were saved"), OkButton,
                               TaskIcon::information);
     else
-        ShowMessageTaskDialog(&window, problem, MainWindow::tr("Nothing was restored"), OkButton, TaskIcon::warning);
+        ShowMessageTaskDialog(&window, withDamage(problem), MainWindow::tr("Nothing was restored"), OkButton,
+                              TaskIcon::warning);
 }
 
 } // namespace lm

@@ -70,12 +70,7 @@ void importPreferences(const UserArchive& old, ImportPart& part)
     if (!entry)
         return;
     const CLMSettings before = *CLMSettings::Instance();
-    {
-        UserArchive own;
-        own.write(name, entry->bytes);
-        own.save();
-    }
-    if (LoadSettings().isEmpty()) {
+    if (entry->isWhole && ReadSettings(entry->bytes)) {
         part.came.push_back(tr("Preferences"));
     } else {
         *CLMSettings::Instance() = before;

@@ -149,6 +149,7 @@ private slots:
     void aBookIsRenamed();
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
+    void aDamagedBookGivesWhatItStillHolds();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
     void twoProgramsWriteOneBook();
@@ -440,6 +441,40 @@ void UserBookTest::whatIsNoBookIsLeftAlone()
         QVERIFY_EXCEPTION_THROWN(path(Organisation::Words), lm::FileError);
         QCOMPARE(lm::readFile(file), content);
     }
+}
+
+void UserBookTest::aDamagedBookGivesWhatItStillHolds()
+{
+    const QString file = path(Organisation::Words);
+    constexpr int count = 60;
+    {
+        const auto book = open(file);
+        for (int i = 0; i < count; ++i)
+            QVERIFY(save(*book, book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text")),
+                         "grace " + std::string(500, 'x')));
+    }
+    QByteArray bytes = lm::readFile(file);
+    constexpr int pageSize = 4096;
+    const qsizetype lost = bytes.lastIndexOf(QByteArray("g\0r\0a\0c\0e", 9)) / pageSize * pageSize;
+    lm::writeFile(file, bytes.replace(lost, pageSize, QByteArray(pageSize, '?')));
+
+    CLMUserBook book(oneRun);
+    QSignalSpy failed(&book, &CLMUserBook::failed);
+    book.Open(CLMLibraryLocation(file));
+    const QStringList kept = QFileInfo(file).dir().entryList({QStringLiteral("KD4.udf.damaged-*")});
+    QCOMPARE(kept.size(), 1);
+    QCOMPARE(lm::readFile(QFileInfo(file).dir().filePath(kept[0])), bytes);
+    QCOMPARE(failed.size(), 1);
+    QVERIFY2(failed[0][0].toString().contains(kept[0]), qPrintable(failed[0][0].toString()));
+
+    const std::size_t sections = book.GetUserBookStructure()->GetChildKeys(0).size();
+    QVERIFY(sections > count / 2);
+    const auto finder = book.GetWordFinder();
+    finder->SetSearchRange({});
+    const std::size_t found = finder->FindWord(QStringLiteral("grace"), CLMSearchTerm::Kind::Word).sections.size();
+    QVERIFY2(found > count / 2 && found < count, qPrintable(QString::number(found)));
+    const std::int32_t added = book.GetUserBookStructure()->AddSection(0, QStringLiteral("New"));
+    QVERIFY(added > count && save(book, added, "goes on"));
 }
 
 void UserBookTest::aFullDiskIsNoDamage()

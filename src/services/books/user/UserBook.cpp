@@ -90,6 +90,8 @@ void CLMUserBook::Open(const CLMLibraryLocation& location)
     m_book = std::make_shared<LMUserBook::CLMUserBookManager>(QString::fromStdString(location.BookPath()));
     // Whoever listens may live in another thread than the book.
     connect(m_book.get(), &lm::DatabaseOwner::failed, this, &CLMUserBook::failed, Qt::DirectConnection);
+    if (const QString damage = m_book->GetDamage(); !damage.isEmpty())
+        emit failed(damage);
     m_information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());
     m_structure = makeStructure(m_information->GetUserBookType(), m_book);
     m_wordList = std::make_shared<CLMBookWordListDatabase>();

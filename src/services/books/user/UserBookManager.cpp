@@ -1,6 +1,7 @@
 #include "books/user/UserBookManager.h"
 
 #include "base/DatabasePlace.h"
+#include "base/DatabaseRescue.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "words/HtmlWords.h"
@@ -114,6 +115,34 @@ QString problemOf(const database_error& error)
     }
 }
 
+void makeTables(sqlite3x::sqlite3_connection& database, Organisation organisation)
+{
+    sqlite3x::sqlite3_txn transaction(database);
+    database.run_script(LoadBinaryResource(tables));
+    database.run_script(LoadBinaryResource(scriptFor(organisation)));
+    transaction.commit();
+}
+
+/// Of a section that was deleted; 0 where the file is damaged.
+int highestKey(sqlite3x::sqlite3_connection& database)
+{
+    try {
+        return database.execute_int("pragma user_version");
+    } catch (const database_error&) {
+        return 0;
+    }
+}
+
+/// Texts whose place in the tree is lost come to its top.
+constexpr char mendTree[] = R"sql(
+insert into TOPICS (PKID, CAPTION) select distinct TOPICID, 'Topic ' || (TOPICID - 0x20000000) from SUBTOPICS
+    where TOPICID <> 0 and TOPICID not in (select PKID from TOPICS);
+delete from SECTIONPARENTS where PARENTTYPE = 0 and PARENTID not in (select PKID from TOPICS)
+    or PARENTTYPE = 1 and PARENTID not in (select PKID from SUBTOPICS);
+insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS
+    where PKID < 0x10000000 and PKID not in (select PKID from SECTIONPARENTS);
+)sql";
+
 } // namespace
 
 void CreateUserBook(const CSummaryInfo& header)
@@ -124,10 +153,7 @@ void CreateUserBook(const CSummaryInfo& header)
 
     // It comes to the disk when it is complete.
     sqlite3x::sqlite3_connection database(QStringLiteral(":memory:"));
-    sqlite3x::sqlite3_txn transaction(database);
-    database.run_script(LoadBinaryResource(tables));
-    database.run_script(LoadBinaryResource(scriptFor(header.GetUserBookType())));
-    transaction.commit();
+    makeTables(database, header.GetUserBookType());
 
     sqlite3_int64 size = 0;
     const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
@@ -159,6 +185,7 @@ CLMUserBookManager::CLMUserBookManager(const QString& path)
     : m_header(QFileInfo(path).path())
 {
     const QString file = m_header.GetDatabasePath();
+    Rescue(file);
     try {
         m_copy = lm::openWhereItLies(m_database, file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
@@ -179,8 +206,35 @@ CLMUserBookManager::CLMUserBookManager(const QString& path)
                 m_database.run_script(LoadResourceByName(QStringLiteral("userbook-index.sql"))->ToString());
             transaction.commit();
         }
+        if (!m_damage.isEmpty())
+            IndexAllWords();
     } catch (const database_error& error) {
         // A book that can't be written can still be read.
+        qWarning("%s: %s", qPrintable(file), error.what());
+    }
+}
+
+void CLMUserBookManager::Rescue(const QString& file)
+{
+    const auto tables = [](auto&) { return std::vector<std::string>{"SECTIONS", "SECTIONPARENTS", "SUBTOPICS"}; };
+    if (!QFileInfo(file).isWritable() || !lm::needsRescue(file, tables))
+        return;
+    const auto make = [&](const QString& fresh) {
+        sqlite3x::sqlite3_connection database(fresh);
+        makeTables(database, m_header.GetUserBookType());
+        lm::carryOver(file, database);
+        if (database.execute_int("select not exists (select 1 from SECTIONS)"))
+            throw database_error("nothing in it can be read");
+        database.run_script(mendTree);
+        sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
+        database.execute("pragma user_version = " + std::to_string(highestKey(damaged)));
+    };
+    try {
+        const QString kept = lm::rescueDatabase(file, make);
+        m_damage = tr("%1, a book of your own, was damaged. It is kept as %2, and what could still be read is carried "
+                      "over. If something is missing, take it from a backup.")
+                       .arg(QDir::toNativeSeparators(file), QFileInfo(kept).fileName());
+    } catch (const std::exception& error) {
         qWarning("%s: %s", qPrintable(file), error.what());
     }
 }
@@ -194,7 +248,7 @@ auto CLMUserBookManager::Read(Work work) const
     try {
         return work();
     } catch (const database_error& error) {
-        tellOnce(lm::explain(error, m_header.GetDatabasePath()));
+        tellOnce(explainTrouble(error, m_header.GetDatabasePath()));
         return decltype(work()){};
     }
 }
@@ -239,7 +293,7 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, Trouble troub
         return isDone;
     } catch (const std::runtime_error& error) {
         if (trouble == Trouble::told)
-            emit failed(lm::explain(error, m_header.GetDatabasePath()));
+            emit failed(explainTrouble(error, m_header.GetDatabasePath()));
         return false;
     }
 }
@@ -322,6 +376,15 @@ void CLMUserBookManager::IndexWords(std::int32_t section, const QString& html)
         for (const Row& row : rows)
             remove.bind_all(row.key).execute();
     }
+}
+
+void CLMUserBookManager::IndexAllWords()
+{
+    sqlite3x::sqlite3_txn transaction(m_database);
+    sqlite3_statement texts(m_database, "select PKID, RAWDATA from SECTIONS");
+    for (sqlite3_cursor row = texts.execute_reader(); row.read();)
+        IndexWords(row.get_int(0), QString::fromStdString(unpack(row.get_blob(1))));
+    transaction.commit();
 }
 
 // --- the tree

@@ -41,6 +41,8 @@ public:
     explicit CLMUserBookManager(const QString& path);
 
     const CSummaryInfo& GetSummaryInfo() const { return m_header; }
+    /// What the user has to know of a book that was damaged; else empty.
+    QString GetDamage() const { return m_damage; }
 
     enum class Trouble { told, untold };
 
@@ -91,6 +93,7 @@ public:
     PositionTable FindWord(const QString& word) const;
 
 private:
+    void Rescue(const QString& file);
     template <class Work>
     auto Read(Work work) const;
     template <class... Values>
@@ -104,8 +107,10 @@ private:
     std::int32_t Insert(ItemKind kind, const std::function<bool()>& insertRow);
     int AddWord(const QString& word);
     void IndexWords(std::int32_t section, const QString& html);
+    void IndexAllWords();
 
     CSummaryInfo m_header;
+    QString m_damage;
     mutable std::recursive_mutex m_mutex;
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read
     mutable sqlite3x::sqlite3_connection m_database;

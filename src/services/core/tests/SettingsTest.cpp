@@ -12,7 +12,6 @@ namespace
 {
 
 const std::string stored = "settings\\lanternist.settings.xml";
-const std::string damaged = "settings\\lanternist.settings.damaged.xml";
 
 QByteArray storedText()
 {
@@ -58,6 +57,8 @@ class SettingsTest : public QObject
         CLMSettings::Reset(nullptr);
         return LoadSettings();
     }
+
+    QStringList damagedFiles() const { return QDir(m_folder->path()).entryList({QStringLiteral("user.db.damaged-*")}); }
 
 private slots:
     void init()
@@ -110,16 +111,21 @@ private slots:
         const QByteArray broken = storedText().replace("<m_value>3</m_value>", "<m_va##~");
         QVERIFY(WriteUserArchiveEntry(stored, broken.toStdString()));
 
-        QVERIFY(!restart().isEmpty());
-        QCOMPARE(CLMSettings::Instance()->m_theme.m_value, 2);
-        QCOMPARE(CLMSettings::Instance()->m_panetheme.m_value, 10);
-        QCOMPARE(CLMSettings::Instance()->m_quickinfodelay.m_value, 900);
-
-        QVERIFY(SaveSettings().isEmpty());
-        QCOMPARE(QByteArray::fromStdString(ReadUserArchiveText(damaged).value_or("")), broken);
-        QVERIFY(restart().isEmpty());
-        QVERIFY(SaveSettings().isEmpty());
-        QVERIFY(ReadUserArchiveText(damaged));
+        const QByteArray file = lm::readFile(CLMAppPaths().GetUserArchiveFile());
+        for (const int time : {1, 2}) {
+            const QString told = restart();
+            QCOMPARE(CLMSettings::Instance()->m_theme.m_value, 2);
+            QCOMPARE(CLMSettings::Instance()->m_panetheme.m_value, 10);
+            QCOMPARE(CLMSettings::Instance()->m_quickinfodelay.m_value, 900);
+            const QStringList kept = damagedFiles();
+            QCOMPARE(kept.size(), time);
+            QVERIFY2(std::ranges::any_of(kept, [&](const QString& name) { return told.contains(name + u'.'); }),
+                     qPrintable(told));
+            for (const QString& name : kept)
+                QCOMPARE(lm::readFile(m_folder->filePath(name)), file);
+            QCOMPARE(restart(), QString());
+            lm::writeFile(CLMAppPaths().GetUserArchiveFile(), file);
+        }
     }
 
     /// The check sum of the entry no longer holds, and what is behind the damage can't be unpacked.
@@ -133,8 +139,36 @@ private slots:
         lm::writeFile(path, bytes);
         QVERIFY(!restart().isEmpty());
         QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 5);
-        QVERIFY(SaveSettings().isEmpty());
-        QVERIFY(ReadUserArchiveText(damaged));
+        QCOMPARE(lm::readFile(m_folder->filePath(damagedFiles().value(0))), bytes);
+        QCOMPARE(restart(), QString());
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 5);
+    }
+
+    void anArchiveThatWasCutOffGivesWhatItStillHolds()
+    {
+        CLMSettings::Instance()->m_masterBible = 5;
+        SaveSettings();
+        QVERIFY(WriteUserArchiveEntry("studyview\\sermon", std::string("windows")));
+        const QString path = CLMAppPaths().GetUserArchiveFile();
+        QFile file(path);
+        QVERIFY(file.resize(file.size() - 30));
+        QVERIFY(restart().contains(damagedFiles().value(0)));
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 5);
+        QCOMPARE(ReadUserArchiveText("studyview\\sermon"), "windows");
+        QCOMPARE(restart(), QString());
+    }
+
+    void aDamagedStudyViewIsMissedAloud()
+    {
+        SaveSettings();
+        QVERIFY(WriteUserArchiveEntry("studyview\\sermon", std::string("windows") + QString(300, u'w').toStdString()));
+        const QString path = CLMAppPaths().GetUserArchiveFile();
+        QByteArray bytes = lm::readFile(path);
+        bytes[bytes.indexOf("sermon") + 8] ^= 0x55;
+        lm::writeFile(path, bytes);
+        QVERIFY(restart().contains("study views"));
+        QCOMPARE(damagedFiles().size(), 1);
+        QCOMPARE(restart(), QString());
     }
 
     void whatCannotBeSavedIsSaid_data()

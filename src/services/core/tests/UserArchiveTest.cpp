@@ -111,7 +111,9 @@ private slots:
         QCOMPARE(lm::readFile(m_file), "not an archive");
         QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("x")));
         QCOMPARE(ReadUserArchiveText("settings\\a"), "x");
-        QCOMPARE(lm::readFile(m_file + ".damaged"), "not an archive");
+        const QString kept = lm::UserArchive::takeKeptName();
+        QCOMPARE(lm::readFile(m_folder->filePath(kept)), "not an archive");
+        QCOMPARE(lm::UserArchive::takeKeptName(), QString());
     }
 
     void aDamagedEntryTakesNoOtherWithIt()
@@ -124,7 +126,7 @@ private slots:
         lm::writeFile(m_file, bytes);
 
         QVERIFY(WriteUserArchiveEntry("changing", std::string("changed")));
-        QCOMPARE(lm::readFile(m_file + ".damaged"), bytes);
+        QCOMPARE(lm::readFile(m_folder->filePath(lm::UserArchive::takeKeptName())), bytes);
         QVERIFY(RemoveUserArchiveEntry("old"));
         QCOMPARE(FindUserArchiveEntries("*"), (std::vector<std::string>{"good", "changing"}));
         QCOMPARE(ReadUserArchiveText("good"), "good");

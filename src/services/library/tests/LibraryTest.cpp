@@ -162,10 +162,11 @@ private slots:
         QCOMPARE(lm::readFile(path), before);
     }
 
-    void aCatalogueWithDamagedPagesIsTold()
+    void aDamagedCatalogueGivesWhatItStillHolds()
     {
+        const std::uint32_t folder = m_library->AddFolder(QStringLiteral("Mine"), 1);
         for (int id = 1; id <= 300; ++id)
-            m_library->AddBook(makeBook(id, 1));
+            m_library->AddBook(makeBook(id, folder));
         m_library->Close();
         QByteArray damaged = lm::readFile(m_path);
         const qsizetype middle = damaged.size() / 2;
@@ -173,6 +174,12 @@ private slots:
         lm::writeFile(m_path, damaged);
         QCOMPARE(m_library->Open(m_path), State::notACatalogue);
         QCOMPARE(lm::readFile(m_path), damaged);
+
+        QCOMPARE(lm::readFile(CLibrary::Rescue(m_path)), damaged);
+        QCOMPARE(m_library->Open(m_path), State::created);
+        QCOMPARE(m_library->GetFolderInfo(folder)->TITLE, QStringLiteral("Mine"));
+        QVERIFY(m_library->GetChildren(folder)->books.size() > 150);
+        QVERIFY(m_library->FindCategoryFolder(ebcBibles)->PKID == 1);
     }
 
     void aLockedCatalogueIsToldFromAMissingFolder_data()

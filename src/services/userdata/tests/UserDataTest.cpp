@@ -1,5 +1,6 @@
 #include "userdata/AnnotationStore.h"
 
+#include "base/DatabaseRescue.h"
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
 #include "userdata/NotesManager.h"
@@ -152,6 +153,79 @@ private slots:
         QVERIFY(addNote(store, "after"));
     }
 
+    void aDamagedFileGivesWhatItStillHolds_data()
+    {
+        QTest::addColumn<int>("from"); // in hundredths of the file
+        QTest::addColumn<int>("pages");
+        QTest::addColumn<int>("least"); // notes of 100
+        QTest::newRow("a page in the middle") << 50 << 1 << 90;
+        QTest::newRow("many pages") << 30 << 30 << 30;
+        QTest::newRow("the last pages") << 90 << 1000 << 50;
+        QTest::newRow("cut off") << 70 << 0 << 30;
+        QTest::newRow("the first page") << 0 << 1 << 0;
+    }
+
+    void aDamagedFileGivesWhatItStillHolds()
+    {
+        QFETCH(int, from);
+        QFETCH(int, pages);
+        QFETCH(int, least);
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            for (int i = 1; i <= 100; ++i)
+                QVERIFY(addNote(store, "grace " + std::string(i % 10 * 500, 'x')));
+            std::vector<CLMBookMark> marks;
+            for (int i = 1; i <= 500; ++i)
+                marks.emplace_back(CLMBookLocation(BookId(7), i), lm::WordRange{3, 4}, 255);
+            QVERIFY(store.UpdateBookmarks(marks));
+        }
+        constexpr int pageSize = 4096;
+        QByteArray damaged = lm::readFile(m_path);
+        const qsizetype at = damaged.size() / pageSize * from / 100 * pageSize;
+        const qsizetype length = std::min<qsizetype>(pages * pageSize, damaged.size() - at);
+        damaged = pages ? damaged.replace(at, length, QByteArray(length, '?')) : damaged.left(at);
+
+        QSet<QString> names;
+        for (int time = 1; time <= 2; ++time) {
+            lm::writeFile(m_path, damaged);
+            QVERIFY(!lm::backUpUserData(m_path, m_folder->filePath(QStringLiteral("backup.db3"))).isEmpty());
+            lm::suspectDamage(m_path);
+            const QString told = lm::rescueUserData(m_path);
+            for (const QString& name : QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")})) {
+                QCOMPARE(lm::readFile(m_folder->filePath(name)), damaged);
+                names += name;
+            }
+            QCOMPARE(names.size(), time);
+            QVERIFY2(std::ranges::any_of(names, [&](const QString& name) { return told.contains(name + u'.'); }),
+                     qPrintable(told));
+            QCOMPARE(lm::rescueUserData(m_path), QString());
+            QVERIFY(lm::checkUserDataBackup(m_path).isEmpty());
+
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            const std::size_t notes = store.GetNotesInRange(BookId(7)).size();
+            QVERIFY2(int(notes) >= least, qPrintable(told));
+            QCOMPARE(store.FindNoteWord(QStringLiteral("grace"), {}).size(), notes);
+            QVERIFY(addNote(store, "goes on"));
+        }
+    }
+
+    /// A rescue ends with three changes of names.
+    void aRescueThatWasKilledIsFinished()
+    {
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "here"));
+        }
+        QVERIFY(QFile::rename(m_path, m_path + QStringLiteral(".rescued")));
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        QCOMPARE(lm::rescueUserData(m_path), QString());
+    }
+
     void aBackupTakesThePlaceOfNotesThatCantBeRead()
     {
         const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
@@ -164,6 +238,7 @@ private slots:
         lm::writeFile(m_path, lm::readFile(m_path).replace(page, page, QByteArray(page, '?')));
         CLMAnnotationStore store, otherOwner; // as in the running program
         QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
         QCOMPARE(lm::restoreUserData(backup, m_path, m_folder->filePath(QStringLiteral("former.db3"))), QString());
         QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
         QVERIFY(addNote(store, "goes on") && addNote(otherOwner, "and on"));
@@ -199,6 +274,7 @@ private slots:
         }
 
         const QString former = m_folder->filePath(QStringLiteral("former.db3"));
+        QCOMPARE(lm::rescueUserData(m_path).isEmpty(), !damaged);
         if (!damaged)
             sqlite3x::sqlite3_connection(m_path).execute("update PLAN set STARTDATE = '2026-01-01' where PKID = 2");
         QCOMPARE(lm::restoreUserData(backup, m_path, former), QString());

@@ -1,0 +1,194 @@
+#include "base/DatabaseRescue.h"
+
+#include "base/DatabaseCopy.h"
+#include "base/SafeFile.h"
+
+#include <QFile>
+
+#include <sqlite3.h>
+
+#include <limits>
+
+using sqlite3x::database_error;
+using sqlite3x::sqlite3_cursor;
+using sqlite3x::sqlite3_statement;
+using Connection = sqlite3x::sqlite3_connection;
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int patience = 5000;
+/// So many keys in turn that lead to damage are taken for the end of a table.
+constexpr int mostFaults = 50'000;
+
+QString mark(const QString& path)
+{
+    return path + QStringLiteral(".look-through");
+}
+
+/// A new database that is complete. Whoever finds it was ended before it had its name.
+QString complete(const QString& path)
+{
+    return path + QStringLiteral(".rescued");
+}
+
+std::vector<std::string> readNames(Connection& database, const std::string& sql)
+{
+    std::vector<std::string> names;
+    sqlite3_statement statement(database, sql);
+    for (sqlite3_cursor row = statement.execute_reader(); row.read();)
+        names.push_back(row.get_string(0));
+    return names;
+}
+
+std::string columnsOf(const std::string& table)
+{
+    return "select name from pragma_table_info('" + table + "')";
+}
+
+/// Nothing when the next row is damaged.
+std::optional<bool> tryRead(sqlite3_cursor& rows)
+{
+    try {
+        return rows.read();
+    } catch (const database_error&) {
+        return {};
+    }
+}
+
+class TableRescue
+{
+public:
+    TableRescue(Connection& from, Connection& to, const std::string& table)
+    {
+        std::vector<std::string> columns = readNames(to, columnsOf(table));
+        const std::vector<std::string> known = readNames(from, columnsOf(table));
+        std::erase_if(columns, [&](const std::string& name) { return std::ranges::find(known, name) == known.end(); });
+        std::string names, values;
+        for (const std::string& name : columns) {
+            names += ',' + name;
+            values += ",?";
+        }
+        m_columns = int(columns.size());
+        m_read.emplace(from, "select rowid" + names + " from " + table + " where rowid between ? and ? order by rowid");
+        if (m_columns > 0)
+            m_insert.emplace(to, "insert or replace into " + table + '(' + names.substr(1) + ") values (" +
+                                     values.substr(1) + ')');
+    }
+
+    /// Behind damage it goes on at half the way to the end, and then at what it has left out.
+    void run()
+    {
+        std::vector<std::pair<std::int64_t, std::int64_t>> ranges{{0, std::numeric_limits<std::int32_t>::max()}};
+        for (int faults = 0; m_insert && !ranges.empty() && faults < mostFaults; ++faults) {
+            auto [first, last] = ranges.back();
+            ranges.pop_back();
+            sqlite3_cursor rows = m_read->bind_all(first, last).execute_reader();
+            std::optional<bool> found = tryRead(rows);
+            for (; found.value_or(false); found = tryRead(rows)) {
+                first = std::max(first, rows.get_int64(0) + 1);
+                copy(rows);
+                faults = 0;
+            }
+            if (!found && first < last) {
+                const std::int64_t middle = first + (last - first) / 2;
+                ranges.emplace_back(middle + 1, last);
+                ranges.emplace_back(first, middle);
+            }
+        }
+    }
+
+private:
+    void copy(const sqlite3_cursor& row)
+    {
+        for (int i = 1; i <= m_columns; ++i)
+            m_insert->bind_value(i, row, i);
+        try {
+            m_insert->execute();
+        } catch (const database_error& error) {
+            // A row that can't be true is damaged itself.
+            if (error.reason() != database_error::Reason::other)
+                throw;
+        }
+    }
+
+    std::optional<sqlite3_statement> m_read, m_insert;
+    int m_columns = 0;
+};
+
+} // namespace
+
+bool needsRescue(const QString& path, const TablesToCheck& tables)
+{
+    const bool isInterrupted = QFile::exists(complete(path));
+    if (!QFile::exists(path))
+        return isInterrupted;
+    try {
+        Connection database(path, Connection::Access::existing);
+        database.set_busy_timeout(patience);
+        std::vector<std::string> checks = tables(database);
+        if (!checks.empty() && (isInterrupted || QFile::exists(mark(path))))
+            checks = {"1"};
+        for (const std::string& check : checks)
+            if (database.execute_string("pragma quick_check(" + check + ')') != "ok")
+                return true;
+    } catch (const database_error& error) {
+        return error.reason() == database_error::Reason::damaged;
+    }
+    QFile::remove(complete(path));
+    QFile::remove(mark(path));
+    return false;
+}
+
+void suspectDamage(const QString& path)
+{
+    QFile(mark(path)).open(QFile::WriteOnly);
+}
+
+QString rescueDatabase(const QString& path, const std::function<void(const QString& path)>& make)
+{
+    const QString whole = complete(path);
+    if (!QFile::exists(whole)) {
+        const QString unfinished = path + QStringLiteral(".new");
+        for (const char* part : {"", "-wal", "-shm", "-journal"})
+            QFile::remove(unfinished + QLatin1String(part));
+        make(unfinished);
+        if (!QFile::rename(unfinished, whole))
+            throw FileError(whole, QStringLiteral("it can't be made"));
+    }
+    const bool wasInterrupted = !QFile::exists(path);
+    const QString kept = setAside(path);
+    if (kept.isEmpty() || !QFile::rename(whole, path))
+        throw FileError(path, QStringLiteral("it can't be renamed"));
+    QFile::remove(mark(path));
+    return wasInterrupted ? path + QStringLiteral(".damaged-…") : kept;
+}
+
+void carryOver(const QString& damaged, Connection& database)
+{
+    Connection source(damaged, Connection::Access::existing);
+    source.set_busy_timeout(patience);
+    // The damaged file stays as it is.
+    sqlite3_db_config(source.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    // Rows may come before those that they refer to.
+    database.execute("pragma foreign_keys = off");
+    sqlite3x::sqlite3_txn transaction(database);
+    for (const std::string& table :
+         readNames(database, "select name from sqlite_master where type = 'table' and name not like 'sqlite_%'")) {
+        std::optional<TableRescue> rescue;
+        try {
+            // A file that was cut off can be read only so.
+            source.execute("pragma writable_schema = on");
+            rescue.emplace(source, database, table);
+        } catch (const database_error&) {
+            continue;
+        }
+        rescue->run();
+    }
+    transaction.commit();
+}
+
+} // namespace lm
