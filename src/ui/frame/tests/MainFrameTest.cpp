@@ -228,6 +228,8 @@ private slots:
         }
         QVERIFY(m_frame->pane(indexPane)->isFloating());
         QVERIFY(!places[0].intersects(places[1]));
+        m_frame->commands().run(defaultLayoutCommand);
+        QVERIFY(!m_frame->pane(libraryPane)->isFloating());
     }
 
     void keepsStudyViewsByName()
