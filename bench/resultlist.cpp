@@ -3,8 +3,10 @@
 
 #include "books/WordFinder.h"
 #include "books/zid/ZidBook.h"
+#include "kit/ProgressWnd.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
+#include "searchui/ResultPage.h"
 #include "searchui/SearchResultView.h"
 #include "userdata/AnnotationStore.h"
 #include "words/SearchRuns.h"
@@ -78,4 +80,6 @@ int main(int argc, char** argv)
     std::ranges::sort(times);
     std::printf("%7.1f ms  a jump to another place among %d, %.1f ms at worst\n", times[steps / 2], results.hitCount(),
                 times.back());
+    CProgressWnd progress(nullptr, "Generating Content");
+    std::printf("%7.1f ms  all on one page\n", milliseconds([&] { makeResultsPage(results, {}, notes, progress); }));
 }

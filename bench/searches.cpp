@@ -134,6 +134,9 @@ void searchLibrary(const QStringList& bibles, const CLMBookMap& map)
         const lm::RunKey run = runner.start(request(map, query, SearchKind::Text, ids));
         QCoreApplication::exec();
         std::printf("%-28s %9.1f ms %9.1f ms\n", query, firstHits, double(timer.nsecsElapsed()) / 1e6);
+        timer.start();
+        store.KeepResult(run);
+        std::printf("%-28s %22.1f ms\n", "    kept for the next start", double(timer.nsecsElapsed()) / 1e6);
         runner.stop(run);
     }
     QFile status(QStringLiteral("/proc/self/status"));

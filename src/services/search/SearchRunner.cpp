@@ -66,6 +66,18 @@ SearchHelp SearchRunner::help() const
     return {m_map, BookLookup::current().defaultTranslation(), m_thesaurus};
 }
 
+void SearchRunner::prepare(BookId id)
+{
+    m_pool.start([this, id] {
+        try {
+            const CLMBookPtr book = m_books.GetBook(id);
+            if (const auto finder = book ? book->GetWordFinder() : nullptr)
+                finder->FindWord(QStringLiteral("amen"), CLMSearchTerm::Kind::Word);
+        } catch (const std::exception&) { // the reader's own search tells him
+        }
+    });
+}
+
 RunKey SearchRunner::start(CLMSearchParams request, RunKey within)
 {
     const RunKey key = m_store.RegisterRun(request);

@@ -20,6 +20,8 @@
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
 
+#include <QTimer>
+
 namespace lm
 {
 
@@ -29,6 +31,7 @@ namespace
 constexpr char resultsName[] = "search.lanternist";
 constexpr int notesHelp = 517;
 constexpr qsizetype mostNamed = 12; // in one question
+constexpr int startTime = 3'000;    // after which the program rests, in milliseconds
 
 void run(SearchForm& form)
 {
@@ -60,6 +63,11 @@ public:
                 [this](RunKey, float percent, const QString& text) { showProgress(percent, text); });
         connect(&m_runner, &SearchRunner::finished, this, &Searches::hideProgress);
         connect(&window.documents(), &Documents::closed, this, &Searches::endWith);
+        QTimer::singleShot(startTime, this, [this, &window] {
+            const CLMDocBase* const reading = window.documents().active();
+            if (reading && reading->GetDocumentKind() == dtBook && reading->GetBookId())
+                m_runner.prepare(*reading->GetBookId());
+        });
     }
     ~Searches() override { m_program.m_query->UnregisterProvider(this); }
 
