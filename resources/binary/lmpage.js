@@ -522,8 +522,10 @@ let lettersShown = 0;
 function showText(address, frame, html, state) {
     window.tellChange?.();
     lettersShown += html.length;
-    if (document.body.className !== frame || lettersShown > mostLettersOfPage)
+    const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
+    if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;
+    document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
     element.innerHTML = html;

@@ -7,8 +7,11 @@ const sideBar = document.getElementById("SideBar");
 const marker = document.getElementById("Marker");
 const bookView = document.getElementById("BookView");
 const endOfText = document.getElementById("endofbody");
-const isBible = document.body.className === "bible";
 let LoadTime = 0;
+
+function isBible() {
+    return document.body.className === "bible";
+}
 
 // ---- Verses. The current one has the marker; the wheel and clicks on verse numbers move it.
 
@@ -102,7 +105,7 @@ function GoToAnchor(name, isAtTop) {
         window.scrollTo(0, 0);
     else if (index >= 0)
         ScrollIntoAnchor(index);
-    const verse = isBible && index >= 0 ? findVerse(index, 1) : -1;
+    const verse = isBible() && index >= 0 ? findVerse(index, 1) : -1;
     if (verse >= 0) {
         last = verse;
         positionMarker(verse);
@@ -193,6 +196,14 @@ function ScrollNextAnchor(event) {
         else
             external.GoNextPage();
     }
+}
+
+/** Other books scroll more smoothly without. */
+function watchVerses() {
+    const change = isBible() ? "addEventListener" : "removeEventListener";
+    document[change]("click", onmouseclick);
+    document[change]("contextmenu", onversecontextmenu);
+    window[change]("wheel", ScrollNextAnchor, { passive: false });
 }
 
 // ---- Bookmarks and highlights, drawn anew after each change. They go by their index in the program's list.
@@ -320,7 +331,7 @@ function scrollToWordNumber(number) {
         return "";
     window.scrollTo(0, getTop(word) - window.innerHeight / 2);
     const verse = anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
-    if (!isBible || verse < 0)
+    if (!isBible() || verse < 0)
         return "";
     last = verse;
     positionMarker(verse);
@@ -452,7 +463,7 @@ function noteReadingPlace() {
     scrollingEnds = setTimeout(() => {
         if (isChangingWidth())
             return;
-        if (isBible)
+        if (isBible())
             keepMarkerInSight();
         external.ReadingPlaceChanged(readingPlace);
     }, 100);
@@ -475,7 +486,7 @@ function keepReadingPlace() {
         goToReadingPlace(readingPlace);
     else if (window.scrollY > 0 && last >= 0)
         ScrollIntoAnchor(last);
-    if (isBible && last >= 0)
+    if (isBible() && last >= 0)
         uncoverCurrentVerse();
 }
 
@@ -510,13 +521,15 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     LoadBookMarks(state.marks);
     LoadAnnotations(state.notes, state.comments);
     onWindowResize();
-    goToReadingPlace(state.place);
+    readingPlace = state.place;
+    goToReadingPlace(readingPlace);
 }
 
 function showLoadedText(state) {
     LoadTime = Date.now();
     findAnchors();
-    if (isBible)
+    watchVerses();
+    if (isBible())
         OnLoadBody(state);
     else
         OnLoadBodyNonBible(state);
@@ -541,11 +554,6 @@ window.addEventListener("beforeprint", beforeprint);
 window.addEventListener("afterprint", afterprint);
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", beginSelection);
-if (isBible) {
-    document.addEventListener("click", onmouseclick);
-    document.addEventListener("contextmenu", onversecontextmenu);
-    window.addEventListener("wheel", ScrollNextAnchor, { passive: false });
-}
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onWindowResize).observe(bookView);

@@ -2,10 +2,13 @@
 
 #include "core/GlobalObjects.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
+#include "shell/MainWindow.h"
 #include "views/HtmlEditorPane.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QSplitter>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace lm;
@@ -15,11 +18,33 @@ namespace
 
 constexpr int leastPageHeight = 100;
 constexpr int leastNoteHeight = 120; ///< its tool bar and three lines
+constexpr int rest = 300;            ///< after a book has opened, in milliseconds
+
+/// Comes with an empty page where there was time to make one: the text of a book is put into it in half the time.
+CLMView* takeView(CLMBookCache& books)
+{
+    static QPointer<CLMView> spare;
+    if (spare && !spare->CanExchangeText())
+        delete spare;
+    auto* const view = spare ? std::exchange(spare, nullptr).get() : new CLMView(books);
+    const auto makeSpare = [view, &books] {
+        MainWindow* const window = MainWindow::get();
+        if (spare || !window)
+            return;
+        spare = new CLMView(books, window);
+        spare->resize(view->size());
+        spare->LoadFrame();
+    };
+    QObject::connect(
+        view, &CLMView::loadFinished, view, [=] { QTimer::singleShot(rest, view, makeSpare); },
+        Qt::SingleShotConnection);
+    return view;
+}
 
 } // namespace
 
 BookWindow::BookWindow(CLMBookCache& books)
-    : BookWindow(new CLMView(books), new CLMUserBookTOCView, new QSplitter(Qt::Vertical))
+    : BookWindow(takeView(books), new CLMUserBookTOCView, new QSplitter(Qt::Vertical))
 {
 }
 
@@ -60,7 +85,7 @@ void BookWindow::SetNotesVisible(bool visible)
         return;
     if (m_notes)
         m_notes->setVisible(visible);
-    else if (m_view->url().isEmpty() || m_view->page()->isLoading()) // the text comes first
+    else if (!m_view->ShowsBook()) // the text comes first
         connect(m_view, &CLMView::loadFinished, this, &BookWindow::MakeNotes, Qt::SingleShotConnection);
     else
         MakeNotes();

@@ -133,16 +133,22 @@ void CLMView::Load()
         LoadPage();
 }
 
+void CLMView::LoadFrame()
+{
+    ShowPage(lm::framePage({}, lm::Frame::Bible, true, true));
+    m_hasFrame = true;
+}
+
 void CLMView::LoadPage()
 {
     m_isWanted = false;
     m_isLoading = true;
-    const bool isInBook = m_shownPage >= 0;
+    const bool isInFrame = std::exchange(m_hasFrame, false) || m_shownPage >= 0;
     m_shownPage = GetPageLocation()->GetSection();
     std::string url = GetAddress();
     if (m_readingPlace.empty() && !isAtTop(*m_structure, m_section))
         url += '#' + m_structure->GetAnchor(m_section);
-    if (isInBook) {
+    if (isInFrame) {
         GoOn(url);
         return;
     }

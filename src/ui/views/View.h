@@ -29,9 +29,13 @@ public:
     void GoToWord(std::int32_t section, std::int32_t word);
     /// Begins to load the page although nobody can see it yet.
     void Load();
+    /// Loads a page without text. That of the first book then only needs to be put into it.
+    void LoadFrame();
     /// Loads the page anew, since the user's preferences have changed.
     void Refresh();
 
+    /// Whether the page of a book is there.
+    bool ShowsBook() const { return m_shownPage >= 0 && !m_isLoading; }
     /// Null before the first book, and when the last one couldn't be opened.
     const CLMBookPtr& GetBook() const { return m_book; }
     std::int32_t GetSection() const { return m_section; }
@@ -141,6 +145,7 @@ private:
 
     lm::Way<std::int32_t> m_way; ///< of sections
 
+    bool m_hasFrame = false;
     std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads
     bool m_isWanted = false;       ///< the section is still to be shown
     std::int32_t m_wantedWord = -1;

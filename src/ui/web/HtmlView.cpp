@@ -128,7 +128,6 @@ void CLMHtmlView::beginLoading()
     emit loadStarted();
 }
 
-/// The page shown is there to stay, listens, and has the colours that the reader wants by now.
 bool CLMHtmlView::CanExchangeText() const
 {
     return !m_isLoading && !page()->isLoading() && m_colours == lm::styleSheetVersion() &&
@@ -178,6 +177,8 @@ void CLMHtmlView::TakeNewStyles()
     if (std::exchange(m_colours, now) == now)
         return;
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
+    for (QQuickWidget* const canvas : findChildren<QQuickWidget*>())
+        canvas->setClearColor(page()->backgroundColor());
     CallPageScript("takeNewStyles", {QString::number(now, 16)});
 }
 

@@ -45,6 +45,8 @@ public:
     void Reload();
     /// Whether the page shown is about to go: from the call that wants another until loadFinished().
     bool IsLoading() const { return m_isLoading; }
+    /// Whether GoOn() can do that now: the page is there to stay, and has the colours that the reader wants.
+    bool CanExchangeText() const;
     /// The address of the page shown.
     std::string GetURL() const;
 
@@ -95,7 +97,6 @@ private:
     void beginLoading();
     void hoverLink(const QString& address);
     void offerSelection();
-    bool CanExchangeText() const;
     void forgetOldPages();
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
 

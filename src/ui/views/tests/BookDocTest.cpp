@@ -20,6 +20,8 @@
 
 #include <QTest>
 
+#include <csignal>
+
 namespace
 {
 
@@ -98,6 +100,28 @@ private slots:
         QTRY_VERIFY(!lm::isInSight(*bible->GetMainView()));
         QVERIFY(QuickFind("John 4:2"));
         QTRY_VERIFY(lm::isInSight(*bible->GetMainView()));
+    }
+
+    void theNextBookIsPutIntoAPageThatIsThere()
+    {
+        const auto findSpare = [this] {
+            auto* const view = m_program->findChild<CLMView*>(QString(), Qt::FindDirectChildrenOnly);
+            return view && !view->IsLoading() ? view : nullptr;
+        };
+        m_program->open(kingJames);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(findSpare());
+        const CLMView* const spare = findSpare();
+        CLMBookDoc* const commentary = m_program->open(henry);
+        QCOMPARE(FindDocView<CLMView>(commentary), spare);
+        QTRY_VERIFY(pageText(*commentary).contains("On chapter 3"));
+        QCOMPARE(askPage(*commentary, "document.body.className"), "book");
+
+        // Its process may have died.
+        QTRY_VERIFY(findSpare());
+        kill(static_cast<pid_t>(findSpare()->page()->renderProcessPid()), SIGKILL);
+        CLMBookDoc* const bible = m_program->open(webster);
+        QTRY_VERIFY(pageText(*bible).contains("verse 16 of chapter 3"));
     }
 
     /// As happens while other windows find their places.

@@ -271,10 +271,12 @@ private:
         if (!paneOf(document))
             m_program->commands().run(lm::addNoteCommand);
         waitUntil([&] { return paneOf(document) && askNote(document, "Boolean(window.runEditorCommand)").toBool(); });
-        if (text.isEmpty())
-            askNote(document, "document.execCommand('selectAll'); document.execCommand('delete')");
-        else
+        if (!text.isEmpty()) {
             askNote(document, QString("document.execCommand('insertText', false, '%1')").arg(text));
+            return;
+        }
+        waitUntil([&] { return !noteText(document).isEmpty(); });
+        askNote(document, "document.execCommand('selectAll'); document.execCommand('delete')");
     }
 };
 
