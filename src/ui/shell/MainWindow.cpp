@@ -30,7 +30,7 @@ constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
 constexpr int leastPaneHeight = 120;
 /// Within this time a window that opens has its last size, in milliseconds.
-constexpr int openingTime = 2'000;
+constexpr int openingTime = 1'000;
 /// Within this time all windows of a start are shown, in milliseconds.
 constexpr int showingTime = 250;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
@@ -109,7 +109,7 @@ bool MainWindow::event(QEvent* event)
 {
     // A maximised window gets its size once it is shown. What was fitted into less before doesn't grow with it.
     if (event->type() == QEvent::Resize && isVisible() && !m_layoutToCome.isEmpty())
-        QTimer::singleShot(0, this, [this] { LoadDockingLayout(QByteArray(m_layoutToCome)); });
+        QTimer::singleShot(0, this, [this] { LoadDockingLayout(std::exchange(m_layoutToCome, {})); });
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
