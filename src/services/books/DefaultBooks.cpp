@@ -60,12 +60,18 @@ BookPtr FindDefaultBible(CLibrary& library)
     const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible, ebcBibles);
     if (!chosen || isThere(chosen))
         return chosen;
+    const std::vector<BookPtr> bibles = GetOtherBibles(library);
+    const auto other = std::ranges::find_if(bibles, isThere);
+    return other == bibles.end() ? chosen : *other;
+}
+
+std::vector<BookPtr> GetOtherBibles(CLibrary& library)
+{
     // What the reader compares is in a language that he knows.
     std::vector<BookPtr> bibles = LMBookSelect::GetSelectedCatalogueBooks(
         library, ebcBibles, CLMSettings::Instance()->m_booksettings.m_parallelbibles);
     std::ranges::copy(library.FindBooksByCategory(ebcBibles), std::back_inserter(bibles));
-    const auto other = std::ranges::find_if(bibles, isThere);
-    return other == bibles.end() ? chosen : *other;
+    return bibles;
 }
 
 BookPtr FindDefaultDictionary(CLibrary& library)

@@ -11,6 +11,13 @@ std::string translationOf(const BCV& verse)
     return verse.translation.empty() ? lm::BookLookup::current().defaultTranslation() : verse.translation;
 }
 
+/// Any Bible's reader may come to a book that only others have.
+std::vector<std::string> namesOf(const CLMBookMap& map, const std::string& translation, std::uint32_t book)
+{
+    std::vector<std::string> names = map.GetBookNames(translation, book);
+    return names.empty() && !translation.empty() ? map.GetBookNames(CLMBookMap::allBooks, book) : names;
+}
+
 /// The third name is the short one.
 std::string bookName(const std::vector<std::string>& names, bool shortName)
 {
@@ -36,7 +43,7 @@ std::string FormatBCVEx(const CLMBookMap& map, const BCV& verse, bool shortNames
 {
     if (verse.IsEmpty())
         return {};
-    const std::vector<std::string> names = map.GetBookNames(translationOf(verse), verse.b);
+    const std::vector<std::string> names = namesOf(map, translationOf(verse), verse.b);
     if (names.empty())
         return {};
     BCV shown = verse;
@@ -75,8 +82,7 @@ std::string FormatBCVRangeEx(const CLMBookMap& map, const BCVRange& range, bool 
     if (sameChapter && start.v == 0 && end.v != 0)
         start.v = 1;
 
-    std::string text =
-        FormatReferenceText(bookName(map.GetBookNames(translation, start.b), shortNames), start.c, start.v);
+    std::string text = FormatReferenceText(bookName(namesOf(map, translation, start.b), shortNames), start.c, start.v);
     if (sameChapter) {
         if (end.v != start.v && end.v != 0)
             text += '-' + std::to_string(end.v);
@@ -84,14 +90,14 @@ std::string FormatBCVRangeEx(const CLMBookMap& map, const BCVRange& range, bool 
         if (end.c != 0)
             text += '-' + FormatChapterVerse(end.c, end.v);
     } else if (end.b != 0) {
-        text += '-' + FormatReferenceText(bookName(map.GetBookNames(translation, end.b), shortNames), end.c, end.v);
+        text += '-' + FormatReferenceText(bookName(namesOf(map, translation, end.b), shortNames), end.c, end.v);
     }
     return text;
 }
 
 std::string FormatReadingRange(const CLMBookMap& map, const BCV& verse)
 {
-    return verse.IsEmpty() ? std::string() : bookName(map.GetBookNames(translationOf(verse), verse.b), false);
+    return verse.IsEmpty() ? std::string() : bookName(namesOf(map, translationOf(verse), verse.b), false);
 }
 
 std::string FormatReferenceText(const std::string& book, std::uint32_t chapter, std::uint32_t verse)

@@ -9,8 +9,7 @@
 class CLMBookMap;
 
 /// References as readers see them, in UTF-8: "John 3:16-18". Books are called as in the reference's translation; when
-/// it names none, as in the default Bible. An empty reference, and a book that the translation doesn't have, give no
-/// text.
+/// it names none, as in the default Bible. An empty reference gives no text.
 ///
 /// With full names a chapter or a book stands for its first verse ("John 3:1"); with short names it stays what it is
 /// ("Jn 3").

@@ -124,6 +124,22 @@ bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
     return document && document->IsAt(*place);
 }
 
+/// Who has the place: its home, or another Bible for a passage that this one lacks.
+CLMBookPtr findBookWith(const CLMBookLocation& place)
+{
+    CLMBookCache& books = *LM::CLMGlobalObjects::Instance().m_bookCache;
+    const CLMBookReference& reference = *place.GetReference();
+    const CLMBookPtr home = books.GetBook(homeOf(place));
+    if (home && (place.GetSection() >= 0 || home->GetStructure()->FindKey(reference, false)))
+        return home;
+    if (reference.GetKind() == CLMBookReference::Kind::Verses)
+        for (const LMLibrary::BookPtr& record : GetOtherBibles(*library()))
+            if (CLMBookPtr bible = books.GetBook(record->BOOKID);
+                bible && bible->GetStructure()->FindKey(reference, true))
+                return bible;
+    return nullptr;
+}
+
 /// Where the reader sees the place from now on.
 CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
 {
@@ -136,10 +152,8 @@ CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBa
         MainWindow::get()->documents().activate(window);
         return window;
     }
-    const CLMBookPtr home = LM::CLMGlobalObjects::Instance().m_bookCache->GetBook(homeOf(*place));
-    const bool isThere =
-        home && (place->GetSection() >= 0 || home->GetStructure()->FindKey(*place->GetReference(), false));
-    CLMDocBase* const opened = isThere ? OpenBookById(home->GetInformation()->GetBookId()) : nullptr;
+    const CLMBookPtr book = findBookWith(*place);
+    CLMDocBase* const opened = book ? OpenBookById(book->GetInformation()->GetBookId()) : nullptr;
     return lead(opened, place) ? opened : nullptr;
 }
 

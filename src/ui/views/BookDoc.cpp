@@ -167,13 +167,7 @@ void CLMBookDoc::UpdateTitle()
 QString CLMBookDoc::GetVerseName() const
 {
     const std::shared_ptr<CLMBookReference> reference = GetBook()->GetStructure()->GetReference(m_view->GetSection());
-    BCV verse = reference->GetRange().start;
-    if (!verse.b || !services().m_bookMap)
-        return {};
-    std::string name = FormatBCVEx(*services().m_bookMap, verse, true);
-    if (name.empty()) { // a translation that the map doesn't know
-        verse.translation.clear();
-        name = FormatBCVEx(*services().m_bookMap, verse, true);
-    }
-    return QString::fromStdString(name);
+    const BCV& verse = reference->GetRange().start;
+    return verse.b && services().m_bookMap ? QString::fromStdString(FormatBCVEx(*services().m_bookMap, verse, true))
+                                           : QString();
 }

@@ -206,7 +206,7 @@ private slots:
         QCOMPARE(FormatBCVRange(m_map, {BCV(62, 4, 7, "KJV"), {}}), "1 John 4:7");
         QCOMPARE(FormatReadingRange(m_map, BCV(62, 4, 7, "KJV")), "1 John");
         QCOMPARE(FormatBCV(m_map, {}), "");
-        QCOMPARE(FormatBCV(m_map, BCV(69, 1, 1, "KJV")), "");
+        QCOMPARE(FormatBCV(m_map, BCV(69, 1, 1, "KJV")), "Tobit 1:1"); // which other Bibles have
         QCOMPARE(FormatBCV(m_map, BCV(62, 4, 7)), "");
     }
 

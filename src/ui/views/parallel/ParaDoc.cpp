@@ -307,18 +307,20 @@ void CLMParaDoc::AddMoveCommands()
                                   .isEnabled = [this] { return m_book && GetKind() != ParallelDictionariesPlus; }});
 }
 
-/// The default Bible knows the way. What it has between verses, such as the title of a chapter, is stepped over.
+/// The default Bible knows the way, or else the first one here that has the verse. What stands between verses, such as
+/// the title of a chapter, is stepped over.
 void CLMParaDoc::Move(Step step)
 {
-    CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
-    if (!bible)
-        for (const BookId book : GetSearchedBooks())
-            bible = bible ? bible : services().m_bookCache->GetBook(book);
-    const auto structure = bible ? bible->GetStructure() : CLMBookStructure::None();
-    const std::optional<std::int32_t> start = structure->FindKey(CLMBookReference(m_verse), false);
-    if (!start)
+    std::vector<CLMBookPtr> books{services().m_bookCache->GetDefaultBible()};
+    for (const BookId book : GetSearchedBooks())
+        books.push_back(services().m_bookCache->GetBook(book));
+    const CLMBookReference start(m_verse);
+    const auto guide = std::ranges::find_if(
+        books, [&](const CLMBookPtr& book) { return book && book->GetStructure()->FindKey(start, true); });
+    if (guide == books.end())
         return;
-    std::int32_t key = *start;
+    const auto structure = (*guide)->GetStructure();
+    std::int32_t key = *structure->FindKey(start, true);
     BCV verse;
     do {
         const std::int32_t next = ((*structure).*step)(key);

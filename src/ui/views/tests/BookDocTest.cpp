@@ -139,6 +139,13 @@ private slots:
         }
     }
 
+    void aPassageThatTheReadersBibleLacksOpensAnother()
+    {
+        m_program->open(kingJames);
+        QVERIFY(QuickFind("Tobit 1:1"));
+        QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+    }
+
     void aPassageThatDoesNotExistIsNotFound()
     {
         m_program->open(kingJames);

@@ -24,7 +24,9 @@ namespace
 
 using lm::ZidWriter;
 
-constexpr std::uint8_t john = 61; // as book files count
+// As book files count.
+constexpr std::uint8_t tobit = 40;
+constexpr std::uint8_t john = 61;
 
 ZidWriter makeBible(lm::BookId id, const QString& title, const QString& abbreviation)
 {
@@ -135,7 +137,10 @@ ReadingDesk::ReadingDesk()
         services.m_library->AddBook(entry);
     };
     add(kingJames, ebcBibles, makeBible(kingJames, "King James", "KJV"));
-    add(webster, ebcBibles, makeBible(webster, "Webster", "WBS"));
+    ZidWriter wider = makeBible(webster, "Webster", "WBS");
+    wider.beginNode({.level = 1, .title = "Tobit", .sync = {tobit, 1, 1}, .startsPage = true});
+    wider.text("Tobit");
+    add(webster, ebcBibles, wider);
     add(henry, ebcCommentaries, makeCommentary());
     add(easton, ebcDictionaries, makeDictionary(easton, "Easton", {"Aaron", "Love"}));
     add(strongs, ebcDictionaries, makeDictionary(strongs, "Strong", {"G24", "G25"}));

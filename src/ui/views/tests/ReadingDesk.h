@@ -22,7 +22,8 @@ constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01
 /// Fills the program's table of services but for the library and its books, which know ZID books only.
 LM::CLMGlobalObjects& makeServices(const QString& userData);
 
-/// The services of the program with a few small books: two Bibles with John 3 and 4, a commentary with a link to John
+/// The services of the program with a few small books: two Bibles with John 3 and 4, the second one with
+/// Tobit 1:1, a commentary with a link to John
 /// 4:2, a Strong's dictionary and one of words.
 class ReadingDesk : public lm::BookLookup
 {
