@@ -39,8 +39,8 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
                      [&runs, map = objects.m_bookMap.get()] { return std::make_shared<CLMZidBook>(runs, map); });
     factory->AddKind(QStringLiteral(".lm"), [program] { return std::make_shared<CLMZippedBook>(program); });
     factory->AddKind(QStringLiteral("book.dat"), [program] { return std::make_shared<CLMDiriBookModule>(program); });
-    factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices] {
-        auto book = std::make_shared<CLMUserBook>(runs);
+    factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices, map = objects.m_bookMap.get()] {
+        auto book = std::make_shared<CLMUserBook>(runs, map);
         QObject::connect(book.get(), &CLMUserBook::failed, &notices, &Notices::tell);
         return book;
     });

@@ -36,8 +36,7 @@ void takePassages(const CLMView& view, Purpose purpose, BCVRange proposed)
     const CLMBookMap& map = *LM::services().m_bookMap;
     const std::string translation = view.GetBook()->GetInformation()->GetAbbreviation();
     if (proposed.IsEmpty())
-        proposed.start = BCV(1, 1, 1);
-    proposed.start.translation = proposed.end.translation = translation;
+        proposed.start = BCV(1, 1, 1, translation);
     PassageDialog dialog(MainWindow::get(), purpose, map, translation,
                          QString::fromStdString(FormatBCVRange(map, proposed)));
     if (dialog.exec() != QDialog::Accepted)

@@ -41,9 +41,9 @@ QString create(const QString& folder, Organisation organisation)
     return header.GetDatabasePath();
 }
 
-std::unique_ptr<CLMUserBook> open(const QString& path)
+std::unique_ptr<CLMUserBook> open(const QString& path, const CLMBookMap* map = nullptr)
 {
-    auto book = std::make_unique<CLMUserBook>(oneRun);
+    auto book = std::make_unique<CLMUserBook>(oneRun, map);
     book->Open(CLMLibraryLocation(path));
     return book;
 }
@@ -138,6 +138,7 @@ private slots:
     void aNewBookHasItsTree_data();
     void aNewBookHasItsTree();
     void itemsAreFoundByWhatTheyAreAbout();
+    void itemsAreFoundFromBiblesThatCountOtherwise();
     void textsAreFoundAsTheyAreNow();
     void searchesHeedCaseAccentsAndLanguages_data();
     void searchesHeedCaseAccentsAndLanguages();
@@ -237,8 +238,8 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     QCOMPARE(titleOf({1, 1, 5}, true), QStringLiteral("nothing"));
     QCOMPARE(titleOf({1, 1, 5}, false), QStringLiteral("Genesis 1"));
     QCOMPARE(titleOf({66, 23, 1}, false), QStringLiteral("Revelation"));
-    QCOMPARE(verses->GetReference(light)->GetRange().end, BCV(1, 1, 3));
-    QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3}}));
+    QCOMPARE(verses->GetReference(light)->GetRange().end, BCV(1, 1, 3, "KJV"));
+    QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3, "KJV"}}));
     QVERIFY(!verses->FindKey(Reference(QStringLiteral("Light")), false));
 
     QTemporaryDir other;
@@ -248,6 +249,18 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     const std::int32_t mayDay = dates->FindKey(Reference(QDate(2020, 5, 1)), true).value();
     QCOMPARE(dates->GetTitle(mayDay), QStringLiteral("May 1"));
     QCOMPARE(dates->GetReference(mayDay)->GetDate(), QDate(QDate::currentDate().year(), 5, 1));
+}
+
+void UserBookTest::itemsAreFoundFromBiblesThatCountOtherwise()
+{
+    CLMBookMap map;
+    QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
+    const auto book = open(path(Organisation::Verses), &map);
+    const auto verses = book->GetUserBookStructure();
+    const std::int32_t jonah2 = verses->FindKey(Reference(BCV(32, 2, 0)), true).value();
+    const std::int32_t prayer = verses->AddItem(jonah2, QStringLiteral("Prayer"), Reference(BCV(32, 2, 1, "KJV")));
+    QCOMPARE(verses->FindKey(Reference(BCV(32, 2, 2, "RV1909")), true), prayer);
+    QVERIFY(!verses->FindKey(Reference(BCV(32, 2, 1, "RV1909")), true));
 }
 
 void UserBookTest::textsAreFoundAsTheyAreNow()

@@ -46,13 +46,14 @@ std::string nameOf(Organisation organisation)
 }
 
 std::shared_ptr<CLMUserBookStructure> makeStructure(Organisation organisation,
-                                                    const std::shared_ptr<LMUserBook::CLMUserBookManager>& book)
+                                                    const std::shared_ptr<LMUserBook::CLMUserBookManager>& book,
+                                                    const CLMBookMap* map)
 {
     switch (organisation) {
     case Organisation::Words:
         return std::make_shared<CLMWordUserBookStructure>(book);
     case Organisation::Verses:
-        return std::make_shared<CLMVerseUserBookStructure>(book);
+        return std::make_shared<CLMVerseUserBookStructure>(book, map);
     case Organisation::Dates:
         return std::make_shared<CLMDateUserBookStructure>(book);
     default:
@@ -80,8 +81,9 @@ CLMUserBookInformation::CLMUserBookInformation(const LMUserBook::CSummaryInfo& h
 {
 }
 
-CLMUserBook::CLMUserBook(const lm::SearchRuns& runs)
+CLMUserBook::CLMUserBook(const lm::SearchRuns& runs, const CLMBookMap* map)
     : m_runs(runs)
+    , m_map(map)
 {
 }
 
@@ -93,7 +95,7 @@ void CLMUserBook::Open(const CLMLibraryLocation& location)
     if (const QString damage = m_book->GetDamage(); !damage.isEmpty())
         emit failed(damage);
     m_information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());
-    m_structure = makeStructure(m_information->GetUserBookType(), m_book);
+    m_structure = makeStructure(m_information->GetUserBookType(), m_book, m_map);
     m_wordList = std::make_shared<CLMBookWordListDatabase>();
 }
 

@@ -5,6 +5,8 @@
 
 #include <mutex>
 
+class CLMBookMap;
+
 class CLMBookLocation;
 class CLMUserBookStructure;
 namespace LMUserBook
@@ -32,8 +34,9 @@ class CLMUserBook : public QObject, public CLMBook
     Q_OBJECT
 
 public:
-    /// The search runs, whose hits are marked in the texts, outlive the book.
-    explicit CLMUserBook(const lm::SearchRuns& runs);
+    /// The search runs, whose hits are marked in the texts, outlive the book. So does the map; without one, all
+    /// references are taken to count like the book.
+    explicit CLMUserBook(const lm::SearchRuns& runs, const CLMBookMap* map = nullptr);
 
     void Open(const CLMLibraryLocation& location) override;
 
@@ -72,6 +75,7 @@ private:
     std::string BuildPropertiesPage() const;
 
     const lm::SearchRuns& m_runs;
+    const CLMBookMap* const m_map;
     std::shared_ptr<LMUserBook::CLMUserBookManager> m_book;
     mutable std::mutex m_mutex; ///< of the information, which changes with the name
     std::shared_ptr<const CLMUserBookInformation> m_information;

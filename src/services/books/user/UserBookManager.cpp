@@ -4,6 +4,7 @@
 #include "base/DatabaseRescue.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
+#include "locations/Versification.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 
@@ -81,7 +82,7 @@ int pack(const BCV& verse)
 BCV unpack(int verse)
 {
     const auto bits = static_cast<std::uint32_t>(verse);
-    return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF};
+    return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF, CLMBookMap::usualNumbering};
 }
 
 // Texts are kept in UTF-16 with a zero at their end.

@@ -1,6 +1,7 @@
 #include "books/user/UserBookStructure.h"
 
 #include "books/user/UserBookManager.h"
+#include "locations/Versification.h"
 
 #include <map>
 #include <ranges>
@@ -24,8 +25,9 @@ bool isSectionOrSubtopic(std::int32_t key)
 
 } // namespace
 
-CLMUserBookStructure::CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book)
+CLMUserBookStructure::CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book, const CLMBookMap* map)
     : m_book(std::move(book))
+    , m_map(map)
 {
 }
 
@@ -181,7 +183,8 @@ std::optional<std::int32_t> CLMVerseUserBookStructure::FindKey(const Reference& 
 {
     if (reference.GetKind() != Reference::Kind::Verses)
         return {};
-    const BCV& verse = reference.GetRange().start;
+    const BCV& place = reference.GetRange().start;
+    const BCV verse = m_map ? m_map->InTranslation(place, CLMBookMap::usualNumbering) : place;
     if (verse.IsEmpty())
         return 0;
     if (const std::int32_t key = m_book->FindVerseSyncKey(verse))

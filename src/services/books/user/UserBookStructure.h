@@ -2,6 +2,7 @@
 
 #include "books/BookStructure.h"
 
+class CLMBookMap;
 namespace LMUserBook
 {
 class CLMUserBookManager;
@@ -15,7 +16,9 @@ class CLMUserBookManager;
 class CLMUserBookStructure : public CLMBookStructure
 {
 public:
-    explicit CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book);
+    /// Without a map, all references are taken to count like the book.
+    explicit CLMUserBookStructure(std::shared_ptr<LMUserBook::CLMUserBookManager> book,
+                                  const CLMBookMap* map = nullptr);
 
     std::vector<Child> GetChildKeys(std::int32_t key) const override;
     bool HasKey(std::int32_t key) const override;
@@ -39,6 +42,7 @@ protected:
     virtual void UpdateSync(std::int32_t, const CLMBookReference&) {}
 
     const std::shared_ptr<LMUserBook::CLMUserBookManager> m_book;
+    const CLMBookMap* const m_map;
 };
 
 /// Topics are letters, their subtopics words.
@@ -56,7 +60,7 @@ private:
     void UpdateSync(std::int32_t key, const CLMBookReference& reference) override;
 };
 
-/// Topics are the books of the Bible, their subtopics chapters.
+/// Topics are the books of the Bible, their subtopics chapters, counted as usual whatever Bibles the reader has.
 class CLMVerseUserBookStructure : public CLMUserBookStructure
 {
 public:

@@ -62,8 +62,7 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     addButton(tr("Exit"), Rejected);
     setHelpTopic(221);
 
-    BCV start = GetReadersPassage();
-    start.translation = translation;
+    const BCV start = map.InTranslation(GetReadersPassage(), translation);
     if (!map.GetVerses(translation, {start, start}).empty())
         m_selection = start;
     FillBooks();

@@ -5,7 +5,6 @@
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookDialogs.h"
-#include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
 #include <QKeyEvent>
@@ -32,10 +31,9 @@ bool isOfWords(const CLMUserBookStructure* book)
 std::vector<BCV> findFreeVerses(const CLMUserBookStructure& book, std::int32_t chapter)
 {
     const BCVRange range = book.GetReference(chapter)->GetRange();
-    const std::string translation = lm::BookLookup::current().defaultTranslation();
-    std::vector<BCV> verses = LM::services().m_bookMap->GetVerses(translation, range);
+    std::vector<BCV> verses = LM::services().m_bookMap->GetVerses(range.start.translation, range);
     const std::vector<BCV> taken = book.GetSubtopicVerses(chapter);
-    std::erase_if(verses, [&](const BCV& verse) { return std::ranges::find(taken, verse) != taken.end(); });
+    std::erase_if(verses, [&](const BCV& verse) { return std::ranges::count(taken, verse.v, &BCV::v); });
     return verses;
 }
 

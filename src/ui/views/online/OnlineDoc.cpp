@@ -7,6 +7,7 @@
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -225,7 +226,9 @@ std::string CLMBibleOnlineDoc::GetAddressOf(const CLMLocation& location) const
         place && place->GetReference() && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses;
     if (!isVerse || !FindDefaultBible(*services.m_library))
         return {};
-    const std::string verse = FormatBCVEx(*services.m_bookMap, place->GetReference()->GetRange().start, true);
+    const CLMBookMap& map = *services.m_bookMap;
+    const BCV& start = place->GetReference()->GetRange().start;
+    const std::string verse = FormatBCVEx(map, map.InTranslation(start, CLMBookMap::usualNumbering), true);
     QByteArray url = m_urlPattern.toUtf8();
     return url.replace("%1%", QUrl::toPercentEncoding(QString::fromStdString(verse))).toStdString();
 }

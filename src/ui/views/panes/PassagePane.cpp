@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/BookLocation.h"
+#include "locations/Versification.h"
 #include "shell/OpenDocument.h"
 
 namespace lm
@@ -39,8 +40,9 @@ void PassagePane::OnSync(const CLMLocationPtr& location, bool)
         m_awaited = place;
         return;
     }
-    BCV verse = place->GetReference()->GetRange().start;
-    verse.translation.clear();
+    // The same verse in another Bible changes nothing.
+    const BCV verse =
+        LM::services().m_bookMap->InTranslation(place->GetReference()->GetRange().start, CLMBookMap::usualNumbering);
     if (std::exchange(m_verse, verse) == verse)
         return;
     showPassage(place);

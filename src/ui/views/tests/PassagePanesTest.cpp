@@ -13,9 +13,10 @@
 namespace
 {
 
-CLMLocationPtr verse(std::uint32_t book, std::uint32_t chapter, std::uint32_t number)
+CLMLocationPtr verse(std::uint32_t book, std::uint32_t chapter, std::uint32_t number, const char* translation = "")
 {
-    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(book, chapter, number)));
+    const BCV place(book, chapter, number, translation);
+    return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place));
 }
 
 void goTo(const CLMLocationPtr& place)
@@ -57,6 +58,21 @@ private slots:
         program.showPane(lm::commentaryPane);
         QCOMPARE(tabs->count(), 1);
         QTRY_VERIFY(page->GetURL() != first);
+    }
+
+    void theSameNumbersMayBeAnotherVerse()
+    {
+        ReadingDesk desk;
+        struct Pane : lm::PassagePane {
+            void showPassage(const std::shared_ptr<CLMBookLocation>&) override { ++shown; }
+            int shown = 0;
+        } pane;
+        pane.show();
+        goTo(verse(32, 2, 1, "KJV"));
+        goTo(verse(32, 2, 2, "RV1909")); // the same
+        QCOMPARE(pane.shown, 1);
+        goTo(verse(32, 2, 1, "RV1909"));
+        QCOMPARE(pane.shown, 2);
     }
 };
 
