@@ -1,6 +1,7 @@
 #include "starterlibrary/StarterLibrary.h"
 
 #include "base/ProgramData.h"
+#include "books/WordFinder.h"
 #include "books/zid/ZidBook.h"
 #include "dodibooks/DiriBookModule.h"
 #include "locations/Versification.h"
@@ -53,6 +54,8 @@ private slots:
     void initTestCase();
     void besideEachVerseStandsTheSame_data();
     void besideEachVerseStandsTheSame();
+    void searchesFindTheSame_data();
+    void searchesFindTheSame();
 
 private:
     using Texts = std::map<Place, Words>;
@@ -141,12 +144,12 @@ void SameVerseTest::read(const lm::StarterBook& made, std::shared_ptr<CLMBook> b
 
 Words SameVerseTest::beside(const BCV& verse, const std::string& translation, Texts Bible::*texts) const
 {
-    const BCVRange there = m_map.InTranslation(BCVRange{verse, verse}, translation);
     const Texts& all = m_bibles.at(translation).*texts;
     Words words;
-    for (const BCV& each : m_map.GetVerses(translation, there))
-        if (const auto text = all.find({each.b, each.c, each.v}); text != all.end())
-            words += text->second;
+    for (const BCVRange& there : m_map.InTranslation(BCVRange{verse, verse}, translation))
+        for (const BCV& each : m_map.GetVerses(translation, there))
+            if (const auto text = all.find({each.b, each.c, each.v}); text != all.end())
+                words += text->second;
     return words;
 }
 
@@ -193,6 +196,33 @@ void SameVerseTest::besideEachVerseStandsTheSame()
     QVERIFY2(confused.isEmpty(), qPrintable(confused.join(", ")));
     const bool isWhole = bible != "GNT" && other != "GNT";
     QVERIFY2(alike > (isWhole ? 29'000 : 7'800), qPrintable(QString::number(alike)));
+}
+
+void SameVerseTest::searchesFindTheSame_data()
+{
+    QTest::addColumn<std::string>("bible");
+    QTest::addColumn<BCVRange>("passage");
+    QTest::addColumn<QString>("found");
+    const BCV jonah(32, 2, 1, "ZID"), revelation12(66, 12, 0, "ZID");
+    QTest::newRow("a verse counted otherwise") << std::string("RV1909") << BCVRange{jonah, jonah} << "32,2,2 32,2,2";
+    QTest::newRow("a chapter that others end later")
+        << std::string("WEB") << BCVRange{revelation12, revelation12} << "66,12,0 66,12,17";
+    QTest::newRow("the later end") << std::string("GNT") << BCVRange{revelation12, revelation12} << "66,12,1 66,12,18";
+}
+
+void SameVerseTest::searchesFindTheSame()
+{
+    QFETCH(std::string, bible);
+    QFETCH(BCVRange, passage);
+    const CLMBook& book = *m_bibles.at(bible).book;
+    const auto finder = book.GetWordFinder();
+    finder->SetSearchRange({});
+    const SectionList sections = finder->FindReferences({passage}, m_map, "KJV").sections;
+    QVERIFY(!sections.empty());
+    const auto place = [&](std::int32_t section) {
+        return QString::fromStdString(book.GetStructure()->GetReference(section)->GetRange().start.ToString());
+    };
+    QTEST(place(sections.front()) + ' ' + place(sections.back()), "found");
 }
 
 QTEST_GUILESS_MAIN(SameVerseTest)

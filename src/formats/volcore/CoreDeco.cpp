@@ -311,9 +311,9 @@ RFindInfo CCoreDeco::FindPhrase(const std::vector<QStringList>& words, FindFlags
     return m_search->FindWord(words, flags | FindFlag::Phrase, 0);
 }
 
-RFindInfo CCoreDeco::FindPassages(RSync first, RSync last) const
+RFindInfo CCoreDeco::FindPassages(std::span<const RSyncRange> passages, const RSyncRange& targets) const
 {
-    return m_search->FindPassages(first, last);
+    return m_search->FindPassages(passages, targets);
 }
 
 std::string CCoreDeco::FindLine(TokenPosition position, std::size_t size) const

@@ -142,8 +142,9 @@ public:
     RFindInfo FindTerm(std::string_view query, FindFlags flags = {}, int startNode = 0) const;
     /// The nodes where words follow each other; for each of them several may be given, of which any will do.
     RFindInfo FindPhrase(const std::vector<QStringList>& words, FindFlags flags = {}) const;
-    /// The nodes about the passages from one to another, both included, and those that link there.
-    RFindInfo FindPassages(RSync first, RSync last) const;
+    /// The nodes about the passages, and those with a link to one of the targets: the same, but links may count
+    /// otherwise.
+    RFindInfo FindPassages(std::span<const RSyncRange> passages, const RSyncRange& targets) const;
     /// The text from a place up to the end of its node, but no more than `size` bytes.
     std::string FindLine(TokenPosition position, std::size_t size) const;
     /// The number of words in a text.

@@ -30,6 +30,14 @@ struct RSync {
     auto operator<=>(const RSync&) const = default;
 };
 
+/// From one passage to another, both included.
+struct RSyncRange {
+    RSync first;
+    RSync last;
+
+    bool has(const RSync& sync) const { return sync.book && first <= sync && sync <= last; }
+};
+
 /// A node of the book's tree: a book, chapter, verse, article or glossary entry.
 struct RTreeInfo {
     TokenPosition position{};

@@ -273,10 +273,12 @@ RFindInfo WordSearch::FindVers(std::string_view query) const
     return findPassages(isWanted, [&wanted](const RSync& target) { return target == *wanted; });
 }
 
-RFindInfo WordSearch::FindPassages(RSync first, RSync last) const
+RFindInfo WordSearch::FindPassages(std::span<const RSyncRange> passages, const RSyncRange& targets) const
 {
-    const auto isBetween = [first, last](const RSync& sync) { return sync.book && first <= sync && sync <= last; };
-    return findPassages(isBetween, isBetween);
+    const auto isWanted = [&](const RSync& sync) {
+        return std::ranges::any_of(passages, [&](const RSyncRange& passage) { return passage.has(sync); });
+    };
+    return findPassages(isWanted, [&](const RSync& sync) { return targets.has(sync); });
 }
 
 } // namespace lm

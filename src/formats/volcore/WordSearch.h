@@ -3,6 +3,8 @@
 #include "volcore/Find.h"
 #include "volcore/UnpackedBooks.h"
 
+#include <span>
+
 namespace lm
 {
 
@@ -16,7 +18,7 @@ public:
 
     RFindInfo FindWord(const QueryTerms::Query& query, FindFlags flags, int startNode) const;
     RFindInfo FindVers(std::string_view query) const;
-    RFindInfo FindPassages(RSync first, RSync last) const;
+    RFindInfo FindPassages(std::span<const RSyncRange> passages, const RSyncRange& targets) const;
 
 private:
     /// Nodes to search in, and the books they belong to.

@@ -161,11 +161,14 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
                  [&](std::int32_t section) { return HasReferenceInSection(section, passages); });
     hits.words = GetWordsIn(hits.sections, named.words);
     if (isNamed) {
-        for (const auto& [start, end] : passages) {
-            const auto first = FindSection(start);
-            const auto last = FindSection(end);
-            if (first && last)
-                addSections(hits.sections, *first, *last);
+        for (const BCVRange& passage : passages) {
+            for (BCVRange& own : map.InTranslation(passage, translation)) {
+                map.ResolveRange(own);
+                const auto first = FindSection(own.start);
+                const auto last = FindSection(own.end);
+                if (first && last)
+                    addSections(hits.sections, *first, *last);
+            }
         }
         sortOnce(hits.sections);
     }

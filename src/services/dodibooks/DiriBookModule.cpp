@@ -242,7 +242,6 @@ CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageR
 CLMMemBufPtr CLMDiriBookModule::GetRangeContent(const BCVRange& range) const
 {
     auto text = std::make_shared<CLMMemBuf>();
-    const auto keys = m_structure->FindRange(range);
     // Sections of one page that follow each other are one text.
     std::optional<cSectionsData> first;
     int last = 0;
@@ -252,15 +251,17 @@ CLMMemBufPtr CLMDiriBookModule::GetRangeContent(const BCVRange& range) const
         text->Append(std::make_shared<CLMMemBuf>(WriteSections(*first, last)));
         first.reset();
     };
-    for (int key = keys.first; key <= keys.last; ++key) {
-        const auto section = m_document->SectionByKey(key);
-        const bool isHeading = m_information->GetCategory() == ebcBibles && section->child >= 0;
-        if (first && (isHeading || section->block != first->block))
-            write();
-        if (!isHeading && !first)
-            first = section;
-        last = key;
+    for (const auto& keys : m_structure->FindRange(range)) {
+        for (int key = keys.first; key <= keys.last; ++key) {
+            const auto section = m_document->SectionByKey(key);
+            const bool isHeading = m_information->GetCategory() == ebcBibles && section->child >= 0;
+            if (first && (isHeading || section->block != first->block))
+                write();
+            if (!isHeading && !first)
+                first = section;
+            last = key;
+        }
+        write();
     }
-    write();
     return text;
 }

@@ -1,6 +1,5 @@
 #include "dodibooks/DiriBookStructure.h"
 
-#include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
 #include <QRegularExpression>
@@ -131,11 +130,11 @@ std::shared_ptr<CLMBookReference> CLMDiriBookStructure::GetReference(std::int32_
     return std::make_shared<CLMBookReference>();
 }
 
-/// The translation whose numbers the book follows.
+/// The translation whose numbers the book follows. Commentaries name none.
 std::string CLMDiriBookStructure::GetNumbering() const
 {
     const std::string& own = m_information->GetAbbreviation();
-    return own.empty() ? lm::BookLookup::current().defaultTranslation() : own;
+    return own.empty() ? CLMBookMap::usualNumbering : own;
 }
 
 /// Headings of books and chapters carry the first verse below them, but stand for all of them.
@@ -213,9 +212,16 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindPassage(const BCV& verse, 
     return key;
 }
 
-CLMBookStructure::KeyRange CLMDiriBookStructure::FindRange(const BCVRange& wanted) const
+std::vector<CLMBookStructure::KeyRange> CLMDiriBookStructure::FindRange(const BCVRange& range) const
 {
-    const BCVRange range = m_map.InTranslation(wanted, GetNumbering());
+    std::vector<KeyRange> parts;
+    for (const BCVRange& own : m_map.InTranslation(range, GetNumbering()))
+        parts.push_back(FindOwnRange(own));
+    return parts;
+}
+
+CLMBookStructure::KeyRange CLMDiriBookStructure::FindOwnRange(const BCVRange& range) const
+{
     constexpr KeyRange none{0, -1};
     const BCV& end = range.end.IsEmpty() ? range.start : range.end;
     const auto first = FindPassage(range.start, true);

@@ -34,12 +34,14 @@ public:
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 
-    /// The sections about a passage; none when the first is behind the last.
-    KeyRange FindRange(const BCVRange& range) const;
+    /// The sections about a passage, in parts that have others between them; one whose first is behind its last is
+    /// empty.
+    std::vector<KeyRange> FindRange(const BCVRange& range) const;
 
 private:
     std::string GetNumbering() const;
-    /// These two take the book's own numbers.
+    /// These three take the book's own numbers.
+    KeyRange FindOwnRange(const BCVRange& range) const;
     std::optional<std::int32_t> FindVerse(const BCV& verse) const;
     std::optional<std::int32_t> FindPassage(const BCV& verse, bool exact) const;
     BCV GetPassage(const cSectionsData& section) const;

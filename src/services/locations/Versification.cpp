@@ -331,37 +331,37 @@ try {
     return {};
 }
 
-BCVRange CLMBookMap::InTranslation(const BCVRange& range, const std::string& name) const
-{
-    const Translation* from = find(range.start.translation);
+std::vector<BCVRange> CLMBookMap::InTranslation(const BCVRange& range, const std::string& name) const
+try {
     const Translation* to = find(name);
-    BCVRange result = range;
-    if (result.end.IsEmpty())
-        result.end = result.start;
+    BCVRange passage = range;
+    if (passage.end.IsEmpty())
+        passage.end = passage.start;
+    std::vector<BCV> verses;
     // Whole chapters stay whole ones.
-    if (!from || !to || from == to || range.start.v == 0 || result.end.v == 0)
-        return {InTranslation(result.start, name), InTranslation(result.end, name)};
-    result.end.translation = range.start.translation;
-    const std::vector<BCV> first = convert(range.start, name);
-    const std::vector<BCV> last = convert(result.end, name);
-    if (!first.empty())
-        result.start = first.front();
-    if (!last.empty())
-        result.end = last.back();
-    // Verses may stand in another order there.
-    const auto isBeside = [](const BCV& one, const BCV& other) { return one.b == other.b && one.c == other.c; };
-    for (BCV verse : GetVerses(range.start.translation, {range.start, range.end.IsEmpty() ? range.start : range.end})) {
-        if (!isBeside(verse, range.start) && !isBeside(verse, range.end))
-            continue;
-        verse.translation = range.start.translation;
-        for (const BCV& place : convert(verse, name)) {
-            if (isBeside(place, result.start) && place.v < result.start.v)
-                result.start = place;
-            if (isBeside(place, result.end) && place.v > result.end.v)
-                result.end = place;
-        }
+    if (to && to != find(passage.start.translation) && passage.start.v != 0 && passage.end.v != 0)
+        verses = GetVerses(passage.start.translation, ClipRange(passage.start.translation, passage));
+    std::vector<VerseOrder::Span> parts;
+    for (BCV& verse : verses) {
+        verse.translation = passage.start.translation;
+        for (const BCV& place : convert(verse, name))
+            if (const auto there = to->verses(m_path).find({place, place}))
+                parts.push_back(*there);
+    }
+    if (parts.empty())
+        return {BCVRange{InTranslation(passage.start, name), InTranslation(passage.end, name)}};
+    std::ranges::sort(parts, {}, &VerseOrder::Span::first);
+    std::vector<BCVRange> result;
+    for (auto part = parts.begin(), next = part; part != parts.end(); part = next) {
+        VerseOrder::Span whole = *part;
+        for (; next != parts.end() && next->first <= whole.last + 1; ++next)
+            whole.last = std::max(whole.last, next->last);
+        const std::vector<BCV> there = to->verses(m_path).verses(whole, name);
+        result.push_back({there.front(), there.back()});
     }
     return result;
+} catch (const database_error&) {
+    return {range};
 }
 
 BCV CLMBookMap::InTranslation(const BCV& place, const std::string& name) const

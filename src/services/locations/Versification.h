@@ -53,9 +53,10 @@ public:
     /// Makes a range of books or chapters one from its first verse to its last. Both ends must name one translation.
     bool ResolveRange(BCVRange& range) const;
     /// The passage as the translation counts it: whoever hands verses from one book to another asks here. One numbering
-    /// may divide what another has as one verse; the answer then covers all of it. What the translation lacks keeps its
-    /// numbers, and so does everything when either side doesn't say how it counts.
-    BCVRange InTranslation(const BCVRange& range, const std::string& translation) const;
+    /// may divide what another has as one verse; the answer then covers all of it. It has several parts, in the order
+    /// there, when other verses stand between them. What the translation lacks keeps its numbers, and so does
+    /// everything when either side doesn't say how it counts.
+    std::vector<BCVRange> InTranslation(const BCVRange& range, const std::string& translation) const;
     /// The same for one verse, chapter or book: the place to go to.
     BCV InTranslation(const BCV& place, const std::string& translation) const;
     /// The verse where other translations count it elsewhere, once for each of them.

@@ -113,24 +113,27 @@ public:
     }
 
     /// `goOn` is asked before each chapter. Nothing when it says no.
-    std::optional<lm::TemplateValues> write(BCVRange passage, const std::function<bool()>& goOn) const
+    std::optional<lm::TemplateValues> write(const BCVRange& passage, const std::function<bool()>& goOn) const
     {
-        passage = m_map.InTranslation(passage, m_numbering);
-        passage.start.translation = passage.end.translation = m_numbering;
-        m_map.ResolveRange(passage); // else "John 3" would be headed "John 3:1"
         lm::TemplateValues entry;
         entry.set("BIBLE", "TRUE");
         m_format.setFlags(entry);
-        entry.set("REFERENCE", lm::toHtml(FormatBCVRangeEx(m_map, passage, m_format.shortNames())));
         entry.set("TRANSLATION", lm::toHtml(m_abbreviation));
+        std::string reference;
         BCV last;
-        for (BCV& verse : m_map.GetVerses(m_numbering, passage)) {
-            if ((verse.b != last.b || verse.c != last.c) && !goOn())
-                return std::nullopt;
-            last = verse;
-            verse.translation = m_numbering;
-            addVerse(entry, verse);
+        for (BCVRange& part : m_map.InTranslation(passage, m_numbering)) {
+            part.start.translation = part.end.translation = m_numbering;
+            m_map.ResolveRange(part); // else "John 3" would be headed "John 3:1"
+            reference += (reference.empty() ? "" : "; ") + FormatBCVRangeEx(m_map, part, m_format.shortNames());
+            for (BCV& verse : m_map.GetVerses(m_numbering, part)) {
+                if ((verse.b != last.b || verse.c != last.c) && !goOn())
+                    return std::nullopt;
+                last = verse;
+                verse.translation = m_numbering;
+                addVerse(entry, verse);
+            }
         }
+        entry.set("REFERENCE", lm::toHtml(reference));
         return entry;
     }
 

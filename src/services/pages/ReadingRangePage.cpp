@@ -23,9 +23,12 @@ using Passages = std::vector<BCVRange>;
 std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBookMap& map)
 {
     const std::string translation = book.GetInformation()->GetAbbreviation();
+    Passages own;
+    for (const BCVRange& passage : passages)
+        std::ranges::copy(map.InTranslation(passage, translation), std::back_inserter(own));
     std::string text;
-    for (const BCVRange& passage : passages) {
-        const std::vector<BCV> verses = map.GetVerses(translation, map.InTranslation(passage, translation));
+    for (const BCVRange& passage : own) {
+        const std::vector<BCV> verses = map.GetVerses(translation, passage);
         for (auto first = verses.begin(), next = first; first != verses.end(); first = next) {
             next = std::find_if(first, verses.end(),
                                 [&](const BCV& verse) { return verse.b != first->b || verse.c != first->c; });
@@ -34,7 +37,7 @@ std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBoo
             const CLMMemBufPtr content = book.GetRangeContent(chapter);
             if (!content || !content->GetSize())
                 continue;
-            if (passages.size() > 1 || first != verses.begin() || next != verses.end())
+            if (own.size() > 1 || first != verses.begin() || next != verses.end())
                 text += "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) +
                         "</h2>";
             text += content->ToString();

@@ -136,10 +136,13 @@ lm::BookHits CLMBookSearcher::SearchBook(const CLMBook& book, const std::functio
         return {.book = id, .problem = QObject::tr("This book has no text that can be searched.")};
     m_words.setBook(m_request.wordForms ? book.GetWordList() : nullptr);
     const bool isBible = information->GetCategory() == ebcBibles;
-    std::vector<BCVRange> scope = m_request.GetScope();
-    for (BCVRange& range : scope) {
-        range = m_help.map.InTranslation(range, isBible ? information->GetAbbreviation() : std::string());
-        m_help.map.ResolveRange(range);
+    std::vector<BCVRange> scope;
+    for (const BCVRange& range : m_request.GetScope()) {
+        for (BCVRange& own :
+             m_help.map.InTranslation(range, isBible ? information->GetAbbreviation() : std::string())) {
+            m_help.map.ResolveRange(own);
+            scope.push_back(std::move(own));
+        }
     }
     finder->SetParams(m_request);
     finder->SetSearchRange(scope);

@@ -18,7 +18,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
     m_scope.clear();
 
     if (kind == SearchKind::References) {
-        auto references = ParseReferenceRanges(m_query, map);
+        auto references = lm::readTypedReferences(m_query, map, CLMBookMap::allBooks);
         if (!references)
             return SearchError::ReferenceRange;
         if (references->empty())
@@ -33,7 +33,6 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
             return error;
     }
 
-    // A whole book or chapter stays one, since Bibles have more or fewer verses in it.
     auto scope = lm::readTypedReferences(range, map, CLMBookMap::allBooks);
     if (!scope)
         return SearchError::ReferenceRange;
@@ -49,14 +48,4 @@ bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
                         params.proximity, params.within);
     };
     return wish(a) == wish(b);
-}
-
-std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map)
-{
-    auto ranges = lm::readTypedReferences(text, map, CLMBookMap::allBooks);
-    if (ranges) {
-        for (BCVRange& range : *ranges)
-            map.ResolveRange(range);
-    }
-    return ranges;
 }

@@ -56,10 +56,11 @@ public:
 
     /// Reads the query and the range.
     SearchError Prepare(const CLMBookMap& map);
-    /// What Prepare() found: an expression, or for a search for references the passages.
+    /// What Prepare() found: an expression, or for a search for references the passages. A whole book or chapter stays
+    /// one, since Bibles have more or fewer verses in it.
     const CLMSearchExpression& GetExpression() const { return m_expression; }
     const std::vector<BCVRange>& GetReferences() const { return m_references; }
-    /// The passages to search in, perhaps whole books or chapters; none is the whole Bible.
+    /// The passages to search in; none is the whole Bible.
     const std::vector<BCVRange>& GetScope() const { return m_scope; }
 
     /// Do they ask for the same? Who asked and when doesn't count, nor do the Bibles that show the references found.
@@ -88,7 +89,3 @@ private:
     std::vector<BCVRange> m_references;
     std::vector<BCVRange> m_scope;
 };
-
-/// The passages that a text such as "John 3:16; Rom 8" names, from first verse to last, as most Bibles count them.
-/// Nothing when it can't be read.
-std::optional<std::vector<BCVRange>> ParseReferenceRanges(const QString& text, const CLMBookMap& map);

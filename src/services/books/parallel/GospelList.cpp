@@ -4,6 +4,7 @@
 #include "books/BookCache.h"
 #include "locations/LinkInfo.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 
@@ -20,7 +21,7 @@ bool isBible(const CLMBookPtr& book)
 BCV readVerse(const sqlite3x::sqlite3_cursor& row, int column)
 {
     const auto number = [&row](int column) { return static_cast<std::uint32_t>(row.get_int(column)); };
-    return {number(column), number(column + 1), number(column + 2)};
+    return {number(column), number(column + 1), number(column + 2), CLMBookMap::usualNumbering};
 }
 
 } // namespace
@@ -112,12 +113,12 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
 
     lm::TemplateValues values;
     values.set("COLUMNS", std::to_string(passages.size()));
-    for (BCVRange& passage : passages) {
-        passage.start.translation = passage.end.translation = bible->GetInformation()->GetAbbreviation();
+    for (const BCVRange& passage : passages) {
         const CLMMemBufPtr verses = bible->GetRangeContent(passage);
         lm::TemplateValues row;
         row.set("CELLWIDTH", std::to_string(100 / passages.size()) + '%');
-        row.set("REFERENCE", FormatBCVRange(m_map, passage));
+        row.set("REFERENCE",
+                FormatBCVRanges(m_map, m_map.InTranslation(passage, bible->GetInformation()->GetAbbreviation())));
         row.set("VERSES",
                 verses ? NameBookInLinks(verses->ToString(), bible->GetInformation()->GetBookId()) : std::string());
         values.addRow("GOSPELS", std::move(row));

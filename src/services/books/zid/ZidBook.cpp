@@ -227,17 +227,23 @@ bool CLMZidBook::CanDisplay(const CLMLocation& location) const
     return false;
 }
 
-CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& wanted) const
+CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& range) const
 {
-    const BCVRange range = m_structure->InOwnNumbers(wanted);
+    auto text = std::make_shared<CLMMemBuf>();
+    for (const BCVRange& part : m_structure->InOwnNumbers(range))
+        AppendRange(part, *text);
+    return text;
+}
+
+void CLMZidBook::AppendRange(const BCVRange& range, CLMMemBuf& text) const
+{
     // Other books have sections about several verses, each on a page of its own.
     const bool isBible = m_information->GetCategory() == ebcBibles;
     const lm::ZidPassages& passages = m_structure->GetPassages();
     const auto first = isBible ? passages.findFirst(range.start) : passages.find(range.start);
     auto last = passages.findLast(range.end.IsEmpty() ? range.start : range.end);
-    auto text = std::make_shared<CLMMemBuf>();
     if (!first || !last)
-        return text;
+        return;
 
     const CCoreDeco reader = GetPageReader();
     while (isBible && reader.TreeInfo(*last + 1).isHeading())
@@ -247,10 +253,9 @@ CLMMemBufPtr CLMZidBook::GetRangeContent(const BCVRange& wanted) const
         if (isBible && reader.TreeNode(node)) {
             ++node; // the heading of a book or chapter
         } else {
-            text->Append(std::make_shared<CLMMemBuf>(isBible ? reader.RangeHtml(node, *last, PageFlag::WithoutHeadings)
-                                                             : reader.TreeHtml(page.first)));
+            text.Append(std::make_shared<CLMMemBuf>(isBible ? reader.RangeHtml(node, *last, PageFlag::WithoutHeadings)
+                                                            : reader.TreeHtml(page.first)));
             node = page.last + 1;
         }
     }
-    return text;
 }

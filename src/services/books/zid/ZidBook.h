@@ -39,6 +39,8 @@ public:
 
 private:
     std::optional<int> FindNode(const CLMBookLocation& location) const;
+    /// The range has the book's own numbers.
+    void AppendRange(const BCVRange& range, CLMMemBuf& text) const;
     /// A reader that writes pages as the user wants to see them now.
     CCoreDeco GetPageReader() const;
     /// The page that holds the node.

@@ -15,7 +15,7 @@ constexpr int verseBook = 1;
 CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation, const CLMBookMap* map)
     : m_reader(reader)
     , m_passages(reader)
-    , m_translation(std::move(translation))
+    , m_translation(translation.empty() ? CLMBookMap::usualNumbering : std::move(translation))
     , m_map(map)
 {
 }
@@ -160,7 +160,7 @@ std::optional<std::int32_t> CLMZidBookStructure::FindKey(const CLMBookReference&
     }
 }
 
-BCVRange CLMZidBookStructure::InOwnNumbers(const BCVRange& range) const
+std::vector<BCVRange> CLMZidBookStructure::InOwnNumbers(const BCVRange& range) const
 {
-    return m_map ? m_map->InTranslation(range, m_translation) : range;
+    return m_map ? m_map->InTranslation(range, m_translation) : std::vector{range};
 }

@@ -33,7 +33,7 @@ public:
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 
     /// The passage as the book counts it.
-    BCVRange InOwnNumbers(const BCVRange& range) const;
+    std::vector<BCVRange> InOwnNumbers(const BCVRange& range) const;
     /// A key may come from anywhere, such as a link: nothing for one that the book doesn't have.
     std::optional<int> FindNode(std::int32_t key) const;
     const lm::ZidPassages& GetPassages() const { return m_passages; }

@@ -1,12 +1,14 @@
 #include "books/zid/ZidWordFinder.h"
 
+#include "locations/Versification.h"
 #include "words/Matching.h"
 
 CLMSearchWordFinderZID::CLMSearchWordFinderZID(const CCoreDeco& reader,
                                                std::shared_ptr<const CLMBookInformation> information,
                                                std::shared_ptr<const CLMZidBookStructure> structure)
-    : CLMSearchWordFinder(std::move(information), std::move(structure))
+    : CLMSearchWordFinder(std::move(information), structure)
     , m_reader(reader)
+    , m_structure(std::move(structure))
 {
 }
 
@@ -35,14 +37,21 @@ SectionList CLMSearchWordFinderZID::FindInTitles(const QString& word)
     return UniteSorted(written.sections, KeepInRange(places));
 }
 
-WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap&,
+WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                                                 const std::string&)
 {
-    WordHits hits;
-    for (const auto& [start, end] : passages) {
+    const auto toZid = [&map](BCVRange range) {
+        map.ResolveRange(range);
         // A chapter from its first verse on includes what is about the whole of it.
-        const RSync first = lm::zidPassage({start.b, start.c, start.v == 1 ? 0 : start.v});
-        const WordHits found = GetHits(m_reader.FindPassages(first, lm::zidPassage(end)));
+        if (range.start.v == 1)
+            range.start.v = 0;
+        return RSyncRange{lm::zidPassage(range.start), lm::zidPassage(range.end)};
+    };
+    WordHits hits;
+    for (const BCVRange& passage : passages) {
+        std::vector<RSyncRange> own;
+        std::ranges::transform(m_structure->InOwnNumbers(passage), std::back_inserter(own), toZid);
+        const WordHits found = GetHits(m_reader.FindPassages(own, toZid(passage)));
         hits.sections = UniteSorted(hits.sections, found.sections);
         hits.words = UniteSorted(hits.words, found.words);
     }

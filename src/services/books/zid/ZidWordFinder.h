@@ -23,4 +23,5 @@ private:
     WordHits GetHits(const RFindInfo& found) const;
 
     CCoreDeco m_reader;
+    const std::shared_ptr<const CLMZidBookStructure> m_structure;
 };

@@ -27,6 +27,14 @@ QString text(const BCV& verse)
     return QStringLiteral("%1 %2:%3").arg(verse.b).arg(verse.c).arg(verse.v);
 }
 
+QString text(const std::vector<BCVRange>& parts)
+{
+    QStringList texts;
+    for (const auto& [start, end] : parts)
+        texts += text(start) + " to " + text(end);
+    return texts.join(", ");
+}
+
 } // namespace
 
 class VersificationTest : public QObject
@@ -226,6 +234,12 @@ private slots:
         row("ZID", "64 1:15", "GNT", "64 1:15 to 64 1:15");
         row("ZID", "64 1:15", "KJV", "64 1:14 to 64 1:14");
         row("ZID", "19 151", "WEB", "86 1:0 to 86 1:0");
+        row("ZID", "27 13:5", "WEB", "77 1:5 to 77 1:5");
+        row("ZID", "29 4:1", "RV1909", "29 3:1 to 29 3:1");
+        row("ZID", "39 3:24", "KJV", "39 4:6 to 39 4:6");
+        row("ZID", "39 3", "KJV", "39 3:0 to 39 3:0");
+        row("ZID", "45 14:24", "KJV", "45 16:25 to 45 16:25");
+        row("ZID", "74 6", "WEB", "74 6:0 to 74 6:0");
         row("WEB", "86 1:2", "KJV", "19 151:2 to 19 151:2");
         // Lacking, or of books that don't say how they count.
         row("WEB", "73 24:1", "KJV", "73 24:1 to 73 24:1");
@@ -237,14 +251,21 @@ private slots:
         QFETCH(QByteArray, verse);
         QFETCH(QByteArray, to);
         const BCV place = ::verse(verse, from);
-        const BCVRange there = m_map.InTranslation(BCVRange{place, place}, to.toStdString());
-        QTEST(text(there.start) + " to " + text(there.end), "there");
+        QTEST(text(m_map.InTranslation(BCVRange{place, place}, to.toStdString())), "there");
     }
 
+    void aPassageIsWholeInAnotherOrder_data()
+    {
+        QTest::addColumn<QString>("there");
+        QTest::newRow("40 23:13 to 40 23:15") << "40 23:13 to 40 23:15";
+        QTest::newRow("45 14:1 to 45 16:27") << "45 14:1 to 45 16:24";
+        QTest::newRow("45 16:23 to 45 16:27") << "45 14:24 to 45 14:26, 45 16:23 to 45 16:24";
+        QTest::newRow("45 16:23 to 45 16:40") << "45 14:24 to 45 14:26, 45 16:23 to 45 16:24";
+    }
     void aPassageIsWholeInAnotherOrder()
     {
-        const BCVRange there = m_map.InTranslation({verse("40 23:13", "KJV"), verse("40 23:15", "KJV")}, "WEB");
-        QCOMPARE(text(there.start) + " to " + text(there.end), "40 23:13 to 40 23:15");
+        const QList<QByteArray> ends = QByteArray(QTest::currentDataTag()).replace(" to ", ";").split(';');
+        QTEST(text(m_map.InTranslation({verse(ends[0], "KJV"), verse(ends[1], "KJV")}, "WEB")), "there");
     }
 
     void anotherMapIsReadAsItStands()

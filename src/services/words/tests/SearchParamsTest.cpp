@@ -54,14 +54,6 @@ private slots:
         }
     }
 
-    void aChapterIsAllItsVerses()
-    {
-        const auto ranges = ParseReferenceRanges("Rom 8", m_map);
-        QVERIFY(ranges);
-        QCOMPARE(ranges->front().start.ToString(), "45,8,1");
-        QCOMPARE(ranges->front().end.ToString(), "45,8,39");
-    }
-
     void aRepeatedSearchIsRecognised()
     {
         CLMSearchParams first;
