@@ -8,7 +8,7 @@
 #   TEST_USES, TEST_LIBS   what only its tests need
 #   TEST_ENV   environment of its tests, as NAME=value
 # Each tests/*Test.cpp is a test program and a case of ctest, and ends with its own #include "NameTest.moc"; other sources
-# in tests/ are a library for all of them.
+# in tests/ are a library for all of them, and for the tests of rooms that name it in TEST_USES, as `shell-helpers`.
 
 # Precompiled headers. The folders of rooms with windows set LM_PCH to pch_ui.
 file(WRITE ${CMAKE_BINARY_DIR}/pch.cpp.new "")

@@ -50,7 +50,7 @@ struct CLMSTSearchDialog::Searches {
 };
 
 CLMSTSearchDialog::CLMSTSearchDialog(std::shared_ptr<CLMBook> book)
-    : CLMSTSearchDialog(std::move(book), std::make_unique<Searches>(LM::CLMGlobalObjects::Instance()))
+    : CLMSTSearchDialog(std::move(book), std::make_unique<Searches>(LM::services()))
 {
 }
 

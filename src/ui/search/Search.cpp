@@ -187,7 +187,7 @@ void addCommands(Commands& commands, const SearchServices& services, MainWindow&
 
 void addSearch(MainWindow& window)
 {
-    const auto* const searches = new Searches(window, LM::CLMGlobalObjects::Instance());
+    const auto* const searches = new Searches(window, LM::services());
     const SearchServices& services = searches->services();
     window.documents().add({.type = dtSearchResults,
                             .name = resultsName,

@@ -50,28 +50,20 @@ const char* const typeNames[] = {
 
 QString addressOf(const CLMLocation* location)
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
+    const LM::CLMGlobalObjects& services = LM::services();
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location)) {
         if (place->GetSection() < 0)
             return GetPlaceName(*place->GetReference());
-        const CLMBookPtr book =
-            services && services->m_bookCache ? services->m_bookCache->GetBook(place->GetBookId()) : nullptr;
+        const CLMBookPtr book = services.m_bookCache->GetBook(place->GetBookId());
         return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();
     }
     if (const auto* day = dynamic_cast<const CLMDateLocation*>(location))
         return QLocale::c().toString(day->GetDate(), "yyyy-MMM-dd");
-    if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(location);
-        verse && services && services->m_bookMap)
-        return QString::fromStdString(FormatBCV(*services->m_bookMap, verse->GetBCV()));
-    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(location); event && services && services->m_gospels)
-        return QString::fromStdString(services->m_gospels->GetSectionName(event->GetPair().section));
+    if (const auto* verse = dynamic_cast<const CLMParallelLocation*>(location))
+        return QString::fromStdString(FormatBCV(*services.m_bookMap, verse->GetBCV()));
+    if (const auto* event = dynamic_cast<const CLMGospelLocation*>(location))
+        return QString::fromStdString(services.m_gospels->GetSectionName(event->GetPair().section));
     return QStringLiteral("<Unknown Address>");
-}
-
-void passOn(const CLMLocationPtr& location)
-{
-    if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_syncObject)
-        services->m_syncObject->SyncLocation(location);
 }
 
 bool openBook(const CLMHistoryEvent& event)
@@ -122,7 +114,7 @@ bool goToDay(const CLMHistoryEvent& event)
 {
     if (!dynamic_cast<const CLMDateLocation*>(event.m_location.get()) || !openKind(dtReadingPlan))
         return false;
-    passOn(event.m_location);
+    LM::services().m_syncObject->SyncLocation(event.m_location);
     return true;
 }
 

@@ -23,15 +23,9 @@ using lm::MainWindow;
 namespace
 {
 
-LMLibrary::CLibrary* library()
+LMLibrary::CLibrary& library()
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    return services ? services->m_library.get() : nullptr;
-}
-
-LMLibrary::BookPtr findRecord(lm::BookId book)
-{
-    return library() ? library()->FindBook(book) : nullptr;
+    return *LM::services().m_library;
 }
 
 bool isWebAddress(const std::string& path)
@@ -40,22 +34,14 @@ bool isWebAddress(const std::string& path)
            path.find("://") != std::string::npos;
 }
 
-LMLibrary::BookPtr findDefaultBook(_EBookCategory category)
-{
-    if (!library())
-        return nullptr;
-    return category == ebcBibles ? FindDefaultBible(*library()) : FindDefaultDictionary(*library());
-}
-
 /// The book as the library has it now. One that was renamed or moved is looked for, if the reader wants it; null when
 /// it isn't there.
 LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     const QString file = record ? record->LOCATION : QString();
-    const bool isBookFile = services.m_bookFactory && services.m_bookFactory->HasKind(file);
     MainWindow* const window = MainWindow::get();
-    if (!isBookFile || !window || QFile::exists(file))
+    if (!services.m_bookFactory->HasKind(file) || !window || QFile::exists(file))
         return record;
     const QString title = record->TITLE;
     if (ShowMessageTaskDialog(window,
@@ -70,7 +56,7 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
         CProgressWnd progress(window, MainWindow::tr("Reading your books"), false);
         CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
     }
-    const LMLibrary::BookPtr found = findRecord(record->BOOKID);
+    const LMLibrary::BookPtr found = library().FindBook(record->BOOKID);
     if (found && QFile::exists(found->LOCATION))
         return found;
     ShowMessageTaskDialog(window, MainWindow::tr("It is not in your books folder either."),
@@ -78,9 +64,14 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
     return nullptr;
 }
 
-bool isCommentary(const CLMDocBase& document)
+LMLibrary::BookPtr findShown(const CLMDocBase* document)
 {
-    const LMLibrary::BookPtr book = document.GetBookId() ? findRecord(*document.GetBookId()) : nullptr;
+    return document && document->GetBookId() ? library().FindBook(*document->GetBookId()) : nullptr;
+}
+
+bool isCommentary(const CLMDocBase* document)
+{
+    const LMLibrary::BookPtr book = findShown(document);
     return book && book->CATEGORY == ebcCommentaries;
 }
 
@@ -92,10 +83,10 @@ lm::BookId homeOf(const CLMBookLocation& place)
         return place.GetBookId();
     const CLMBookReference& reference = *place.GetReference();
     const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
-    const LMLibrary::BookPtr book = reference.GetKind() == Kind::Verses   ? FindDefaultBible(*library())
-                                    : reference.GetKind() != Kind::Strong ? FindDefaultDictionary(*library())
-                                    : isHebrew ? FindDefaultHebrewStrongDictionary(*library())
-                                               : FindDefaultGreekStrongDictionary(*library());
+    const LMLibrary::BookPtr book = reference.GetKind() == Kind::Verses   ? FindDefaultBible(library())
+                                    : reference.GetKind() != Kind::Strong ? FindDefaultDictionary(library())
+                                    : isHebrew                            ? FindDefaultHebrewStrongDictionary(library())
+                                                                          : FindDefaultGreekStrongDictionary(library());
     return book ? book->BOOKID : lm::BookId();
 }
 
@@ -111,7 +102,7 @@ CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
     };
     CLMDocBase* best = nullptr;
     for (CLMDocBase* const document : MainWindow::get()->documents().all())
-        if (document != except && document->IsAt(place) && (document == active || !isCommentary(*document)) &&
+        if (document != except && document->IsAt(place) && (document == active || !isCommentary(document)) &&
             (!best || rank(document) > rank(best)))
             best = document;
     return best;
@@ -127,13 +118,13 @@ bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
 /// Who has the place: its home, or another Bible for a passage that this one lacks.
 CLMBookPtr findBookWith(const CLMBookLocation& place)
 {
-    CLMBookCache& books = *LM::CLMGlobalObjects::Instance().m_bookCache;
+    CLMBookCache& books = *LM::services().m_bookCache;
     const CLMBookReference& reference = *place.GetReference();
     const CLMBookPtr home = books.GetBook(homeOf(place));
     if (home && (place.GetSection() >= 0 || home->GetStructure()->FindKey(reference, false)))
         return home;
     if (reference.GetKind() == CLMBookReference::Kind::Verses)
-        for (const LMLibrary::BookPtr& record : GetOtherBibles(*library()))
+        for (const LMLibrary::BookPtr& record : GetOtherBibles(library()))
             if (CLMBookPtr bible = books.GetBook(record->BOOKID);
                 bible && bible->GetStructure()->FindKey(reference, true))
                 return bible;
@@ -146,7 +137,7 @@ CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBa
     CLMDocBase* const window = findWindowAt(*place, source);
     if (window && lm::isInSight(*window->GetMainView()))
         return window;
-    if (source && !isCommentary(*source) && lead(source, place))
+    if (source && !isCommentary(source) && lead(source, place))
         return source;
     if (window) {
         MainWindow::get()->documents().activate(window);
@@ -211,20 +202,16 @@ BCV GetReadersPassage()
 
 std::string GetReadersNumbering()
 {
-    const CLMDocBase* const active = GetActiveDocument();
-    const LMLibrary::BookPtr record = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
+    const LMLibrary::BookPtr record = findShown(GetActiveDocument());
     const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.isEmpty();
     return isBible ? record->TRANSLATION.toStdString() : lm::BookLookup::current().defaultTranslation();
 }
 
 QString GetPlaceName(const CLMBookReference& place)
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
     switch (place.GetKind()) {
     case CLMBookReference::Kind::Verses:
-        return services && services->m_bookMap
-                   ? QString::fromStdString(FormatBCVRange(*services->m_bookMap, place.GetRange()))
-                   : QString();
+        return QString::fromStdString(FormatBCVRange(*LM::services().m_bookMap, place.GetRange()));
     case CLMBookReference::Kind::Date:
         return QLocale::c().toString(place.GetDate(), "MMMM d");
     default:
@@ -263,7 +250,7 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate)
             MainWindow::get()->documents().activate(document);
         return document;
     }
-    const LMLibrary::BookPtr record = findRecord(book);
+    const LMLibrary::BookPtr record = library().FindBook(book);
     return record ? OpenDocumentByType(GetDocumentTypeForCategory(record->CATEGORY), record) : nullptr;
 }
 
@@ -272,16 +259,17 @@ CLMDocBase* OpenDefaultBook(_EBookCategory category, bool activate)
     if (category != ebcBibles && category != ebcDictionaries)
         return nullptr;
     CLMDocBase* const active = GetActiveDocument();
-    const LMLibrary::BookPtr shown = active && active->GetBookId() ? findRecord(*active->GetBookId()) : nullptr;
+    const LMLibrary::BookPtr shown = findShown(active);
     if (shown && shown->CATEGORY == category)
         return active;
-    const LMLibrary::BookPtr record = findDefaultBook(category);
+    const LMLibrary::BookPtr record =
+        category == ebcBibles ? FindDefaultBible(library()) : FindDefaultDictionary(library());
     return record ? OpenBookById(record->BOOKID, activate) : nullptr;
 }
 
 bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
 {
-    const LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+    const LM::CLMGlobalObjects& services = LM::services();
     services.m_syncObject->SyncLocation(place, source);
     if (!MainWindow::get())
         return false;

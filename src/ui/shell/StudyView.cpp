@@ -47,9 +47,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
 /// The book of the library, else the window or file of that name.
 CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry, QString& problem)
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    const LMLibrary::BookPtr record =
-        entry.m_lBookId && services && services->m_library ? services->m_library->FindBook(entry.m_lBookId) : nullptr;
+    const LMLibrary::BookPtr record = entry.m_lBookId ? LM::services().m_library->FindBook(entry.m_lBookId) : nullptr;
     QString path = GetDocTypePath(entry.m_eDocType, record);
     if (path.isEmpty())
         path = QString::fromStdString(entry.m_strFileName);
@@ -168,8 +166,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     }
     problems.removeDuplicates(); // several windows may have shown one book
     Arrange(window);
-    if (const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get(); services && services->m_history)
-        services->m_history->Clear();
+    LM::services().m_history->Clear();
     return true;
 }
 

@@ -49,8 +49,7 @@ void ShowChangedSettings()
     CLMHtmlView::ShowNewStyles();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();
-    if (const auto& events = LM::CLMGlobalObjects::Instance().m_events)
-        emit events->libraryChanged(); // other books may be the default ones
+    emit LM::services().m_events->libraryChanged(); // other books may be the default ones
 }
 
 CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)

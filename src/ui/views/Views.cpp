@@ -176,7 +176,7 @@ void addBookViews(MainWindow& window)
                             .name = "drp.lanternist",
                             .title = QObject::tr("Daily Reading Plans"),
                             .icon = icon("reading"),
-                            .create = [] { return std::make_unique<CLMDrpDoc>(LM::CLMGlobalObjects::Instance()); }});
+                            .create = [] { return std::make_unique<CLMDrpDoc>(LM::services()); }});
     window.documents().add({.type = dtParallel,
                             .name = ".lmp",
                             .title = QObject::tr("Parallel View"),

@@ -63,18 +63,14 @@ FrameLibrary::FrameLibrary()
     const bool hasBooks = qEnvironmentVariableIsSet("LANTERNIST_SHARED");
     if (!hasBooks)
         qputenv("LANTERNIST_SHARED", QFile::encodeName(m_folder.filePath("shared")));
-    LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
-    makeServices(objects.m_paths.GetUserDataFile());
+    const LM::CLMGlobalObjects& objects = makeServices(CLMAppPaths().GetUserDataFile());
     const QString folder = objects.m_paths.GetBooksFolder();
     if (!hasBooks) {
         writeBible(1, "First Bible", "KJV", folder);
         writeBible(2, "Second Bible", "ASV", folder);
     }
-    objects.m_library = std::make_shared<LMLibrary::CLibrary>();
-    objects.m_library->Open(":memory:");
     NoProgress progress;
     CLMLibraryScanner(*objects.m_library, *objects.m_bookFactory, objects.m_paths).Rescan(progress);
-    objects.m_bookCache = std::make_shared<CLMBookCache>(*objects.m_bookFactory, *objects.m_library);
 
     lm::BookLookup::setCurrent(&lookup);
     static CLMProtocolHandler pages(*objects.m_bookCache, *objects.m_pageStore);

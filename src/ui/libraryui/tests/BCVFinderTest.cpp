@@ -1,13 +1,11 @@
 #include "libraryui/contents/BCVFinder.h"
 
-#include "base/ProgramData.h"
-#include "core/GlobalObjects.h"
 #include "kit/Theme.h"
 #include "libraryui/contents/NumberList.h"
 #include "locations/BookLocation.h"
 #include "locations/Versification.h"
-#include "shell/HistoryManager.h"
 #include "shell/SyncObject.h"
+#include "shell/tests/SharedServices.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -51,20 +49,13 @@ class BCVFinderTest : public QObject
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        QVERIFY(m_map.Open(lm::programDataFile("bookmap.db3")));
-        const auto others = std::make_shared<CLMSyncObject>();
-        LM::CLMGlobalObjects::Instance().m_syncObject = others;
-        LM::CLMGlobalObjects::Instance().m_history = std::make_shared<CLMHistoryManager>();
-        others->Register(&m_follower);
-    }
+    void initTestCase() { makeServices().m_syncObject->Register(&m_follower); }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
 
     void init()
     {
         m_follower.verses.clear();
-        m_finder = std::make_unique<CLMBCVFinder>(nullptr, m_map, "KJV");
+        m_finder = std::make_unique<CLMBCVFinder>(nullptr, *LM::services().m_bookMap, "KJV");
         m_finder->show();
     }
 
@@ -122,7 +113,6 @@ private slots:
     }
 
 private:
-    CLMBookMap m_map;
     Follower m_follower;
     std::unique_ptr<CLMBCVFinder> m_finder;
 };

@@ -1,6 +1,5 @@
 #include "SmallBook.h"
 #include "books/BookCache.h"
-#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
@@ -11,6 +10,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/tests/SharedServices.h"
 
 #include <QAbstractButton>
 #include <QTemporaryDir>
@@ -53,11 +53,7 @@ class ContentsPaneTest : public QObject
 private slots:
     void init()
     {
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_syncObject = std::make_shared<CLMSyncObject>();
-        services.m_history = std::make_shared<CLMHistoryManager>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_bookFactory = std::make_shared<CLMBookFactory>();
+        const LM::CLMGlobalObjects& services = makeServices();
         services.m_bookFactory->AddKind(".bible", [] {
             return std::make_shared<SmallBook<SmallStructure>>(
                 lm::BookFacts{.id = bible, .category = ebcBibles, .abbreviation = "KJV"});
@@ -66,14 +62,12 @@ private slots:
             ".topics", [] { return std::make_shared<SmallBook<TopicStructure>>(lm::BookFacts{.id = topics}); });
 
         m_folder = std::make_unique<QTemporaryDir>();
-        services.m_library->Open(m_folder->filePath("lib.db3"));
         for (const auto& [id, name, category] :
              {std::tuple(bible, "king.bible", ebcBibles), std::tuple(topics, "a.topics", ebcDictionaries)}) {
             const QString path = m_folder->filePath(name);
             QVERIFY(QFile(path).open(QFile::WriteOnly));
             services.m_library->AddBook({0, id, 1, name, path, "", 1, category});
         }
-        services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
         m_window = std::make_unique<lm::MainWindow>(*services.m_syncObject);
         m_window->documents().add(
             {.type = dtBook, .title = "Book", .create = [] { return std::make_unique<BookDoc>(); }});

@@ -3,7 +3,6 @@
 #include "books/BookCache.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
-#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "libraryui/LibraryTree.h"
@@ -11,6 +10,7 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/tests/SharedServices.h"
 #include "words/SearchRuns.h"
 
 #include <QAbstractButton>
@@ -76,17 +76,9 @@ private slots:
     {
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         m_folder = std::make_unique<QTemporaryDir>();
-        LM::CLMGlobalObjects::Release();
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_events = std::make_shared<LMUI::CEventsManager>();
-        services.m_query = std::make_shared<LMUI::CUIQuery>();
-        services.m_syncObject = std::make_shared<CLMSyncObject>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_bookFactory = std::make_shared<CLMBookFactory>();
+        LM::CLMGlobalObjects& services = makeServices();
         services.m_bookFactory->AddKind("KD4.udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
-        services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
         m_library = services.m_library.get();
-        m_library->Open(m_folder->filePath("lib.db3"));
 
         m_notes = m_library->AddFolder("My Notes", id("Commentaries"));
         addBook(1, "King James Version", ebcBibles, id("Bibles"), "KJV", 2);

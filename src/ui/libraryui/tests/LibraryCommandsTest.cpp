@@ -1,15 +1,13 @@
 #include "libraryui/LibraryCommands.h"
 
 #include "books/BookCache.h"
-#include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBook.h"
 #include "books/user/UserBook.h"
-#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/CheckListBox.h"
 #include "locations/InternalUrl.h"
 #include "locations/Versification.h"
-#include "shell/UIEvents.h"
+#include "shell/tests/SharedServices.h"
 #include "userdata/tests/WebServer.h"
 #include "words/SearchRuns.h"
 
@@ -67,20 +65,12 @@ private slots:
         m_folder = std::make_unique<QTemporaryDir>();
         qputenv("LANTERNIST_SHARED", m_folder->path().toUtf8());
         qputenv("LANTERNIST_DATA", m_folder->path().toUtf8());
-        LM::CLMGlobalObjects::Release();
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_events = std::make_shared<LMUI::CEventsManager>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_bookMap = std::make_shared<CLMBookMap>();
-        services.m_bookFactory = std::make_shared<CLMBookFactory>();
-        services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
-        services.m_gospels = std::make_shared<CLMGospelList>(*services.m_bookCache, *services.m_bookMap);
+        LM::CLMGlobalObjects& services = makeServices();
         services.m_bookFactory->AddKind(".udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
         services.m_bookFactory->AddKind(".lmp", [&services] {
             return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
         });
         m_library = services.m_library.get();
-        m_library->Open(m_folder->filePath("lib.db3"));
         for (const auto& [id, title] : {std::pair(1, "Young"), std::pair(2, "Authorised"), std::pair(3, "Spanish")})
             addBible(id, title);
     }

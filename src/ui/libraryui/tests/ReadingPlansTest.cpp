@@ -3,15 +3,13 @@
 #include "libraryui/plans/DrpTree.h"
 #include "libraryui/plans/PlanBranch.h"
 
-#include "base/ProgramData.h"
-#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
-#include "shell/HistoryManager.h"
+#include "shell/tests/SharedServices.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -48,13 +46,7 @@ class ReadingPlansTest : public QObject
 private slots:
     void initTestCase()
     {
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_syncObject = std::make_shared<CLMSyncObject>();
-        services.m_history = std::make_shared<CLMHistoryManager>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_library->Open(":memory:");
-        services.m_bookMap = std::make_shared<CLMBookMap>();
-        QVERIFY(services.m_bookMap->Open(programDataFile("bookmap.db3")));
+        LM::CLMGlobalObjects& services = makeServices();
         services.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*services.m_bookMap);
         services.m_syncObject->Register(&m_listener);
     }

@@ -1,4 +1,5 @@
-#include "core/GlobalObjects.h"
+#include "SharedServices.h"
+
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
@@ -35,11 +36,7 @@ class LibraryBooksTest : public QObject
 private slots:
     void initTestCase()
     {
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_syncObject = std::make_shared<CLMSyncObject>();
-        services.m_history = std::make_shared<CLMHistoryManager>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_library->Open(m_folder.filePath("lib.db3"));
+        const LM::CLMGlobalObjects& services = makeServices();
         for (const auto& [id, title, category] :
              {std::tuple(kingJames, "King James", ebcBibles), std::tuple(webster, "Webster", ebcBibles),
               std::tuple(easton, "Easton", ebcDictionaries)}) {

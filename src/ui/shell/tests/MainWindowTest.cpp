@@ -1,7 +1,7 @@
 #include "PassageRoom.h"
+#include "SharedServices.h"
 #include "WindowListRoom.h"
 
-#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
@@ -53,9 +53,7 @@ private slots:
     void initTestCase()
     {
         lm::applyTheme(lm::Theme::blue);
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_syncObject = std::make_shared<CLMSyncObject>();
-        services.m_history = std::make_shared<CLMHistoryManager>();
+        makeServices();
     }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
     void init() { CLMSettings::Reset(std::make_unique<CLMSettings>()); }
@@ -299,6 +297,7 @@ private slots:
         QVERIFY(program.documents().all().empty());
     }
 
+    /// By another program, while the question is on the screen.
     void aTabIsDraggedToTheEdgeOfItsGroup()
     {
         Program program;

@@ -1,11 +1,8 @@
 #include "studytools/SettingsDialog.h"
 
-#include "books/BookCache.h"
-#include "core/GlobalObjects.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
-#include "shell/SyncObject.h"
-#include "shell/UIEvents.h"
+#include "shell/tests/SharedServices.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -21,10 +18,7 @@ class SettingsDialogTest : public QObject
 private slots:
     void initTestCase()
     {
-        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-        services.m_events = std::make_shared<LMUI::CEventsManager>();
-        services.m_library = std::make_shared<LMLibrary::CLibrary>();
-        services.m_library->Open(QStringLiteral(":memory:"));
+        const LM::CLMGlobalObjects& services = makeServices();
         for (const int id : {1, 2}) {
             LMLibrary::_sBook book;
             book.BOOKID = lm::BookId(id);

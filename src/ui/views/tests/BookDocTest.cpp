@@ -176,7 +176,6 @@ private slots:
     {
         QTemporaryDir folder;
         auto& services = LM::CLMGlobalObjects::Instance();
-        services.m_gospels = std::make_shared<CLMGospelList>(*services.m_bookCache, *services.m_bookMap);
         services.m_bookFactory->AddKind(".lmp", [&services] {
             return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
         });

@@ -5,9 +5,8 @@
 #include "core/Settings.h"
 #include "locations/Versification.h"
 #include "search/SearchStore.h"
-#include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
-#include "shell/UIEvents.h"
+#include "shell/tests/SharedServices.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 #include "views/BookDoc.h"
@@ -94,22 +93,15 @@ ZidWriter makeDictionary(lm::BookId id, const QString& title, const QStringList&
 
 LM::CLMGlobalObjects& makeServices(const QString& userData)
 {
-    LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
-    services.m_events = std::make_shared<LMUI::CEventsManager>();
-    services.m_query = std::make_shared<LMUI::CUIQuery>();
+    LM::CLMGlobalObjects& services = makeServices();
     services.m_pageStore = std::make_shared<CLMMemBufMap>();
-    services.m_syncObject = std::make_shared<CLMSyncObject>();
     services.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
-    services.m_history = std::make_shared<CLMHistoryManager>();
-    services.m_bookMap = std::make_shared<CLMBookMap>();
-    services.m_bookMap->Open(services.m_paths.GetBookMapFile());
     services.m_plans = std::make_shared<LMDRP::CLMPlanDatabase>(*services.m_bookMap);
     services.m_plans->Open(userData);
     services.m_annotations = std::make_shared<CLMAnnotationStore>();
     services.m_annotations->Open(userData);
     services.m_searches = std::make_shared<CLMSearchStore>();
     services.m_searches->Open(userData);
-    services.m_bookFactory = std::make_shared<CLMBookFactory>();
     services.m_bookFactory->AddKind(".zid",
                                     [&runs = *services.m_searches] { return std::make_shared<CLMZidBook>(runs); });
     return services;
@@ -118,14 +110,6 @@ LM::CLMGlobalObjects& makeServices(const QString& userData)
 ReadingDesk::ReadingDesk()
 {
     LM::CLMGlobalObjects& services = makeServices(m_folder.filePath("userdata.db3"));
-    services.m_library = std::make_shared<LMLibrary::CLibrary>();
-    services.m_library->Open(m_folder.filePath("lib.db3"));
-    services.m_bookCache =
-        std::make_shared<CLMBookCache>(*services.m_bookFactory, [&library = *services.m_library](lm::BookId book) {
-            const LMLibrary::BookPtr entry = library.FindBook(book);
-            return entry ? entry->LOCATION.toStdString() : std::string();
-        });
-
     const auto add = [&](lm::BookId id, _EBookCategory category, const ZidWriter& book) {
         LMLibrary::_sBook entry;
         entry.BOOKID = id;

@@ -19,7 +19,7 @@ class CLMBookDoc;
 
 constexpr lm::BookId kingJames(0x03190114), webster(2), henry(355), strongs(0x01280185), easton(5), daily(6);
 
-/// Fills the program's table of services but for the library and its books, which know ZID books only.
+/// A new table of services with stores for what the reader writes. Its books are ZID books only.
 LM::CLMGlobalObjects& makeServices(const QString& userData);
 
 /// The services of the program with a few small books: two Bibles with John 3 and 4, the second one with

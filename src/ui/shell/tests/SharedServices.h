@@ -1,0 +1,6 @@
+#pragma once
+
+#include "core/GlobalObjects.h"
+
+/// A new table of services, as windows find them in a program without books. LM::CLMGlobalObjects::Release() ends it.
+LM::CLMGlobalObjects& makeServices();
