@@ -291,10 +291,10 @@ void CMainFrame::saveCommandBars()
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
     // Searches come back as they are, saved or not.
-    const auto canEnd = [](CLMDocBase* document) {
-        return document->GetDocumentKind() == dtSearchResults || document->CanClose();
+    const auto canEnd = [](CLMDocBase& document) {
+        return document.GetDocumentKind() == dtSearchResults || document.CanClose();
     };
-    if (!std::ranges::all_of(documents().all(), canEnd))
+    if (!documents().allAgree(canEnd))
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

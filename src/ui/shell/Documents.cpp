@@ -135,14 +135,17 @@ void Documents::end(CLMDocBase* document)
     document->deleteLater();
 }
 
-bool Documents::canCloseAll() const
+bool Documents::allAgree(const std::function<bool(CLMDocBase&)>& ask) const
 {
-    return std::ranges::all_of(m_documents, [](CLMDocBase* document) { return document->CanClose(); });
+    for (std::size_t i = 0; i < m_documents.size(); ++i)
+        if (!ask(*m_documents[i]))
+            return false;
+    return true;
 }
 
 bool Documents::closeAll()
 {
-    if (!canCloseAll())
+    if (!allAgree(&CLMDocBase::CanClose))
         return false;
     missing.clear();
     while (!m_documents.empty())

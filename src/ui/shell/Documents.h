@@ -42,10 +42,11 @@ public:
     CLMDocBase* open(const QString& path, QString* reason = nullptr);
     /// False when the user keeps it open.
     bool close(CLMDocBase* document);
-    /// Asks all that have something to ask; false when the user keeps one open.
-    bool canCloseAll() const;
     /// All or none.
     bool closeAll();
+    /// Asks one after the other until one says no. While a question is on the screen others may open, which are asked,
+    /// too.
+    bool allAgree(const std::function<bool(CLMDocBase&)>& ask) const;
 
     /// Windows whose file is missing or damaged today. Study views keep them until it is back, or the user closes all.
     std::vector<CLMStudyViewEntry> missing;

@@ -298,6 +298,19 @@ private slots:
     }
 
     /// By another program, while the question is on the screen.
+    void whatOpensDuringAQuestionIsAskedToo()
+    {
+        Program program;
+        PassageDoc* const first = program.open();
+        first->whenAsked = [&] {
+            first->whenAsked = {};
+            for (int i = 0; i < 10; ++i)
+                program.open()->isKept = true;
+        };
+        QVERIFY(!program.documents().closeAll());
+        QCOMPARE(program.documents().all().size(), 11u);
+    }
+
     void aTabIsDraggedToTheEdgeOfItsGroup()
     {
         Program program;

@@ -16,11 +16,17 @@ public:
     void OnSync(const CLMLocationPtr& location, bool force) override;
     std::string GetURL() const override;
     void Refresh() override { ++refreshed; }
-    bool CanClose() override { return !isKept; }
+    bool CanClose() override
+    {
+        if (whenAsked)
+            whenAsked();
+        return !isKept;
+    }
 
     QPlainTextEdit* page() const { return static_cast<QPlainTextEdit*>(GetMainView()); }
     int refreshed = 0;
     bool isKept = false; ///< as by a user who is asked
+    std::function<void()> whenAsked = {};
 
 private:
     BCV m_verse{43, 1, 1};
