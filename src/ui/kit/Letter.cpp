@@ -84,9 +84,12 @@ void Letter::AskDesktop()
 void Letter::StartProgram()
 {
     auto* const program = new QProcess(this);
-    connect(program, &QProcess::errorOccurred, this, &Letter::Fail);
-    connect(program, &QProcess::finished, this, [this](int code) {
-        if (code != 0)
+    connect(program, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart) // else it has finished, too
+            Fail();
+    });
+    connect(program, &QProcess::finished, this, [this](int code, QProcess::ExitStatus status) {
+        if (code != 0 || status != QProcess::NormalExit)
             Fail();
         else
             deleteLater();

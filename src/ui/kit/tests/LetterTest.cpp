@@ -10,6 +10,8 @@
 #include <QtDBus/QDBusMessage>
 #include <QtDBus/QDBusUnixFileDescriptor>
 
+static constexpr int crashes = 256; ///< no program's result
+
 /// The desktop's portal, as far as letters go.
 class MailPortal : public QObject, protected QDBusContext
 {
@@ -83,6 +85,7 @@ void LetterTest::takesTheWayThatThereIs_data()
     QTest::newRow("no portal") << -1 << 0 << "program";
     QTest::newRow("program without a mail program") << -1 << 3 << "none";
     QTest::newRow("neither") << -1 << -1 << "none";
+    QTest::newRow("program that crashes") << -1 << crashes << "none";
 }
 
 void LetterTest::takesTheWayThatThereIs()
@@ -100,8 +103,9 @@ void LetterTest::takesTheWayThatThereIs()
     QFile::remove(used);
     QFile::remove(m_folder.filePath("xdg-email"));
     if (program >= 0) {
-        QVERIFY(write(m_folder.filePath("xdg-email"),
-                      "#!/bin/sh\nprintf '%s|' \"$@\" >'" + used.toUtf8() + "'\nexit " + QByteArray::number(program)));
+        const QByteArray end = program == crashes ? "kill -SEGV $$" : "exit " + QByteArray::number(program);
+        QVERIFY(
+            write(m_folder.filePath("xdg-email"), "#!/bin/sh\nprintf '%s|' \"$@\" >'" + used.toUtf8() + "'\n" + end));
     }
     QDBusConnection desktop("desktop");
     if (portal >= 0)
@@ -111,10 +115,12 @@ void LetterTest::takesTheWayThatThereIs()
     m_portal.response = portal;
     m_portal.attachment.clear();
 
-    bool isFailed = false;
-    lm::openLetter("A greeting", file, [&] { isFailed = true; });
+    int failures = 0;
+    lm::openLetter("A greeting", file, [&] { ++failures; });
     if (taken == "none") {
-        QTRY_VERIFY(isFailed);
+        QTRY_VERIFY(failures > 0);
+        QCoreApplication::processEvents();
+        QCOMPARE(failures, 1); // the user is told once
         return;
     }
     if (portal >= 0) {
@@ -124,7 +130,7 @@ void LetterTest::takesTheWayThatThereIs()
     if (taken == "program")
         QTRY_VERIFY(QFile::exists(used));
     QTest::qWait(100);
-    QVERIFY(!isFailed);
+    QCOMPARE(failures, 0);
     QFile arguments(used);
     QCOMPARE(arguments.open(QIODevice::ReadOnly), taken == "program");
     if (taken == "program")
