@@ -277,8 +277,11 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
     const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
     if (!guard)
         return;
-    if (!isChosen || PrintedPage::isPrinted(view)) {
-        if (done)
+    const bool isPrinted = PrintedPage::isPrinted(view);
+    if (isChosen && isPrinted)
+        tellProblem(QObject::tr("It is still being made ready from the last time. Try again in a moment."));
+    if (!isChosen || isPrinted) {
+        if (done && guard)
             done();
         return;
     }

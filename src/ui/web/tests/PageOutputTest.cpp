@@ -60,6 +60,7 @@ private slots:
     void ownTextsGetTheirTitlesOnPaper();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
+    void whoPrintsAPageTwiceAtOnceIsTold();
 
 private:
     TestPages m_pages;
@@ -271,6 +272,30 @@ void PageOutputTest::aPageMayCloseWhileItIsPrinted()
     view.reset();
     QVERIFY(lm::finishPrinting());
     QVERIFY(QFileInfo(path).size() > 0);
+}
+
+void PageOutputTest::whoPrintsAPageTwiceAtOnceIsTold()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, QByteArray("<p style='break-after: page'>In the beginning</p>").repeated(50)));
+    const QTemporaryDir folder;
+    QTimer::singleShot(0, [&] { printTo(folder.filePath("a.pdf")); });
+    view.Print();
+
+    bool isTold = false;
+    QTimer message;
+    connect(&message, &QTimer::timeout, [&] {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (dialog && !qobject_cast<QPrintDialog*>(dialog)) {
+            isTold = true;
+            dialog->reject();
+        }
+    });
+    message.start(20);
+    QTimer::singleShot(0, [&] { printTo(folder.filePath("b.pdf")); });
+    view.Print();
+    QVERIFY(isTold);
+    QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(folder.filePath("a.pdf")), 30000);
 }
 
 WEB_TEST_MAIN(PageOutputTest)
