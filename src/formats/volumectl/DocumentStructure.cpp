@@ -25,16 +25,18 @@ QByteArray readKept(const QString& path, const QDir& folder)
     }
 }
 
-/// A section and those that follow it on its level.
-void writeSections(QXmlStreamWriter& xml, const DIRIDocument& book, int first)
+/// A section and those that follow it on its level, up to the end: damaged books seem to have sections in several
+/// places, and endlessly many of them.
+void writeSections(QXmlStreamWriter& xml, const DIRIDocument& book, int first, int end)
 {
-    for (auto section = book.SectionByKey(first); section; section = book.SectionByKey(section->next)) {
+    for (auto section = book.SectionByKey(first); section && section->key < end;
+         section = book.SectionByKey(section->next)) {
         xml.writeStartElement("section");
         xml.writeAttribute("name", section->name);
         xml.writeAttribute("key", QString::number(section->block));
         xml.writeAttribute("sectionkey", QString::number(section->key));
         xml.writeAttribute("level", QString::number(section->level));
-        writeSections(xml, book, section->child);
+        writeSections(xml, book, section->child, section->next >= 0 ? std::min(section->next, end) : end);
         xml.writeEndElement();
     }
 }
@@ -63,7 +65,7 @@ QByteArray DocumentStructure(const DIRIDocument& book)
     xml.writeStartDocument();
     xml.writeStartElement("DiriBook");
     lm::startBook(xml, book.SummaryInfo(), book.SummaryInfo().location);
-    writeSections(xml, book, 0);
+    writeSections(xml, book, 0, book.SectionCount());
     xml.writeEndDocument();
     try {
         lm::writeFile(path, bytes);

@@ -3,8 +3,10 @@
 #include "base/SafeFile.h"
 #include "base/XmlData.h"
 #include "dodiwriter/DodiWriter.h"
+#include "voldata/Records.h"
 
 #include <QTest>
+#include <QtEndian>
 
 class DocumentStructureTest : public QObject
 {
@@ -46,6 +48,29 @@ private slots:
         QTest::qWait(20);
         write("Gospels");
         QVERIFY(DocumentStructure(DIRIDocument(m_folder.path())).contains("Gospels"));
+    }
+
+    void eachSectionOfADamagedBookIsToldOnce()
+    {
+        constexpr int levels = 40;
+        lm::DodiWriter writer({.title = "Deep"});
+        writer.beginPage();
+        for (int level = 1; level <= levels; ++level)
+            writer.beginSection(level, "deeper");
+        writer.text("There is no end");
+        writer.write(m_folder.path());
+
+        // Each section also has the one below it as its neighbour.
+        const QString path = m_folder.filePath("sections.idx");
+        QByteArray index = lm::readFile(path);
+        const lm::dodi::SectionsHeader header;
+        const qsizetype records = lm::dodi::Version().size + header.size;
+        for (int key = 0; key < levels; ++key) {
+            const qsizetype record = records + key * header.recordSize;
+            qToLittleEndian(quint32(record + header.recordSize), index.data() + record + 2 * sizeof(quint32));
+        }
+        lm::writeFile(path, index);
+        QCOMPARE(DocumentStructure(DIRIDocument(m_folder.path())).count("deeper"), levels);
     }
 
 private:
