@@ -11,12 +11,13 @@ namespace lm
 {
 
 struct BookHits {
-    lm::BookId book = {}; // 0: notes; their ids are the sections
+    BookId book = {}; ///< 0: notes; their ids are the sections
     SectionList sections = {};
-    PositionTable words = {};      // ZID books number theirs right through: all in section 0
-    std::int32_t sectionCount = 0; // of the finder; the second number of a stored RESDATA
-    QString problem = {};          // why the book couldn't be searched, for the user; not stored
+    PositionTable words = {};      ///< ZID books number theirs right through: all in section 0
+    std::int32_t sectionCount = 0; ///< of the finder
+    QString problem = {};          ///< why the book couldn't be searched, for the user; not stored
 };
+
 /// Finds the words of a section in a table of them.
 struct BySection {
     bool operator()(const WordHit& word, std::int32_t section) const { return word.section < section; }

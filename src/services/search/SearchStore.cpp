@@ -40,29 +40,37 @@ Kind toKind(int number, Kind last)
     return number >= 0 && number <= static_cast<int>(last) ? static_cast<Kind>(number) : Kind();
 }
 
+/// Those of lm::searchWishes come last.
+const std::string& requestColumns()
+{
+    static const std::string columns = [] {
+        std::string names = "ID, SAVETYPE, SEARCHSTR, SEARCHTYPE, RANGE, PROXIMITY, WITHIN";
+        for (const lm::SearchWish& wish : lm::searchWishes)
+            names += std::string(", ") + wish.column;
+        return names;
+    }();
+    return columns;
+}
+constexpr int firstWishColumn = 7;
+
 template <class... Values>
 std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view condition, const Values&... values)
 {
-    sqlite3x::sqlite3_statement statement(
-        database, "select ID, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, DIACRITIC, "
-                  "LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN from PARAM " +
-                      std::string(condition));
+    sqlite3x::sqlite3_statement statement(database,
+                                          "select " + requestColumns() + " from PARAM " + std::string(condition));
     sqlite3x::sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
     std::vector<CLMSearchParams> requests;
     while (rows.read()) {
-        CLMSearchParams& request = requests.emplace_back(rows.get_qstring(10));
+        CLMSearchParams& request = requests.emplace_back(rows.get_qstring(4));
         request.id = rows.get_int(0);
         request.origin = toKind(rows.get_int(1), SearchOrigin::None);
         request.AdjustDiacritics(rows.get_qstring(2));
         request.kind = toKind(rows.get_int(3), SearchKind::BookPhrase);
-        request.caseSensitive = rows.get_int(4) != 0;
-        request.wordForms = rows.get_int(5) != 0;
-        request.synonyms = rows.get_int(6) != 0;
-        request.diacritics = rows.get_int(7) != 0;
-        request.lemma = rows.get_int(8) != 0;
-        request.jesusWords = rows.get_int(9) != 0;
-        request.proximity = toKind(rows.get_int(11), SearchProximity::Book);
-        request.within = rows.get_qstring(12);
+        request.proximity = toKind(rows.get_int(5), SearchProximity::Book);
+        request.within = rows.get_qstring(6);
+        int column = firstWishColumn;
+        for (const lm::SearchWish& wish : lm::searchWishes)
+            request.*wish.wish = rows.get_int(column++) != 0;
         request.books = readBooks(database, "select BOOKID from PARAMBOOK where ID = ? order by PKID", request.id);
         request.bibles = readBooks(database, "select BIBLEID from PARAMBIBLE where ID = ? order by PKID", request.id);
     }
@@ -79,14 +87,13 @@ void store(Connection& database, CLMSearchParams& request)
         if (stored.front() == request)
             return;
     }
+    std::string wishes;
+    for (const lm::SearchWish& wish : lm::searchWishes)
+        wishes += request.*wish.wish ? ", 1" : ", 0";
     changeRows(database,
-               "insert into PARAM (ID, LASTTIME, SAVETYPE, SEARCHSTR, SEARCHTYPE, CASESENS, WORDFORMS, SYNONYMS, "
-               "DIACRITIC, LEMMA, JESUSWORDS, RANGE, PROXIMITY, WITHIN) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, "
-               "?)",
-               request.id, request.id, static_cast<int>(request.origin), request.GetSearchString(),
-               static_cast<int>(request.kind), int(request.caseSensitive), int(request.wordForms),
-               int(request.synonyms), int(request.diacritics), int(request.lemma), int(request.jesusWords),
-               request.range, static_cast<int>(request.proximity), request.within);
+               "insert into PARAM (" + requestColumns() + ", LASTTIME) values (?, ?, ?, ?, ?, ?, ?" + wishes + ", ?)",
+               request.id, static_cast<int>(request.origin), request.GetSearchString(), static_cast<int>(request.kind),
+               request.range, static_cast<int>(request.proximity), request.within, request.id);
     for (const BookId book : request.books)
         changeRows(database, "insert into PARAMBOOK (ID, BOOKID) values (?, ?)", request.id, book);
     for (const BookId bible : request.bibles)

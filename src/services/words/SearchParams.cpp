@@ -42,10 +42,9 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
 
 bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
 {
-    const auto wish = [](const CLMSearchParams& params) {
-        return std::tie(params.kind, params.m_query, params.books, params.caseSensitive, params.wordForms,
-                        params.synonyms, params.diacritics, params.lemma, params.jesusWords, params.range,
-                        params.proximity, params.within);
+    const auto rest = [](const CLMSearchParams& params) {
+        return std::tie(params.kind, params.m_query, params.books, params.range, params.proximity, params.within);
     };
-    return wish(a) == wish(b);
+    const auto isSame = [&](const lm::SearchWish& wish) { return a.*wish.wish == b.*wish.wish; };
+    return rest(a) == rest(b) && std::ranges::all_of(lm::searchWishes, isSame);
 }

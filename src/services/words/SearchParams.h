@@ -89,3 +89,22 @@ private:
     std::vector<BCVRange> m_references;
     std::vector<BCVRange> m_scope;
 };
+
+namespace lm
+{
+
+/// A wish that is on or off, and the column that keeps it with a stored search.
+struct SearchWish {
+    bool CLMSearchParams::*wish;
+    const char* column;
+};
+inline constexpr SearchWish searchWishes[] = {
+    {&CLMSearchParams::caseSensitive, "CASESENS"},
+    {&CLMSearchParams::wordForms, "WORDFORMS"},
+    {&CLMSearchParams::synonyms, "SYNONYMS"},
+    {&CLMSearchParams::diacritics, "DIACRITIC"},
+    {&CLMSearchParams::lemma, "LEMMA"},
+    {&CLMSearchParams::jesusWords, "JESUSWORDS"},
+};
+
+} // namespace lm
