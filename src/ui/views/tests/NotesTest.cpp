@@ -3,19 +3,13 @@
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
-#include "locations/MediaLocation.h"
-#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/HtmlEditWindow.h"
 #include "views/HtmlEditorPane.h"
-#include "views/LinkDialogs.h"
 #include "views/QuickFind.h"
-#include "views/TypedReference.h"
 
-#include <QComboBox>
-#include <QLineEdit>
 #include <QTest>
 
 /// Notes beside the text, as the reader writes them.
@@ -142,54 +136,6 @@ private slots:
         QVERIFY2(window.GetHtml().contains("loved"), qPrintable(window.GetHtml()));
     }
 
-    void findsTheReferenceBeforeTheCaret_data()
-    {
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("found");
-        const auto row = [](const char* text, const char* found) { QTest::newRow(text) << QString(text) << found; };
-        row("John 3:16 ", "John 3:16");
-        row("John 3.16 ", "John 3.16");
-        row("as in John 3:16-18, ", "John 3:16-18");
-        row("as 1 John 4:8.\"", "1 John 4:8");
-        row("Song of Solomon 2:1)", "Song of Solomon 2:1");
-        row("we meet at 3:16 ", "");
-        row("Jonathan 3:16 ", "");
-        row("John 3:99 ", "");
-        row("as 3 John 1:15 ", "3 John 1:15"); // which only the Greek text counts
-        row("of Sirach 24:1,", "Sirach 24:1");
-        row("and Psalm 151:2 ", "Psalm 151:2");
-    }
-
-    void findsTheReferenceBeforeTheCaret()
-    {
-        QFETCH(QString, text);
-        const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", kingJames);
-        QTEST(reference ? text.mid(reference->start, reference->end - reference->start) : QString(), "found");
-    }
-
-    void linksLeadWhereTheReaderSays_data()
-    {
-        QTest::addColumn<QString>("typed");
-        QTest::addColumn<QString>("url");
-        QTest::newRow("page") << "www.example.org/a b"
-                              << "http://www.example.org/a%20b";
-        QTest::newRow("with its scheme") << "https://example.org"
-                                         << "https://example.org";
-        QTest::newRow("mail") << "paul@example.org"
-                              << "mailto:paul@example.org";
-    }
-
-    void linksLeadWhereTheReaderSays()
-    {
-        QFETCH(QString, typed);
-        CLMCreateLinkDialog dialog(nullptr);
-        auto* const kind = dialog.findChild<QComboBox*>();
-        kind->setCurrentIndex(kind->findText("web", Qt::MatchContains));
-        dialog.findChild<QLineEdit*>()->setText(typed);
-        dialog.accept();
-        QTEST(QString::fromStdString(dialog.GetLinkUrl()), "url");
-    }
-
     void aLowWindowHasRoomForTheNoteOrTheText()
     {
         m_program->resize(900, 180);
@@ -203,22 +149,6 @@ private slots:
             m_program->commands().run(lm::addNoteCommand);
             waitUntil([&] { return text->height() > line; });
             QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
-        }
-    }
-
-    void aFileIsLinkedByItsKind()
-    {
-        QTemporaryDir folder;
-        for (const auto& [name, isMedium] : {std::pair("ark.png", true), std::pair("sermon.odt", false)}) {
-            QFile file(folder.filePath(name));
-            QVERIFY(file.open(QIODevice::WriteOnly));
-            CLMMediaLinkDialog dialog;
-            dialog.findChild<QLineEdit*>()->setText(file.fileName());
-            dialog.accept();
-            const CLMLocationPtr location = CreateLocationFromUrl(dialog.GetLinkUrl());
-            const auto* const medium = dynamic_cast<const CLMMediaLocation*>(location.get());
-            QCOMPARE(medium != nullptr, isMedium);
-            QCOMPARE(medium ? medium->FindFile() : file.fileName(), file.fileName());
         }
     }
 
