@@ -73,23 +73,23 @@ CLM12Importer::CLM12Importer()
     : RemoteObject(QStringLiteral("lanternist.ILMImporter"))
 {
     const auto isBusy = std::make_shared<bool>(false);
-    const auto add = [this, isBusy](const char* name, auto import) {
-        addLateMethod(QLatin1String(name), [import, isBusy](const RemoteCall& call) {
+    const auto add = [this, isBusy](const char* name, auto start) {
+        addLateMethod(QLatin1String(name), [start, isBusy](const RemoteCall& call) {
             if (!QFileInfo(call.text(0)).isFile())
                 throw lm::RemoteError(QDBusError::InvalidArgs, "There is no such file.");
             if (std::exchange(*isBusy, true))
                 throw lm::RemoteError(QDBusError::LimitsExceeded, "Another import is under way.");
-            import(call.text(0), [call, isBusy](bool isWhole) {
+            start(call.text(0), [call, isBusy](bool isWhole) {
                 *isBusy = false;
-            if (isWhole)
-                call.answer();
-            else
-                call.refuse({QDBusError::Failed, "Not everything came over. The import summary tells why."});
+                if (isWhole)
+                    call.answer();
+                else
+                    call.refuse({QDBusError::Failed, "Not everything came over. The import summary tells why."});
+            });
         });
-        });
-};
-add("ImportNotes", ImportNotesFile);
-add("ImportLibrary", ImportLibraryFile);
+    };
+    add("ImportNotes", ImportNotesFile);
+    add("ImportLibrary", ImportLibraryFile);
 }
 
 CLM12Settings::CLM12Settings(CLMServer& server)

@@ -15,10 +15,11 @@ QMap<QString, RemoteInterface> readInterfaces()
     CLMXMLData xml;
     xml.LoadXml(text);
     QMap<QString, RemoteInterface> interfaces;
+    const QByteArrayView closing = "</interface>";
     qsizetype end = 0;
     for (const xmlNode* const node : CLMXMLNodeList(xml.GetRoot(), QStringLiteral("interface"))) {
         const qsizetype start = text.indexOf("<interface ", end);
-        end = text.indexOf("</interface>", start) + qsizetype(sizeof "</interface>");
+        end = text.indexOf(closing, start) + closing.size();
         interfaces[GetXmlAttribute(node, QStringLiteral("name"))].description =
             QString::fromUtf8(text.mid(start, end - start));
     }

@@ -1,16 +1,11 @@
 #include "markupconv/TableMaker.h"
 
+#include "markupconv/Names.h"
+
 #include <set>
 
 namespace lm
 {
-
-namespace
-{
-
-constexpr int twipsPerPixel = 15;
-
-} // namespace
 
 quint32 Shading::colour() const
 {

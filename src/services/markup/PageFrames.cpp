@@ -69,10 +69,7 @@ std::string lm::toHtml(const std::string& text)
 
 CLMMemBufPtr lm::makePage(const std::string& html)
 {
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html)));
-    page->Append(MakeHtmlPageTail());
-    return page;
+    return framePage(QByteArray::fromStdString(html), Frame::Plain, true, true);
 }
 
 CLMMemBufPtr lm::fillPage(int pageTemplate, const TemplateValues& values)

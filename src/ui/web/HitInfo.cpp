@@ -9,7 +9,7 @@ const QString& CLMHtmlHitInfo::GetDictionaryForm(const QString& word) const
     return word == m_inflected && !m_lemma.isEmpty() ? m_lemma : word;
 }
 
-void CLMHtmlHitInfo::Update(const QJsonObject& fromPage)
+CLMHtmlHitInfo::CLMHtmlHitInfo(const QJsonObject& fromPage)
 {
     static const QRegularExpression separators("[ ,.;\n\r]+");
     const QString word = fromPage["word"].toString();

@@ -23,8 +23,8 @@ struct CLMHtmlHitInfo {
     std::string m_firstSelectedAnchor; ///< of the sections where the selection starts and ends
     std::string m_lastSelectedAnchor;
 
-    /// A word without morphology leaves that of the last one.
-    void Update(const QJsonObject& fromPage);
+    CLMHtmlHitInfo() = default;
+    explicit CLMHtmlHitInfo(const QJsonObject& fromPage);
 
     /// What dictionaries have the word by: its lemma, where the page tells that.
     const QString& GetDictionaryForm(const QString& word) const;

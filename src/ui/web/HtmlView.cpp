@@ -65,10 +65,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     lm::HtmlPage* const page = makePage(*this);
     setPage(page);
     const CLMExternal* external = &page->external();
-    connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) {
-        m_hit = {}; // the morphology of one word says nothing of the next
-        m_hit.Update(hit);
-    });
+    connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) { m_hit = CLMHtmlHitInfo(hit); });
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
     connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::offerSelection);
     connect(external, &CLMExternal::linkClicked, this, [this](const QString& address) {
