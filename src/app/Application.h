@@ -14,7 +14,7 @@ namespace lm
 {
 class Bookshelf;
 class StartMark;
-}
+} // namespace lm
 
 /// The running program. It lives as long as it has a main window, or another program holds the server.
 class CLMApp : public QObject

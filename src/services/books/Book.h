@@ -16,9 +16,9 @@ struct CLMPageRequest {
     bool wholePage = false; ///< the whole page that holds the section, in place of the section alone
 };
 
-/// A book of any kind. After Open() its finders, word lists, structure and verses answer any thread; whole pages are made
-/// in the window's thread only, since they look at the user's settings. It closes with its last holder.
-/// A null answer: this kind of book has nothing of the sort. What a book hands out may be kept longer than the book.
+/// A book of any kind. After Open() its finders, word lists, structure and verses answer any thread; whole pages are
+/// made in the window's thread only, since they look at the user's settings. It closes with its last holder. A null
+/// answer: this kind of book has nothing of the sort. What a book hands out may be kept longer than the book.
 class CLMBook
 {
 public:

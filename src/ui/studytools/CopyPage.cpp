@@ -48,9 +48,10 @@ CLMEnhancedDlg::CLMEnhancedDlg()
 {
     LMEcSettings::CLMEcSettings& options = CLMSettings::Instance()->m_enhanced;
     const std::size_t standard = options.StandardCopySettings.GetOptions().size();
-    addGroup(tr("What goes along"),
-             tr("With \"Enhanced Copy\" from Bibles and from other books. The text of Bibles looks the same wherever it "
-                "goes: copied, sent or printed."));
+    addGroup(
+        tr("What goes along"),
+        tr("With \"Enhanced Copy\" from Bibles and from other books. The text of Bibles looks the same wherever it "
+           "goes: copied, sent or printed."));
     auto* const tabs = new QTabWidget;
     tabs->addTab(makeTab(without(options.BibleSettings.GetOptions(), standard)), tr("Bibles"));
     tabs->addTab(makeTab(without(options.NonBibleSettings.GetOptions(), standard)), tr("Other books"));

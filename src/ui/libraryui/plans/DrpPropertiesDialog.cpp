@@ -59,9 +59,10 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
 
     const auto showLastDay = [this, days = services.m_plans->GetDays(plan.PKID)] {
         const QDate first = m_firstDay->date();
-        m_lastDay->setText(first.isValid() ? CLMDateBox::toText(first.addDays(days - 1))
-                                           : tr("The first day is no date. Write it like %1.")
-                                                 .arg(CLMDateBox::toText(QDate::currentDate())));
+        m_lastDay->setText(
+            first.isValid()
+                ? CLMDateBox::toText(first.addDays(days - 1))
+                : tr("The first day is no date. Write it like %1.").arg(CLMDateBox::toText(QDate::currentDate())));
     };
     connect(m_firstDay, &QComboBox::editTextChanged, this, showLastDay);
     showLastDay();
