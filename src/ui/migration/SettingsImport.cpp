@@ -42,6 +42,26 @@ QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::in
     return isChanged ? writeRecord("StudyView", view) : text;
 }
 
+/// Preferences whose books have other numbers here.
+void renumber(CLMSettings& settings, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    const auto follow = [&numbers](std::int32_t& id) {
+        if (const auto book = numbers.find(id); book != numbers.end())
+            id = book->second;
+    };
+    for (CLMSetting<std::int32_t>* const book :
+         {&settings.m_masterBible, &settings.m_masterDictionary, &settings.m_masterTopical,
+          &settings.m_masterGreekStrong, &settings.m_masterHebrewStrong})
+        follow(book->m_value);
+    std::ranges::for_each(settings.m_parallel.m_TranslationList, follow);
+    std::ranges::for_each(settings.m_drpsettings.m_alternateTranslations, follow);
+    LMBookSelect::CLMBookSettings& chosen = settings.m_booksettings;
+    for (LMBookSelect::BookList* const books :
+         {&chosen.m_commentaries, &chosen.m_dictionaries, &chosen.m_topicals, &chosen.m_refbibles,
+          &chosen.m_passagebibles, &chosen.m_parallelbibles})
+        std::ranges::for_each(*books, follow, &std::pair<std::int32_t, bool>::first);
+}
+
 /// Study views and answers are known by their names.
 void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
@@ -63,7 +83,7 @@ void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::in
     own.save();
 }
 
-void importPreferences(const UserArchive& old, ImportPart& part)
+void importPreferences(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     const std::string name = MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), "lanternist.settings.xml");
     const std::optional<UserArchive::Entry> entry = old.read(name);
@@ -71,6 +91,7 @@ void importPreferences(const UserArchive& old, ImportPart& part)
         return;
     const CLMSettings before = *CLMSettings::Instance();
     if (entry->isWhole && ReadSettings(entry->bytes)) {
+        renumber(*CLMSettings::Instance(), numbers);
         part.came.push_back(tr("Preferences"));
     } else {
         *CLMSettings::Instance() = before;
@@ -94,7 +115,7 @@ ImportPart importSettings(const QString& archive, const std::map<std::int32_t, s
         if (old.isDamaged())
             throw FileError(archive, tr("it is damaged"));
         importOwnFiles(old, numbers, part);
-        importPreferences(old, part);
+        importPreferences(old, numbers, part);
     } catch (const FileError& error) {
         part.problems.push_back(QString::fromUtf8(error.what()));
     }

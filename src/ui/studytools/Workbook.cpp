@@ -34,6 +34,15 @@ std::string entryOf(const Workbook& workbook)
                                QFileInfo(workbook.path).completeBaseName() + QStringLiteral(".xml"));
 }
 
+/// Also to questions that the file had once.
+std::vector<QString> readAllAnswers(const Workbook& workbook)
+{
+    Answers answers;
+    if (const auto text = ReadUserArchiveText(entryOf(workbook)))
+        readRecord(QByteArray::fromStdString(*text), recordName, answers);
+    return answers.texts;
+}
+
 } // namespace
 
 Workbook readWorkbook(const QString& path)
@@ -73,16 +82,17 @@ std::vector<Workbook> listWorkbooks()
 
 std::vector<QString> readAnswers(const Workbook& workbook)
 {
-    Answers answers;
-    if (const auto text = ReadUserArchiveText(entryOf(workbook)))
-        readRecord(QByteArray::fromStdString(*text), recordName, answers);
-    answers.texts.resize(workbook.questions.size());
-    return answers.texts;
+    std::vector<QString> answers = readAllAnswers(workbook);
+    answers.resize(workbook.questions.size());
+    return answers;
 }
 
 bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
 {
-    return WriteUserArchiveEntry(entryOf(workbook), writeRecord(recordName, Answers{answers}).toStdString());
+    std::vector<QString> all = readAllAnswers(workbook);
+    all.resize(std::max(all.size(), answers.size()));
+    std::ranges::copy(answers, all.begin());
+    return WriteUserArchiveEntry(entryOf(workbook), writeRecord(recordName, Answers{all}).toStdString());
 }
 
 } // namespace lm

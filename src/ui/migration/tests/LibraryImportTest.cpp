@@ -8,6 +8,8 @@
 #include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
 #include "core/AppPaths.h"
+#include "core/Settings.h"
+#include "core/SettingsFile.h"
 #include "core/UserArchive.h"
 #include "library/Library.h"
 #include "migration/EarlierData.h"
@@ -135,8 +137,11 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcParallelBooks).size(), 2u);
     }
 
-    void studyViewsOpenTheBooksThatAreHere()
+    void studyViewsAndPreferencesNameTheBooksThatAreHere()
     {
+        CLMSettings::Instance()->m_masterBible = 901;
+        CLMSettings::Instance()->m_booksettings.m_commentaries = {{4711, true}, {901, false}};
+        SaveSettings();
         const std::string entry = MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), "mine.studyview");
         CLMStudyView view(entry, "Mine");
         view.m_documents.resize(2);
@@ -145,7 +150,11 @@ private slots:
         view.m_documents[1].m_lBookId = 4711;
         QVERIFY(view.Save());
         QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
         lm::importSettings(path("old.db"), {{901, 903}, {4711, 4711}});
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 903);
+        QCOMPARE(CLMSettings::Instance()->m_booksettings.m_commentaries,
+                 (LMBookSelect::BookList{{4711, true}, {903, false}}));
 
         CLMStudyView imported(entry, "");
         QVERIFY(imported.Load());

@@ -20,6 +20,11 @@ private slots:
         QVERIFY(lm::writeAnswers(workbooks.front(), answers));
         QCOMPARE(lm::readAnswers(workbooks.front()), answers);
         QCOMPARE(lm::readAnswers(workbooks.back())[1], "");
+
+        lm::Workbook shortened = workbooks.front();
+        shortened.questions.pop_back();
+        QVERIFY(lm::writeAnswers(shortened, lm::readAnswers(shortened)));
+        QCOMPARE(lm::readAnswers(workbooks.front()), answers);
     }
 
     void answersAreKeptHoweverItsWindowEnds()
