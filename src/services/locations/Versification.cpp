@@ -134,6 +134,13 @@ struct CLMBookMap::Translation {
         return verses(path).find({place, place}).has_value();
     }
 
+    /// Whether a verse of that chapter has another number here than in most Bibles.
+    bool countsAnew(const BCV& chapter) const
+    {
+        const auto isIn = [&](const Verse& verse) { return verse.book == chapter.b && verse.chapter == chapter.c; };
+        return std::ranges::any_of(aliases, [&](const auto& pair) { return isIn(pair.first) || isIn(pair.second); });
+    }
+
     /// The verses of the usual numbering that this one is.
     std::vector<Verse> toUsual(const Verse& verse) const
     {
@@ -165,6 +172,12 @@ struct CLMBookMap::Translation {
     std::vector<NamedBook> books;                           ///< in the translation's order
     std::unordered_map<std::string, std::uint32_t> numbers; ///< of the books, by every name in upper case
     std::vector<std::pair<Verse, Verse>> aliases;           ///< a verse here, and what it is in the usual numbering
+
+    // What was converted last from several books.
+    mutable std::mutex rangeMutex;
+    mutable BCVRange lastRange;
+    mutable std::string lastName;
+    mutable std::vector<BCVRange> lastInTranslation;
 
 private:
     mutable std::mutex m_mutex;
@@ -333,20 +346,39 @@ try {
 
 std::vector<BCVRange> CLMBookMap::InTranslation(const BCVRange& range, const std::string& name) const
 try {
+    const Translation* from = find(range.start.translation);
     const Translation* to = find(name);
+    // A search asks for the same range in each book, and most often it is the whole Bible.
+    std::unique_lock<std::mutex> remembering;
+    if (to && range.start.b != range.end.b) {
+        remembering = std::unique_lock(to->rangeMutex);
+        if (to->lastRange == range && to->lastName == name)
+            return to->lastInTranslation;
+    }
     BCVRange passage = range;
     if (passage.end.IsEmpty())
         passage.end = passage.start;
     std::vector<BCV> verses;
     // Whole chapters stay whole ones.
-    if (to && to != find(passage.start.translation) && passage.start.v != 0 && passage.end.v != 0)
+    if (from && to && to != from && passage.start.v != 0 && passage.end.v != 0)
         verses = GetVerses(passage.start.translation, ClipRange(passage.start.translation, passage));
     std::vector<VerseOrder::Span> parts;
-    for (BCV& verse : verses) {
-        verse.translation = passage.start.translation;
-        for (const BCV& place : convert(verse, name))
-            if (const auto there = to->verses(m_path).find({place, place}))
-                parts.push_back(*there);
+    for (auto verse = verses.begin(), next = verse; verse != verses.end(); verse = next) {
+        next = std::find_if(verse, verses.end(),
+                            [&](const BCV& other) { return other.b != verse->b || other.c != verse->c; });
+        // Nearly all chapters are the same in both, and a search through the whole Bible asks for each of them.
+        const bool isSame = !from->countsAnew(*verse) && !to->countsAnew(*verse);
+        const auto chapter = isSame ? to->verses(m_path).find({*verse, *(next - 1)}) : std::nullopt;
+        if (chapter && chapter->last - chapter->first + 1 == next - verse) {
+            parts.push_back(*chapter);
+            continue;
+        }
+        for (; verse != next; ++verse) {
+            verse->translation = passage.start.translation;
+            for (const BCV& place : convert(*verse, name))
+                if (const auto there = to->verses(m_path).find({place, place}))
+                    parts.push_back(*there);
+        }
     }
     if (parts.empty())
         return {BCVRange{InTranslation(passage.start, name), InTranslation(passage.end, name)}};
@@ -358,6 +390,11 @@ try {
             whole.last = std::max(whole.last, next->last);
         const std::vector<BCV> there = to->verses(m_path).verses(whole, name);
         result.push_back({there.front(), there.back()});
+    }
+    if (remembering) {
+        to->lastRange = range;
+        to->lastName = name;
+        to->lastInTranslation = result;
     }
     return result;
 } catch (const database_error&) {
