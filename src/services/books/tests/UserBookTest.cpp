@@ -151,6 +151,7 @@ private slots:
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
     void aDamagedBookGivesWhatItStillHolds();
+    void textsOutliveADamagedTree();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
     void twoProgramsWriteOneBook();
@@ -488,6 +489,28 @@ void UserBookTest::aDamagedBookGivesWhatItStillHolds()
     QVERIFY2(found > count / 2 && found < count, qPrintable(QString::number(found)));
     const std::int32_t added = book.GetUserBookStructure()->AddSection(0, QStringLiteral("New"));
     QVERIFY(added > count && save(book, added, "goes on"));
+}
+
+void UserBookTest::textsOutliveADamagedTree()
+{
+    const QString file = path(Organisation::Words);
+    std::int32_t section = 0;
+    {
+        const auto book = open(file);
+        const auto structure = book->GetUserBookStructure();
+        const std::int32_t topic = structure->GetChildKeys(0).front().key;
+        section = structure->AddSection(structure->AddItem(topic, QStringLiteral("Branch"), {}), QStringLiteral("Leaf"));
+        QVERIFY(save(*book, section, "still here"));
+    }
+    QByteArray bytes = lm::readFile(file);
+    constexpr int pageSize = 4096;
+    const qsizetype lost = bytes.indexOf("Branch") / pageSize * pageSize;
+    lm::writeFile(file, bytes.replace(lost, pageSize, QByteArray(pageSize, '?')));
+
+    const auto book = open(file);
+    QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains(QStringLiteral("still here")));
+    const auto top = book->GetUserBookStructure()->GetChildKeys(0);
+    QCOMPARE(std::ranges::count(top, section, &CLMBookStructure::Child::key), 1);
 }
 
 void UserBookTest::aFullDiskIsNoDamage()

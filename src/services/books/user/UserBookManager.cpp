@@ -125,7 +125,7 @@ void makeTables(sqlite3x::sqlite3_connection& database, Organisation organisatio
 }
 
 /// Of a section that was deleted; 0 where the file is damaged.
-int highestKey(sqlite3x::sqlite3_connection& database)
+int highestDeletedKey(sqlite3x::sqlite3_connection& database)
 {
     try {
         return database.execute_int("pragma user_version");
@@ -134,11 +134,13 @@ int highestKey(sqlite3x::sqlite3_connection& database)
     }
 }
 
-/// Texts whose place in the tree is lost come to its top.
+/// Texts whose place in the tree is lost come to its top, places whose text is lost go.
 constexpr char mendTree[] = R"sql(
 insert into TOPICS (PKID, CAPTION) select distinct TOPICID, 'Topic ' || (TOPICID - 0x20000000) from SUBTOPICS
     where TOPICID <> 0 and TOPICID not in (select PKID from TOPICS);
-delete from SECTIONPARENTS where PARENTTYPE = 0 and PARENTID not in (select PKID from TOPICS)
+delete from SECTIONPARENTS where PKID not in (select PKID from SECTIONS);
+update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
+    where PARENTTYPE = 0 and PARENTID not in (select PKID from TOPICS)
     or PARENTTYPE = 1 and PARENTID not in (select PKID from SUBTOPICS);
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS
     where PKID < 0x10000000 and PKID not in (select PKID from SECTIONPARENTS);
@@ -226,9 +228,12 @@ void CLMUserBookManager::Rescue(const QString& file)
         lm::carryOver(file, database);
         if (database.execute_int("select not exists (select 1 from SECTIONS)"))
             throw database_error("nothing in it can be read");
+        // Lost sections count as deleted: nothing that led to them may lead to a new one.
+        const int highestPlace = database.execute_int("select coalesce(max(PKID), 0) from SECTIONPARENTS");
         database.run_script(mendTree);
         sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
-        database.execute("pragma user_version = " + std::to_string(highestKey(damaged)));
+        database.execute("pragma user_version = " +
+                         std::to_string(std::max(highestPlace, highestDeletedKey(damaged))));
     };
     try {
         const QString kept = lm::rescueDatabase(file, make);
