@@ -82,10 +82,17 @@ int main()
     measure("contents of a chapter", 999, [&] { tree->GetChildKeys(0x10000001 + random.bounded(1189)); });
     measure("save 20 new words in a section", 499, [&] {
         const CLMBookLocation section = place();
-        std::string html = book.GetContent(section, {})->ToString();
-        book.SaveSection(section, html.insert(html.size() / 2, text(random, 20)));
+        const QString known = QString::fromStdString(book.GetContent(section, {})->ToString());
+        QString html = known;
+        html.insert(html.size() / 2, QString::fromStdString(text(random, 20)));
+        book.SaveSection(section, html, known);
     });
-    measure("save another text of 200 words", 499, [&] { book.SaveSection(place(), text(random)); });
+    measure("save another text of 200 words", 499, [&] {
+        const CLMBookLocation section = place();
+        const QString known = QString::fromStdString(book.GetContent(section, {})->ToString());
+        QString html = QString::fromStdString(text(random));
+        book.SaveSection(section, html, known);
+    });
     measure("add a section", 99, [&] { tree->AddItem(0x10000001, QStringLiteral("Section")); });
     measure("delete a chapter", 99, [&] { tree->DeleteItem(0x10000001 + random.bounded(1189)); });
     const auto search = [&](const char* word) {

@@ -97,9 +97,9 @@ int main(int argc, char** argv)
     });
 
     lmnotes::CNotesManager manager(store);
-    measure("what someone who writes waits for it", 50, [&](int i) {
-        manager.KeepNoteText(CLMNote({bible, i}, noteText(i)), nullptr);
-        return std::size_t(1);
+    measure("the same by an editor", 50, [&](int i) {
+        CLMNote note({bible, i}, noteText(i));
+        return std::size_t(manager.SaveNoteText(note).isEmpty());
     });
 
     LMLibrary::CLibrary library;

@@ -1,7 +1,7 @@
 "use strict";
 
 // Put into a page whose text the reader may change. What the program wants comes in the stream of his keys, as a key that
-// no keyboard has: the page tells what has changed in the text, and does the next thing that the program has for it. With
+// no keyboard has: the page tells what has changed in the text, and does the next things that the program has for it. With
 // Shift this key only asks whether the page hears it.
 
 const editedText = getTextElement();
@@ -44,10 +44,8 @@ function getTextToTell() {
     copy.querySelectorAll("img").forEach((picture, i) => {
         if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
             return;
-        if (!toldPictures.has(pictures[i])) {
-            toldPictures.set(pictures[i], toldPictures.size);
-            external.AddEditorPicture(picture.getAttribute("src"));
-        }
+        if (!toldPictures.has(pictures[i]))
+            toldPictures.set(pictures[i], external.AddEditorPicture(picture.getAttribute("src")));
         picture.setAttribute("src", `<${toldPictures.get(pictures[i])}>`);
     });
     return copy.innerHTML;
@@ -78,8 +76,7 @@ document.addEventListener("keydown", event => {
         external.EditorStarted();
         return;
     }
-    const [order, ...values] = external.AnswerEditor(takeChange());
-    if (order)
+    for (const [order, ...values] of external.AnswerEditor(takeChange()))
         window[order](...values);
 }, true);
 
@@ -124,12 +121,15 @@ function setEditable(editable) {
         editedText.focus();
 }
 
-function showEditorText(html) {
+function showEditorText(html, pictures) {
     isChanged = false;
     isTold = true;
     toldText = html;
+    editedText.innerHTML = html.replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
     toldPictures = new Map();
-    editedText.innerHTML = html;
+    for (const picture of editedText.querySelectorAll("img"))
+        if (pictures.includes(picture.getAttribute("src")))
+            toldPictures.set(picture, pictures.indexOf(picture.getAttribute("src")));
     AdjustDocumentColors();
     // Whoever comes back to a text goes on at its end.
     document.getSelection().selectAllChildren(editedText);
@@ -138,11 +138,11 @@ function showEditorText(html) {
 }
 
 /** The page is there; without a text it brings its own. */
-function startEditing(editable, html) {
+function startEditing(editable, html, pictures) {
     setEditable(editable);
     toldText = "";
     if (html !== null)
-        showEditorText(html);
+        showEditorText(html, pictures);
 }
 
 // ---- References

@@ -25,15 +25,25 @@ bool canLockFiles(const QString& folder)
     return !file.open() || fcntl(file.handle(), F_SETLK, &lock) == 0 || errno == EAGAIN || errno == EACCES;
 }
 
+void requirePlace(bool isThere)
+{
+    if (!isThere)
+        throw std::runtime_error("it was deleted or replaced while the program had it open. Copy what you are writing "
+                                 "to another program, then start this one again");
+}
+
 } // namespace
 
 void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
 {
     int hasMoved = 0;
     sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
-    if (hasMoved)
-        throw std::runtime_error("it was deleted or replaced while the program had it open. Copy what you are writing "
-                                 "to another program, then start this one again");
+    requirePlace(!hasMoved);
+}
+
+void lm::requireFileInPlace(const QString& path)
+{
+    requirePlace(QFile::exists(path));
 }
 
 QString lm::explainLocked(const QString& path)

@@ -13,6 +13,8 @@ namespace lm
 /// Throws when the file of an open database was deleted, or replaced as programs do that keep folders alike: what is
 /// written then goes to a file that nobody finds again.
 void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
+/// The same for a file that is to be opened once more: it would be made anew.
+void requireFileInPlace(const QString& path);
 
 /// What to do about a database that is locked, as a sentence for the user. Some disks, most of them on other computers,
 /// can't lock files: there every database looks as if somebody used it.

@@ -2,9 +2,6 @@
 
 #include "userdata/AnnotationStore.h"
 
-#include <QThreadPool>
-
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -16,12 +13,11 @@ class CNoteEditor
 {
 public:
     virtual ~CNoteEditor() = default;
-    /// The note of the editor's section is now this HTML; empty when it has none.
+    /// The note of the editor's section is now this HTML; empty when it has none. What was written in this editor comes
+    /// back, too.
     virtual void ShowNote(const std::string& html) = 0;
     /// The section whose note the editor shows; null for none.
     virtual std::shared_ptr<CLMBookLocation> GetLocation() const = 0;
-    /// Why the text that is written there can't be stored; empty when it is stored again.
-    virtual void ShowProblem(const QString& problem) = 0;
 };
 
 /// Keeps all editors of a section's note at the same text, whoever changes or deletes it. Trees and icons that show
@@ -37,31 +33,21 @@ public:
     void Register(CNoteEditor* editor);
     void Unregister(CNoteEditor* editor);
 
-    /// Stores what was written in an editor, which is not told itself. A note without an id is the first one of its
-    /// section, and nothing but blanks is no note. `known` is the text that the writer changed: what others have made
-    /// of it since stays too.
-    bool SaveNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known = {});
-    /// The same for an editor in which the reader goes on writing: the disk is waited for elsewhere, and the others
-    /// hear of it then.
-    void KeepNoteText(const CLMNote& note, const CNoteEditor* sender, const std::string& known = {});
+    /// Stores what was written in an editor, and answers why it couldn't. Any thread may call. A note without an id is
+    /// the first one of its section. Nothing but blanks is no note, unless the reader goes on writing. `known` is the
+    /// text that he changed: what others have made of it since stays too. Without it his own takes the place of any
+    /// other. `note` then has the text that is stored; none when it was deleted.
+    QString SaveNoteText(CLMNote& note, const std::string& known = {}, bool isWriting = false);
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);
 
 private:
     using Signal = void (CLMAnnotationStore::*)(const CLMNote&);
-    void tell(Signal signal, const CLMNote& note, const CNoteEditor* sender);
+    void tell(Signal signal, const CLMNote& note);
     void show(const CLMBookLocation& section, const std::string& html);
-    bool store(CLMAnnotationStore& store, const CLMNote& note, const std::string& known, bool isWriting);
-    /// False when there is no such editor any more.
-    bool showProblem(const QString& problem, const CNoteEditor* writer) const;
 
     CLMAnnotationStore& m_store;
     std::vector<CNoteEditor*> m_editors;
-    const CNoteEditor* m_sender = nullptr;
-    bool m_isFailing = false; ///< of the writer
-    /// What was known of notes whose last change couldn't be stored, by book, section and id.
-    std::map<std::tuple<std::int32_t, std::int32_t, std::int32_t>, std::string> m_unstored;
-    QThreadPool m_writer; ///< one thread, so that texts are stored in the order in which they were written
 };
 
 } // namespace lmnotes

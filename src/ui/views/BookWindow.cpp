@@ -62,15 +62,16 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
 }
 
-void BookWindow::AddEditor(QWidget* bar)
+void BookWindow::AddEditor(HtmlEditor* editor)
 {
-    auto* const editor = new QWidget;
-    auto* const layout = new QVBoxLayout(editor);
+    auto* const page = new QWidget;
+    auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(bar);
+    layout->addWidget(editor);
+    layout->addWidget(editor->GetProblemLine());
     layout->addWidget(m_view, 1);
-    m_reading->insertWidget(0, editor);
+    m_reading->insertWidget(0, page);
 }
 
 void BookWindow::SetTOCVisible(bool visible)

@@ -10,6 +10,8 @@ class QSplitter;
 namespace lm
 {
 
+class HtmlEditor;
+
 /// The window of a book: a tool bar, the contents at the left, the page, and below it the note on the section.
 class BookWindow : public ContentsWindow
 {
@@ -21,8 +23,8 @@ public:
     CLMView* view() const { return m_view; }
     CLMUserBookTOCView* contents() const { return m_contents; }
 
-    /// Stands above the page.
-    void AddEditor(QWidget* bar);
+    /// Its bar stands above the page.
+    void AddEditor(HtmlEditor* editor);
 
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;

@@ -60,7 +60,7 @@ void CLMHtmlEditWindow::reject()
 {
     m_editor->Save();
     const int choice =
-        m_html == m_firstHtml
+        !m_editor->GetEditing().IsModified()
             ? idNo
             : ShowMessageTaskDialog(this, tr("Otherwise it stays as it was."), tr("Keep what you have changed?"),
                                     YesButton | NoButton | CancelButton, TaskIcon::warning);
@@ -68,15 +68,4 @@ void CLMHtmlEditWindow::reject()
         accept();
     else if (choice == idNo)
         CLMVistaDialog::reject();
-}
-
-void CLMHtmlEditWindow::SetHtml(const QString& html)
-{
-    m_html = m_firstHtml = html;
-    m_editor->ShowText({.read = [this] { return m_html; },
-                        .keep =
-                            [this](const QString& written, const QString&, bool) {
-                                m_html = written;
-                                return true;
-                            }});
 }

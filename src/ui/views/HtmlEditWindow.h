@@ -13,8 +13,8 @@ public:
     explicit CLMHtmlEditWindow(QWidget* parent = nullptr);
 
     void SetTitle(const QString& title) { setWindowTitle(title); }
-    void SetHtml(const QString& html);
-    const QString& GetHtml() const { return m_html; }
+    void SetHtml(const QString& html) { m_editor->GetEditing().ShowText(html); }
+    QString GetHtml() const { return m_editor->GetEditing().GetHtml(); }
     /// The book that links are made for.
     void SetBook(CLMBookPtr book) { m_editor->SetBook(std::move(book)); }
 
@@ -25,6 +25,4 @@ public:
 private:
     CLMHtmlView* m_page;
     lm::HtmlEditor* m_editor;
-    QString m_html;
-    QString m_firstHtml;
 };

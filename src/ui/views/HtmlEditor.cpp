@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
+#include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
@@ -19,7 +20,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QPointer>
 #include <QToolButton>
 #include <QToolTip>
 
@@ -31,7 +31,6 @@ namespace lm
 namespace
 {
 
-constexpr int keepInterval = 2000;
 /// Of the seven sizes that text can have.
 constexpr int middleSize = 4;
 constexpr int largestSize = 7;
@@ -186,21 +185,17 @@ QString nameOfLink(const QString& address)
 HtmlEditor::HtmlEditor(CLMHtmlView& view)
     : m_view(view)
     , m_editing(new HtmlEditing(view))
+    , m_problem(new ProblemLine(this))
 {
+    m_problem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     addPageCommands();
     addFontCommands();
     addLinkCommands();
     addButtons();
 
-    m_keepTimer.setSingleShot(true);
-    m_keepTimer.setInterval(keepInterval);
-    connect(&m_keepTimer, &QTimer::timeout, this, [this] { m_editing->Store(true); });
-    connect(m_editing, &HtmlEditing::textChanged, this, [this] {
-        if (!m_keepTimer.isActive())
-            m_keepTimer.start();
-    });
-    connect(m_editing, &HtmlEditing::textUnkept, this, [this](const HtmlEditing::TextPtr& text) { storeLate(*text); });
+    connect(m_editing, &HtmlEditing::textStored, this, &HtmlEditor::followStoring);
+    connect(m_editing, &HtmlEditing::textUnkept, this, [this](const WrittenTextPtr& text) { storeLate(*text); });
     connect(
         m_editing, &HtmlEditing::lettersLost, this,
         [this] {
@@ -239,7 +234,6 @@ void HtmlEditor::SetEditable(bool isEditable)
 
 bool HtmlEditor::Store()
 {
-    m_keepTimer.stop();
     return m_editing->Store();
 }
 
@@ -266,8 +260,20 @@ bool HtmlEditor::CanClose()
     return true;
 }
 
+QWidget* HtmlEditor::GetProblemLine() const
+{
+    return m_problem;
+}
+
+void HtmlEditor::followStoring()
+{
+    const QString& problem = m_editing->GetProblem();
+    if (m_problem)
+        m_problem->tell(problem.isEmpty() ? problem : tr("What you write here isn't stored yet.") + u' ' + problem);
+}
+
 /// The reader is at another text already.
-void HtmlEditor::storeLate(HtmlEditing::Text& text)
+void HtmlEditor::storeLate(WrittenText& text)
 {
     while (ShowMessageTaskDialog(window(), tr("Make room on the disk and try again."),
                                  tr("What you wrote can't be stored"), RetryButton | CloseButton,
@@ -306,20 +312,13 @@ bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
 
 void HtmlEditor::followFocus(QWidget* now)
 {
-    static QPointer<HtmlEditor> last; // in which the reader was
     const bool isInText = now == &m_view || m_view.isAncestorOf(now);
     if (isInText)
         now->installEventFilter(this);
-    if (!isInText) {
+    if (!isInText)
         leaveText();
-    } else if (!std::exchange(m_isInText, true) && last != this) {
-        // It may be about to change the same text.
-        if (last) {
-            last->leaveText();
-            m_editing->WaitFor(last->GetEditing());
-        }
-        last = this;
-    }
+    else if (!std::exchange(m_isInText, true))
+        m_editing->WaitForOthers();
 
     MainWindow* const window = MainWindow::get();
     const CLMDocBase* const document = window ? window->documents().active() : nullptr;
@@ -335,10 +334,7 @@ void HtmlEditor::leaveText()
         return;
     m_sinceLeft.start();
     if (IsEditable())
-        m_editing->Ask([this] {
-            Store();
-            m_editing->RenewText(); // others may have written, too
-        });
+        m_editing->Ask([this] { Store(); });
     emit textLeft();
 }
 

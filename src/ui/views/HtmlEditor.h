@@ -6,7 +6,7 @@
 
 #include <QColor>
 #include <QElapsedTimer>
-#include <QTimer>
+#include <QPointer>
 #include <QToolBar>
 
 class CLMDocBase;
@@ -15,6 +15,8 @@ class QMenu;
 
 namespace lm
 {
+
+class ProblemLine;
 
 /// The bar above a text that the reader writes: a note, or an entry of a book of his own. Its buttons show what holds
 /// at the caret, Bible references turn into links while he types, and nothing that he writes is lost:
@@ -48,9 +50,11 @@ public:
     bool Save();
     /// The same for a window that closes: when it fails, the reader decides whether the window stays open.
     bool CanClose();
-    /// Another text in the same page. What the reader wrote last before still goes to its place. While he writes it is
-    /// stored every two seconds.
-    void ShowText(HtmlEditing::Place place) { m_editing->ShowText(std::move(place)); }
+    /// Another text in the same page. What the reader wrote last before still goes to its place.
+    void ShowText(WrittenText::Place place) { m_editing->ShowText(std::move(place)); }
+
+    /// To be shown above the text: why what he wrote isn't stored. It is tried again until it is.
+    QWidget* GetProblemLine() const;
 
     /// The book whose verses and topics links lead to; without one they lead to the default Bible.
     void SetBook(CLMBookPtr book) { m_book = std::move(book); }
@@ -82,11 +86,12 @@ private:
     void showLink(const QString& address);
     void followFocus(QWidget* now);
     void leaveText();
-    void storeLate(HtmlEditing::Text& text);
+    void followStoring();
+    void storeLate(WrittenText& text);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
-    QTimer m_keepTimer;
+    QPointer<ProblemLine> m_problem;
     bool m_isInText = false; ///< the keys are there
     QElapsedTimer m_sinceLeft;
     bool m_isWriting = false;

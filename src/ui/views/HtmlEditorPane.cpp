@@ -3,7 +3,6 @@
 #include "books/ContentFormat.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
-#include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
@@ -22,9 +21,6 @@ namespace
 
 constexpr char editorPage[] = "lm://internal/html_editor.htm";
 
-/// Between two tries to store a text, in milliseconds.
-constexpr int nextTryTime = 3'000;
-
 /// A new note begins in the face and the size in which the user reads books.
 QString emptyNote()
 {
@@ -37,6 +33,11 @@ QString emptyNote()
         .arg(sizes[std::clamp(size, 0, int(std::size(sizes)) - 1)]);
 }
 
+std::optional<CLMNote> getStored(const CLMAnnotationStore& notes, const CLMBookLocation& section, std::int32_t id)
+{
+    return id ? notes.GetNote(id) : notes.GetSectionNotesAt(section);
+}
+
 } // namespace
 
 CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMAnnotationStore& notes)
@@ -46,7 +47,6 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     , m_editor(new HtmlEditor(*m_page))
     , m_close(new QToolButton)
     , m_title(new QLabel)
-    , m_problem(new ProblemLine)
 {
     // The reader may be on his way through the book.
     m_page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
@@ -65,12 +65,11 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
     row->addWidget(m_title);
     row->addWidget(m_editor, 1);
     row->addWidget(m_close);
-    m_problem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(head);
-    layout->addWidget(m_problem);
+    layout->addWidget(m_editor->GetProblemLine());
     layout->addWidget(m_page, 1);
     setFocusProxy(m_page);
 
@@ -81,16 +80,19 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
         addCommands(*menu, {0, sendDocumentCommand, 0, printPreviewCommand, printCommand});
         menu->popup(position);
     });
-    m_nextTry.setSingleShot(true);
-    m_nextTry.setInterval(nextTryTime);
-    connect(&m_nextTry, &QTimer::timeout, this, [this] { m_editor->GetEditing().Store(true); });
+    connect(
+        &m_editor->GetEditing(), &HtmlEditing::textStored, this,
+        [this] {
+            if (m_next && m_editor->GetEditing().GetProblem().isEmpty() && !m_editor->HasKeys())
+                std::exchange(m_next, nullptr)();
+        },
+        Qt::QueuedConnection);
     m_page->Navigate(editorPage);
     m_manager.Register(this);
 }
 
 CLMHtmlEditorPane::~CLMHtmlEditorPane()
 {
-    m_editor->Store();
     m_editor->disconnect(this); // the keys leave it when little of the pane is left to hear of it
     m_manager.Unregister(this);
 }
@@ -108,16 +110,23 @@ void CLMHtmlEditorPane::SetLocation(std::shared_ptr<CLMBookLocation> section, co
 
 void CLMHtmlEditorPane::SetNote(const CLMNote& note, const QString& title)
 {
-    show(std::make_shared<CLMBookLocation>(note.GetLocation()), note.GetId(), title);
+    const std::optional<CLMNote> first = m_notes.GetSectionNotesAt(note.GetLocation());
+    const bool isFirst = first && first->GetId() == note.GetId();
+    show(std::make_shared<CLMBookLocation>(note.GetLocation()), isFirst ? 0 : note.GetId(), title);
 }
 
 void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& title)
 {
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
-    // A text that can't be stored stays in sight until it can.
-    if (isSame || !m_editor->Store())
+    m_next = nullptr;
+    if (isSame)
         return;
+    // A text that can't be stored stays in sight until it can.
+    if (!m_editor->Store()) {
+        m_next = [=, this] { show(section, note, title); };
+        return;
+    }
     m_title->setText(title);
     m_section = std::move(section);
     m_note = note;
@@ -143,51 +152,30 @@ void CLMHtmlEditorPane::showStored()
                                         "</p>");
         return;
     }
-    m_editor->ShowText({.read =
-                            [this, section = m_section, id = m_note] {
-                                const std::optional<CLMNote> note = getStored(section, id);
-                                return note && !note->GetText().empty() ? QString::fromStdString(note->GetText())
-                                                                        : emptyNote();
+    const CLMNote note = getStored(m_notes, *m_section, m_note).value_or(CLMNote(*m_section));
+    m_editor->ShowText({.name = QString("note %1 %2 %3")
+                                    .arg(std::int32_t(m_section->GetBookId()))
+                                    .arg(m_section->GetSection())
+                                    .arg(m_note),
+                        .blank = emptyNote(),
+                        .read =
+                            [&notes = m_notes, section = *m_section, id = m_note] {
+                                const std::optional<CLMNote> stored = getStored(notes, section, id);
+                                return stored ? QString::fromStdString(stored->GetText()) : QString();
                             },
-                        .keep = [this, section = m_section,
-                                 id = m_note](const QString& html, const QString& known,
-                                              bool isWriting) { return keep(section, id, html, known, isWriting); }});
-}
-
-std::optional<CLMNote> CLMHtmlEditorPane::getStored(const Section& section, std::int32_t note) const
-{
-    if (!section)
-        return {};
-    return note ? m_notes.GetNote(note) : m_notes.GetSectionNotesAt(*section);
+                        .keep =
+                            [&manager = m_manager, note = m_note ? note : CLMNote(*m_section)](
+                                QString& html, const QString& known, bool isWriting) {
+                                CLMNote written = note;
+                                written.SetText(html.toStdString());
+                                const QString problem = manager.SaveNoteText(written, known.toStdString(), isWriting);
+                                html = QString::fromStdString(written.GetText());
+                                return problem;
+                            }});
 }
 
 void CLMHtmlEditorPane::ShowNote(const std::string&)
 {
-    // What couldn't be stored yet is joined with it first.
-    if (!m_isWanted && m_problem->isHidden())
+    if (!m_isWanted)
         m_editor->GetEditing().RenewText();
-}
-
-void CLMHtmlEditorPane::ShowProblem(const QString& problem)
-{
-    const bool wasFailing = !m_problem->isHidden();
-    m_problem->tell(problem.isEmpty() ? problem : tr("What you write here isn't stored yet.") + u' ' + problem);
-    if (!problem.isEmpty())
-        m_nextTry.start();
-    else if (wasFailing && m_notes.IsOpen())
-        m_editor->GetEditing().RenewText();
-}
-
-bool CLMHtmlEditorPane::keep(const Section& section, std::int32_t id, const QString& html, const QString& known,
-                             bool isWriting)
-{
-    // The first note of a section goes without its number: it may have none yet, or one that can't be read now.
-    CLMNote note = id ? getStored(section, id).value_or(CLMNote(*section)) : CLMNote(*section);
-    note.SetText(html.toStdString());
-    // The last letters may come when the pane is at another section, or there again.
-    const CNoteEditor* const sender = section == m_section ? this : nullptr;
-    if (!isWriting)
-        return m_manager.SaveNoteText(note, sender, known.toStdString());
-    m_manager.KeepNoteText(note, sender, known.toStdString());
-    return true;
 }

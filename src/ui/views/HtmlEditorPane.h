@@ -5,10 +5,6 @@
 
 class QLabel;
 class QToolButton;
-namespace lm
-{
-class ProblemLine;
-}
 
 /// The note on the section that a book's window is at, or one that was chosen in a list. What the reader writes is kept
 /// by itself, and shows in every other window at that section.
@@ -27,7 +23,6 @@ public:
     void SetNote(const CLMNote& note, const QString& title);
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
-    void ShowProblem(const QString& problem) override;
 
     CLMHtmlView* GetPage() const { return m_page; }
     lm::HtmlEditor* GetEditor() const { return m_editor; }
@@ -43,8 +38,6 @@ private:
 
     void show(Section section, std::int32_t note, const QString& title);
     void showStored();
-    std::optional<CLMNote> getStored(const Section& section, std::int32_t note) const;
-    bool keep(const Section& section, std::int32_t note, const QString& html, const QString& known, bool isWriting);
 
     lmnotes::CNotesManager& m_manager;
     const CLMAnnotationStore& m_notes;
@@ -55,6 +48,5 @@ private:
     lm::HtmlEditor* m_editor;
     QToolButton* m_close;
     QLabel* m_title;
-    lm::ProblemLine* m_problem;
-    QTimer m_nextTry; ///< to store what couldn't be stored
+    std::function<void()> m_next; ///< what is to be shown when this text can be stored
 };

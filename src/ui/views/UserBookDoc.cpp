@@ -23,7 +23,6 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     , m_contents(GetWindow()->contents())
     , m_editor(new HtmlEditor(*m_page))
 {
-    m_writer.setMaxThreadCount(1);
     m_editor->hide();
     GetWindow()->AddEditor(m_editor);
     GetWindow()->SetNotesVisible(false); // the reader writes in the book itself, and rarely beside it
@@ -43,8 +42,9 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
-        for (CLMUserBookDoc* const other : FindOthers())
-            other->ShowContentsChanges();
+        for (CLMUserBookDoc* const window : FindWindows(*GetBook()))
+            if (window != this)
+                window->ShowContentsChanges();
         // The page may show a name that is another now.
         if (!m_edited && GetBook()->CanDisplay(*GetLocation()))
             m_page->Refresh();
@@ -144,16 +144,25 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         if (!GetBook()->GetContent(place, {})) // another window has just deleted it
             return;
         m_edited = key;
+        m_page->Load(); // what is typed into a page that goes is lost
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        m_editor->ShowText({.read =
+        m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
+                            .read =
                                 [book = GetBook(), place] {
                                     const CLMMemBufPtr text = book->GetContent(place, {});
                                     return text ? QString::fromUtf8(text->bytes()) : QString();
                                 },
-                            .keep = [this, key](const QString& html, const QString&,
-                                                bool isWriting) { return Keep(key, html, isWriting); }});
+                            .keep =
+                                [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
+                                 place](QString& html, const QString& known, bool isWriting) {
+                                    const QString problem = book->SaveSection(place, html, known);
+                                    if (!isWriting && problem.isEmpty())
+                                        for (CLMUserBookDoc* const window : FindWindows(*book))
+                                            window->ShowSectionChanges(place.GetSection());
+                                    return problem;
+                                }});
     }
     // Its window may lie beside the main one, and a dialog in between.
     m_page->activateWindow();
@@ -183,30 +192,6 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         m_page->GoToSection(edited);
 }
 
-bool CLMUserBookDoc::Keep(std::int32_t section, const QString& html, bool isWriting)
-{
-    const auto store = [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
-                        place = CLMBookLocation(*GetBookId(), section), text = html.toStdString()](bool isQuiet) {
-        return isQuiet ? book->SaveSectionQuietly(place, text) : book->SaveSection(place, text);
-    };
-    if (isWriting) {
-        // A reader who goes on writing hears of trouble once. A file that others hold keeps each try waiting.
-        if (!m_isFailing || m_writer.activeThreadCount() == 0)
-            m_writer.start([this, store] { m_isFailing = !store(m_isFailing); });
-        return true;
-    }
-    m_writer.waitForDone();
-    m_isFailing = !store(false);
-    if (m_isFailing)
-        return false;
-    for (CLMUserBookDoc* const other : FindOthers())
-        other->ShowSectionChanges(section);
-    // The last letters came when the reader had gone on.
-    if (section != m_edited)
-        ShowSectionChanges(section);
-    return true;
-}
-
 /// A text that is being written stays as it is, with all that can be undone.
 void CLMUserBookDoc::Refresh()
 {
@@ -223,28 +208,25 @@ bool CLMUserBookDoc::CanClose()
 
 // --- other windows
 
-std::vector<CLMUserBookDoc*> CLMUserBookDoc::FindOthers() const
+std::vector<CLMUserBookDoc*> CLMUserBookDoc::FindWindows(const CLMBook& book)
 {
-    std::vector<CLMUserBookDoc*> others;
-    const MainWindow* const window = MainWindow::get();
-    if (!window) // it ends, and this text was the last one
-        return others;
-    for (CLMDocBase* const document : window->documents().all()) {
-        auto* const other = dynamic_cast<CLMUserBookDoc*>(document);
-        if (other && other != this && other->GetBook() == GetBook())
-            others.push_back(other);
+    std::vector<CLMUserBookDoc*> windows;
+    const MainWindow* const program = MainWindow::get();
+    if (!program) // it ends, and this text was the last one
+        return windows;
+    for (CLMDocBase* const document : program->documents().all()) {
+        auto* const window = dynamic_cast<CLMUserBookDoc*>(document);
+        if (window && window->GetBook().get() == &book)
+            windows.push_back(window);
     }
-    return others;
+    return windows;
 }
 
+/// Who edits it has them already.
 void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
 {
-    if (m_page->GetSection() != section)
-        return;
-    if (!m_edited)
+    if (m_page->GetSection() == section && !m_edited)
         m_page->Refresh();
-    else
-        m_editor->GetEditing().RenewText();
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

@@ -2,10 +2,6 @@
 
 #include "views/BookDoc.h"
 
-#include <QThreadPool>
-
-#include <atomic>
-
 class CLMUserBookTOCView;
 namespace lm
 {
@@ -35,10 +31,8 @@ private:
     void EditSection(std::int32_t key);
     void StopEditing();
     void LeaveSection(std::int32_t next);
-    bool Keep(std::int32_t section, const QString& html, bool isWriting);
 
-    /// The other windows with this book.
-    std::vector<CLMUserBookDoc*> FindOthers() const;
+    static std::vector<CLMUserBookDoc*> FindWindows(const CLMBook& book);
     void ShowSectionChanges(std::int32_t section);
     void ShowContentsChanges();
 
@@ -46,6 +40,4 @@ private:
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
     std::int32_t m_edited = 0; ///< the section in the editor; 0: none
-    std::atomic<bool> m_isFailing = false;
-    QThreadPool m_writer; ///< one thread, so that texts are stored in the order in which they were written
 };

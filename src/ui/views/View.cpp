@@ -91,6 +91,7 @@ void CLMView::GoToSection(std::int32_t key)
         m_way.Correct(key); // nobody saw the section before
     else
         m_way.GoOn(key);
+    m_isWanted = false; // who hears of it may wait for the page that is still there, and what was written in it
     SetSection(key);
     m_readingPlace.clear();
     m_restingPointer = QCursor::pos();
@@ -129,7 +130,7 @@ void CLMView::ShowSection()
 
 void CLMView::Load()
 {
-    if (m_book)
+    if (m_book && !m_isLoading && m_shownPage != GetPageLocation()->GetSection())
         LoadPage();
 }
 

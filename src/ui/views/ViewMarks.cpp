@@ -4,6 +4,7 @@
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/NotesManager.h"
 #include "views/BookmarkDialog.h"
 #include "views/HtmlEditWindow.h"
 #include "views/View.h"
@@ -182,6 +183,12 @@ void CLMView::EditNote(std::int32_t id)
     editor.SetHtml(QString::fromStdString(note->GetText()));
     editor.SetBook(m_book);
     // A text that can't be stored stays in its window.
-    while (editor.exec() == QDialog::Accepted && !UpdateNote(id, editor.GetHtml()))
-        ;
+    while (editor.exec() == QDialog::Accepted) {
+        CLMNote written = *note;
+        written.SetText(editor.GetHtml().toStdString());
+        const QString problem = LM::services().m_notes->SaveNoteText(written, note->GetText());
+        if (problem.isEmpty())
+            break;
+        ShowMessageTaskDialog(this, problem, tr("What you wrote can't be stored"), OkButton, lm::TaskIcon::warning);
+    }
 }

@@ -404,10 +404,9 @@ bool CLMExternal::TouchEditorText()
     return true;
 }
 
-bool CLMExternal::AddEditorPicture(const QString& source)
+int CLMExternal::AddEditorPicture(const QString& source)
 {
-    emit editorPictureAdded(source);
-    return true;
+    return m_view.m_addEditorPicture ? m_view.m_addEditorPicture(source) : 0;
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

@@ -101,7 +101,9 @@ public:
     CLMMapListener* m_mapListener = nullptr;
     /// Finds the reference at the end of what the reader is writing, which then becomes a link.
     std::function<std::optional<lm::TypedReference>(const QString& text)> m_findReference;
-    /// Hears what has changed in a text that the reader writes, and says what the page is to do next.
+    /// Hears what has changed in a text that the reader writes, with numbers for its pictures, and says what the page is
+    /// to do next.
+    std::function<int(const QString& source)> m_addEditorPicture;
     std::function<void(const QJsonArray& change)> m_changeEditor;
     std::function<QJsonArray()> m_nextForEditor;
 };
@@ -187,7 +189,7 @@ public:
     /// Its text is no longer what the program knows.
     Q_INVOKABLE bool TouchEditorText();
     /// What has changed in it. Its pictures come before, each once, and then go by their numbers, as `src="<0>"`.
-    Q_INVOKABLE bool AddEditorPicture(const QString& source);
+    Q_INVOKABLE int AddEditorPicture(const QString& source);
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
     /// The same; the answer is what the page is to do next, see HtmlEditing.
     Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);
@@ -199,7 +201,6 @@ signals:
     void linkHovered(const QString& address);
     void linkClicked(const QString& address);
     void editorStarted();
-    void editorPictureAdded(const QString& source);
     void editorStateChanged(const QJsonObject& state);
     void editorTextTouched();
 

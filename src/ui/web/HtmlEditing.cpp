@@ -43,30 +43,11 @@ bool isForText(const QKeyEvent& key)
 
 } // namespace
 
-QString HtmlEditing::Text::GetHtml() const
-{
-    QString text = html;
-    for (qsizetype i = 0; i < pictures.size(); ++i)
-        text.replace(QString("src=\"<%1>\"").arg(i), "src=\"" + pictures[i].toHtmlEscaped() + '"');
-    return text;
-}
-
-bool HtmlEditing::Text::Store(bool isWriting)
-{
-    if (!isModified || !place.keep)
-        return true;
-    const QString now = GetHtml();
-    const bool isKept = place.keep(now, known, isWriting);
-    if (isKept)
-        known = now;
-    isModified = isWriting || !isKept; // only the last time is sure
-    return isKept;
-}
-
 HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
 {
+    s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, &HtmlEditing::leavePage);
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
         if (m_view.IsLoading()) // the next one is wanted already
@@ -88,10 +69,9 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         askSoon();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStarted, this, &HtmlEditing::becomeReady);
-    connect(&view.GetExternal(), &CLMExternal::editorPictureAdded, this,
-            [this](const QString& source) { m_shown->pictures += source; });
+    view.m_addEditorPicture = [this](const QString& source) { return m_shown->AddPicture(source); };
     view.m_changeEditor = [this](const QJsonArray& made) { change(made); };
-    view.m_nextForEditor = [this] { return takeOrder(); };
+    view.m_nextForEditor = [this] { return takeOrders(); };
 
     m_askTimer.setSingleShot(true);
     connect(&m_askTimer, &QTimer::timeout, this, [this] {
@@ -106,62 +86,49 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         child->installEventFilter(this);
 }
 
+HtmlEditing::~HtmlEditing()
+{
+    std::erase(s_all, this);
+}
+
 void HtmlEditing::SetDesignMode(bool isOn)
 {
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
     give({.call = {"setEditable", isOn}});
+    QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     emit stateChanged();
 }
 
 void HtmlEditing::EndText()
 {
-    for (Order& order : m_orders)
-        if (order.answered) // others may wait for it
-            later(std::move(order.answered));
-    m_orders.clear();
-    m_stream.clear();
-    m_knocks = 0;
+    // Others may wait for what was asked here, and for those for whom this one waits.
+    for (Step& step : m_stream)
+        step = {.order = {.answered = std::move(step.order.answered)}, .waits = std::move(step.waits)};
+    for (Order& order : m_sent)
+        order = {.answered = std::move(order.answered)};
     m_told = m_typed;
     m_isTouched = false;
-    m_text = m_shown = std::make_shared<Text>();
+    m_text = std::make_shared<WrittenText>();
+    showNow(m_text);
+    m_html = QString();
+    m_version = m_text->GetVersion();
     SetDesignMode(false);
 }
 
-void HtmlEditing::ShowText(Place place)
+void HtmlEditing::ShowText(WrittenText::Place place)
 {
     // A word that is still being composed belongs to the text before.
     if (m_view.hasFocus())
         QGuiApplication::inputMethod()->commit();
-    m_text = std::make_shared<Text>(Text{.place = std::move(place)});
+    m_text = WrittenText::Open(std::move(place));
     give({.text = m_text});
 }
 
 void HtmlEditing::ShowText(const QString& html)
 {
-    ShowText({.read = [html] { return html; }, .keep = {}});
-}
-
-void HtmlEditing::RenewText()
-{
-    // A text on its way is read when the page gets there.
-    if (m_text != m_shown || m_shown->isModified || !isTold() || m_page != ready || !m_stream.empty())
-        return;
-    m_stream.push_back({[this] { readAgain(); }});
-    flow();
-}
-
-/// Unless nobody else has changed the text. What was written here meanwhile is stored before.
-void HtmlEditing::readAgain()
-{
-    if (!m_shown->place.read || m_shown->place.read() == m_shown->known)
-        return;
-    const auto text = std::make_shared<Text>(Text{.place = m_shown->place});
-    if (m_text == m_shown)
-        m_text = text;
-    m_orders.push_front({.text = text, .typed = m_told});
-    knock();
+    ShowText({.read = [html] { return html; }});
 }
 
 void HtmlEditing::Execute(const QString& command, const QString& value)
@@ -173,8 +140,7 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     // Pages may not read the clipboard.
     if (command != u"paste")
         return give({.call = {"runEditorCommand", command, value}});
-    m_stream.push_back({[this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
-    flow();
+    put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
 }
 
 void HtmlEditing::Ask(std::function<void()> answered)
@@ -205,28 +171,32 @@ bool HtmlEditing::Settle()
     return *isAnswered;
 }
 
-void HtmlEditing::WaitFor(HtmlEditing& other)
+void HtmlEditing::WaitForOthers()
 {
-    // It may itself wait for a third one.
-    if (&other == this || (other.isTold() && !other.IsModified() && other.m_stream.empty()))
-        return;
-    const auto isOpen = std::make_shared<bool>(false);
-    m_stream.push_back({[this] { readAgain(); }, isOpen});
-    auto* const look = new QTimer(this);
-    const auto goOn = [this, isOpen, look = QPointer(look)] {
-        if (!look || std::exchange(*isOpen, true))
-            return;
-        look->deleteLater();
-        flow();
-    };
+    std::vector<HtmlEditing*> others;
+    std::ranges::copy_if(s_all, std::back_inserter(others),
+                         [this](const HtmlEditing* other) { return other != this && !other->isTold(); });
+    const auto waits = std::make_shared<int>(others.size());
+    give({}, waits);
     s_sinceAnswer.start();
-    connect(look, &QTimer::timeout, &other, [&other, goOn] {
-        if (other.isStuck())
-            goOn();
-    });
-    connect(&other, &QObject::destroyed, look, goOn);
-    look->start(lookInterval);
-    other.Ask(goOn);
+    for (HtmlEditing* const other : others) {
+        auto* const look = new QTimer(this);
+        const auto isOver = std::make_shared<bool>(false);
+        const auto end = [this, waits, isOver, look = QPointer(look)] {
+            if (!look || std::exchange(*isOver, true))
+                return;
+            look->deleteLater();
+            --*waits;
+            flow();
+        };
+        connect(look, &QTimer::timeout, other, [other, end] {
+            if (other->isStuck())
+                end();
+        });
+        connect(other, &QObject::destroyed, look, end);
+        look->start(lookInterval);
+        other->Ask(end);
+    }
 }
 
 /// While pages answer anybody, they come to this one too. One that is being loaded may take its time.
@@ -241,7 +211,7 @@ bool HtmlEditing::isStuck() const
 
 void HtmlEditing::askSoon()
 {
-    const int pause = shortestPause + int(m_shown->html.size() / lettersPerMoment);
+    const int pause = shortestPause + int(m_html.size() / lettersPerMoment);
     if (!m_askTimer.isActive())
         m_askTimer.start(std::min(pause, longestPause));
 }
@@ -254,6 +224,10 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     const bool isKey = type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
     const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
                          type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
+    if (type == QEvent::InputMethodQuery && m_isOn && m_page != ready) {
+        answerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
+        return true;
+    }
     if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
         return false;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == knockKey) // a keyboard has it after all
@@ -273,8 +247,16 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     }
     if (!isStanding || type == QEvent::Drop || (isMouse && !isWaiting()))
         return false;
-    m_stream.push_back({[this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
+    put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
     return true;
+}
+
+/// Accents and whole scripts need it from the first letter on, and a page that isn't there yet would say no.
+void HtmlEditing::answerInputMethod(QInputMethodQueryEvent& query) const
+{
+    query.setValue(Qt::ImEnabled, true);
+    query.setValue(Qt::ImCursorRectangle, QRect(0, 0, 1, m_view.fontMetrics().height()));
+    query.accept();
 }
 
 void HtmlEditing::pass(QEvent& event)
@@ -291,20 +273,24 @@ void HtmlEditing::pass(QEvent& event)
     m_isPassing = false;
 }
 
-void HtmlEditing::knock()
-{
-    ++m_knocks;
-    QKeyEvent key(QEvent::KeyPress, knockKey, Qt::NoModifier);
-    pass(key);
-}
-
-void HtmlEditing::give(Order order)
+void HtmlEditing::give(Order order, std::shared_ptr<int> waits)
 {
     order.typed = m_typed;
-    m_orders.push_back(std::move(order));
-    m_stream.push_back({[this] { knock(); }});
+    put({.order = std::move(order), .waits = std::move(waits)});
+}
+
+void HtmlEditing::put(Step step)
+{
+    m_stream.push_back(std::move(step));
     startInPage();
     flow();
+}
+
+void HtmlEditing::send(Order order)
+{
+    m_sent.push_back(std::move(order));
+    QKeyEvent key(QEvent::KeyPress, knockKey, Qt::NoModifier);
+    pass(key);
 }
 
 void HtmlEditing::flow()
@@ -316,10 +302,13 @@ void HtmlEditing::flow()
         QTimer::singleShot(moment, this, &HtmlEditing::flow);
         return;
     }
-    while (m_page == ready && !m_stream.empty() && (!m_stream.front().isOpen || *m_stream.front().isOpen)) {
-        const Event next = std::move(m_stream.front());
+    while (m_page == ready && !m_stream.empty() && (!m_stream.front().waits || *m_stream.front().waits == 0)) {
+        Step next = std::move(m_stream.front());
         m_stream.pop_front();
-        next.pass();
+        if (next.pass)
+            next.pass();
+        else
+            send(std::move(next.order));
     }
 }
 
@@ -333,34 +322,56 @@ void HtmlEditing::change(const QJsonArray& change)
 {
     if (change.isEmpty())
         return;
-    m_shown->html.replace(change[0].toInt(), change[1].toInt(), change[2].toString());
-    m_shown->isModified = true;
-    later([this] { emit textChanged(); });
+    const QString before = m_html;
+    m_html.replace(change[0].toInt(), change[1].toInt(), change[2].toString());
+    m_shown->Change(m_version, before, m_html);
 }
 
-QJsonArray HtmlEditing::takeOrder()
+/// Called when the page has told what is new.
+QJsonArray HtmlEditing::takeOrders()
 {
     m_isTouched = false;
     s_sinceAnswer.start();
-    if (m_page != ready) // it goes, and the next one takes the order
+    if (m_page != ready || m_sent.empty()) // it goes, and the next one takes the order
         return {};
-    m_knocks = std::max(0, m_knocks - 1);
-    if (m_orders.empty())
-        return {};
-    Order order = std::move(m_orders.front());
-    m_orders.pop_front();
+    const Order order = std::move(m_sent.front());
+    m_sent.pop_front();
     m_told = std::max(m_told, order.typed);
     if (order.answered)
-        later(std::move(order.answered));
+        later(order.answered);
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
-    if (!order.text)
-        return order.call;
-    if (!m_shown->Store())
-        later([this, text = m_shown] { emit textUnkept(text); });
-    m_shown = std::move(order.text);
-    m_shown->html = m_shown->known = m_shown->place.read();
-    return {"showEditorText", m_shown->html};
+    if (order.text && order.text != m_shown) {
+        if (!m_shown->Store())
+            later([this, unkept = m_shown] { emit textUnkept(unkept); });
+        showNow(order.text);
+    }
+    QJsonArray orders;
+    if (m_version != m_shown->GetVersion())
+        orders += takeText("showEditorText");
+    if (!order.call.isEmpty())
+        orders += order.call;
+    return orders;
+}
+
+void HtmlEditing::showNow(WrittenTextPtr text)
+{
+    m_shown->disconnect(this);
+    m_shown = std::move(text);
+    m_version = 0;
+    connect(m_shown.get(), &WrittenText::renewed, this, [this] {
+        if (m_version != m_shown->GetVersion())
+            Ask(); // and so get it
+        emit textStored();
+    });
+    later([this] { emit textStored(); });
+}
+
+QJsonArray HtmlEditing::takeText(const QJsonValue& first)
+{
+    m_html = m_shown->GetShortHtml();
+    m_version = m_shown->GetVersion();
+    return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures())};
 }
 
 // --- pages
@@ -370,37 +381,31 @@ void HtmlEditing::leavePage()
 {
     m_startTimer.stop();
     m_page = away;
-    for (; m_knocks > 0; --m_knocks)
-        m_stream.push_front({[this] { knock(); }});
+    for (; !m_sent.empty(); m_sent.pop_back())
+        m_stream.push_front({.order = std::move(m_sent.back())});
 }
 
 void HtmlEditing::startInPage()
 {
-    if (m_page != loaded || !(m_isEditable || !m_shown->html.isNull() || !m_orders.empty()))
+    if (m_page != loaded || !(m_isEditable || !m_shown->GetShortHtml().isNull() || !m_stream.empty()))
         return;
     m_page = starting;
-    if (!m_shown->html.isNull())
-        m_shown->html = m_shown->GetHtml();
-    m_shown->pictures.clear();
     const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
-    const QJsonValue text = m_shown->html.isNull() ? QJsonValue() : m_shown->html;
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
-                                     QString::fromUtf8(QJsonDocument(QJsonArray{m_isEditable, text}).toJson()) +
-                                     "); true",
+                                     QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",
                                  [editing = QPointer(this)](const QVariant& isThere) {
                                      if (editing && isThere.toBool())
                                          editing->knockUntilHeard();
                                  });
 }
 
-/// A page drops all keys until it has been drawn for the first time.
+/// A new page may still drop keys.
 void HtmlEditing::knockUntilHeard()
 {
     constexpr int moment = 20;
-    constexpr int whileHidden = 500;
     if (m_page != starting)
         return;
-    m_startTimer.start(m_view.isVisible() ? moment : whileHidden);
+    m_startTimer.start(moment);
     QKeyEvent key(QEvent::KeyPress, knockKey, Qt::ShiftModifier);
     pass(key);
 }
@@ -411,6 +416,7 @@ void HtmlEditing::becomeReady()
         return;
     m_startTimer.stop();
     m_page = ready;
+    QGuiApplication::inputMethod()->update(Qt::ImQueryAll);
     if (std::exchange(m_isLost, false))
         emit lettersLost();
     flow();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "web/WrittenText.h"
+
 #include <QElapsedTimer>
 #include <QJsonArray>
 #include <QJsonObject>
@@ -11,6 +13,7 @@
 #include <memory>
 
 class CLMHtmlView;
+class QInputMethodQueryEvent;
 
 /// Lets the reader change the text of a view's pages. Commands go by the names that browsers have for them, such as
 /// "bold", "fontSize" or "createLink".
@@ -20,37 +23,14 @@ class CLMHtmlView;
 /// changed in its text since it was asked last, and gets the order. So each letter belongs to the text that stood there
 /// when it was typed, and is known to the program before the next text comes.
 ///
-/// The stream stands still while a page is being loaded, or while another editor has yet to tell its last letters.
+/// The stream stands still while a page is being loaded, or while other editors have yet to tell their last letters.
 class HtmlEditing : public QObject
 {
     Q_OBJECT
 
 public:
-    /// Where a text lies.
-    struct Place {
-        /// Called when the page takes the text: what was written before, maybe at the same place, is stored by then.
-        std::function<QString()> read;
-        /// Stores it. `known` is what the reader saw when he went on, as others may have changed it since. `isWriting`:
-        /// he goes on writing, and mustn't wait. False when it failed.
-        std::function<bool(const QString& html, const QString& known, bool isWriting)> keep;
-    };
-
-    /// A text with all that the page has told of it.
-    struct Text {
-        /// Without the page around it.
-        QString GetHtml() const;
-        /// Stores what has changed, and answers whether nothing is left to be stored.
-        bool Store(bool isWriting = false);
-
-        Place place{};
-        QString html{}; ///< with numbers for the pictures; null: the page brings its own text
-        QStringList pictures{};
-        QString known{};
-        bool isModified = false; ///< not stored yet
-    };
-    using TextPtr = std::shared_ptr<Text>;
-
     explicit HtmlEditing(CLMHtmlView& view);
+    ~HtmlEditing() override;
 
     /// Holds for the pages that are loaded later too.
     void SetDesignMode(bool isOn);
@@ -58,10 +38,10 @@ public:
     /// The page is only to be read again, and brings its own text. To be called after Settle().
     void EndText();
     /// Puts another text in the place of the one shown, without loading a page.
-    void ShowText(Place place);
+    void ShowText(WrittenText::Place place);
     void ShowText(const QString& html);
-    /// The text shown has been changed elsewhere. What the reader is writing here is newer, and stays.
-    void RenewText();
+    /// The text may have been changed by somebody else than its pages.
+    void RenewText() { m_text->Refresh(); }
     void Execute(const QString& command, const QString& value = {});
 
     /// Has the page tell what has changed, and then calls `answered`.
@@ -69,24 +49,28 @@ public:
     /// The same, and waits for the answer; the keys wait, too. For those who close the page. False when it doesn't
     /// answer.
     bool Settle();
-    /// What the reader does here waits until the other has told its last letters, which may be of the same text.
-    void WaitFor(HtmlEditing& other);
+    /// What the reader does here waits until all others have told their last letters, which may be of the same text, and
+    /// they are here too.
+    void WaitForOthers();
 
     /// What holds at the caret: whether it is bold, can be undone, or lies in a "link"; its "fontName", "foreColor" …
     bool IsOn(const QString& command) const { return m_state[command].toBool(); }
     QString GetValue(const QString& command) const { return m_state[command].toString(); }
 
-    /// The text in the page, as it was told last. While another is on its way it is still the one before.
-    QString GetHtml() const { return m_shown->GetHtml(); }
-    bool IsModified() const { return m_shown->isModified; }
+    /// The text, as the page has told it last.
+    QString GetHtml() const { return m_text->GetHtml(); }
+    bool IsModified() const { return m_shown->IsModified(); }
     /// Puts it into its place. False when that failed.
-    bool Store(bool isWriting = false) { return m_shown->Store(isWriting); }
+    bool Store() { return m_shown->Store(); }
+    /// Why it couldn't be stored last.
+    const QString& GetProblem() const { return m_shown->GetProblem(); }
 
 signals:
     void stateChanged();
-    void textChanged();
+    /// It was tried to store the text, or another one is shown.
+    void textStored();
     /// Another text has taken the place of this one, whose last letters can't be stored.
-    void textUnkept(const HtmlEditing::TextPtr& text);
+    void textUnkept(const WrittenTextPtr& text);
     /// The page had broken down, and what was typed last with it. It is there again.
     void lettersLost();
 
@@ -95,29 +79,34 @@ protected:
 
 private:
     struct Order {
-        QJsonArray call{}; ///< a function of the page and its arguments; empty: only tell
-        TextPtr text{};    ///< to be shown
+        QJsonArray call{};     ///< a function of the page and its arguments; empty: only tell
+        WrittenTextPtr text{}; ///< to be shown
         std::function<void()> answered{};
         quint64 typed = 0; ///< what the reader had done before
     };
-    struct Event {
-        std::function<void()> pass;
-        std::shared_ptr<bool> isOpen{}; ///< false: it waits for another editor, and all that follows with it
+    struct Step {
+        std::function<void()> pass{}; ///< what the reader does; without it: the order
+        Order order{};
+        std::shared_ptr<int> waits{}; ///< for so many other editors, and all that follows with it
     };
-    void give(Order order);
+    void give(Order order, std::shared_ptr<int> waits = {});
+    void put(Step step);
+    void send(Order order);
     void change(const QJsonArray& change);
-    QJsonArray takeOrder();
+    QJsonArray takeOrders();
+    void showNow(WrittenTextPtr text);
+    /// For a function of the page, behind its name or first argument.
+    QJsonArray takeText(const QJsonValue& first);
     /// When the page's call has been answered: until then its process hears no keys.
     void later(std::function<void()> what);
 
-    void readAgain();
     void askSoon();
     bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }
     void flow();
     void pass(QEvent& event);
-    void knock();
+    void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();
     void startInPage();
@@ -126,12 +115,13 @@ private:
 
     CLMHtmlView& m_view;
     QJsonObject m_state;
-    TextPtr m_text = std::make_shared<Text>(); ///< the last one
-    TextPtr m_shown = m_text;                  ///< the one in the page, as far as the page has told
+    WrittenTextPtr m_text = std::make_shared<WrittenText>(); ///< the last one
+    WrittenTextPtr m_shown = m_text;                         ///< the one in the page, as far as the page has told
+    QString m_html{};                                        ///< what stands there
+    int m_version = m_shown->GetVersion();                   ///< of the text
 
-    std::deque<Order> m_orders;
-    std::deque<Event> m_stream; ///< what isn't on its way into the page yet
-    int m_knocks = 0;           ///< on their way
+    std::deque<Step> m_stream; ///< what isn't on its way into the page yet
+    std::deque<Order> m_sent;  ///< what is, each with its key
     quint64 m_typed = 0;        ///< counts what the reader does
     quint64 m_told = 0;         ///< so much of it is in the texts
     QTimer m_askTimer;
@@ -144,4 +134,5 @@ private:
     bool m_isPassing = false;
     bool m_isLost = false; ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
+    static inline std::vector<HtmlEditing*> s_all;
 };

@@ -97,6 +97,9 @@ void registerWebScheme()
     lm.setFlags(QWebEngineUrlScheme::SecureScheme | QWebEngineUrlScheme::LocalAccessAllowed |
                 QWebEngineUrlScheme::CorsEnabled);
     QWebEngineUrlScheme::registerScheme(lm);
+    // A page would drop all keys until it has been drawn. One that the reader has left or closed before never is.
+    const char flags[] = "QTWEBENGINE_CHROMIUM_FLAGS";
+    qputenv(flags, "--allow-pre-commit-input " + qgetenv(flags));
 }
 
 void serveWebPages(ILMProtocolHandler& handler, CLMMemBufMap& pages)

@@ -48,15 +48,21 @@ std::unique_ptr<CLMUserBook> open(const QString& path, const CLMBookMap* map = n
     return book;
 }
 
-bool save(CLMUserBook& book, std::int32_t section, const std::string& html)
-{
-    return book.SaveSection(CLMBookLocation(bookId, section), html);
-}
-
 QString page(const CLMUserBook& book, const CLMLocation& location)
 {
     const auto content = book.GetContent(location, {});
     return content ? QString::fromUtf8(content->bytes()) : QStringLiteral("none");
+}
+
+/// Why it couldn't.
+QString save(CLMUserBook& book, const CLMBookLocation& section, QString html)
+{
+    return book.SaveSection(section, html, page(book, section));
+}
+
+bool save(CLMUserBook& book, std::int32_t section, const std::string& html)
+{
+    return save(book, CLMBookLocation(bookId, section), QString::fromStdString(html)).isEmpty();
 }
 
 SectionList find(const CLMUserBook& book, const QString& word, CLMSearchParams params = {})
@@ -419,7 +425,7 @@ void UserBookTest::onlyASectionOfThisBookIsSaved()
     const auto book = open(path(Organisation::Verses));
     const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
     QVERIFY(save(*book, section, "mine"));
-    QVERIFY(!book->SaveSection(CLMBookLocation(lm::BookId(7), section), "of another book"));
+    QVERIFY(!save(*book, CLMBookLocation(lm::BookId(7), section), "of another book").isEmpty());
     QVERIFY(!save(*book, 0x20000001, "of a topic"));
     QVERIFY(!save(*book, 0, "of the book"));
     QCOMPARE(page(*book, CLMBookLocation(bookId, section)), QStringLiteral("mine"));
@@ -469,7 +475,7 @@ void UserBookTest::aDamagedBookGivesWhatItStillHolds()
     }
     QByteArray bytes = lm::readFile(file);
     constexpr int pageSize = 4096;
-    const qsizetype lost = bytes.lastIndexOf(QByteArray("g\0r\0a\0c\0e", 9)) / pageSize * pageSize;
+    const qsizetype lost = bytes.indexOf(QByteArray("g\0r\0a\0c\0e", 9)) / pageSize * pageSize;
     lm::writeFile(file, bytes.replace(lost, pageSize, QByteArray(pageSize, '?')));
 
     CLMUserBook book(oneRun);
@@ -518,13 +524,11 @@ void UserBookTest::aFullDiskIsNoDamage()
     const QString file = path(Organisation::Verses);
     const auto book = open(file);
     const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
-    QSignalSpy failed(book.get(), &CLMUserBook::failed);
     {
         const FullDisk full(QFileInfo(file + QStringLiteral("-wal")).size() + 10'000);
-        QVERIFY(!save(*book, section, std::string(500'000, 'x')));
+        const QString problem = save(*book, CLMBookLocation(bookId, section), QString(500'000, 'x'));
+        QVERIFY2(problem.contains(file), qPrintable(problem));
     }
-    QCOMPARE(failed.size(), 1);
-    QVERIFY2(failed[0][0].toString().contains(file), qPrintable(failed[0][0].toString()));
     QVERIFY(save(*book, section, "short"));
 
     // A book that was opened once needs room beside its file.
@@ -544,12 +548,8 @@ void UserBookTest::whatGoesToADeletedFileIsNotStored()
     const QString file = path(Organisation::Verses);
     const auto book = open(file);
     const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
-    QSignalSpy failed(book.get(), &CLMUserBook::failed);
     QVERIFY(QFile::rename(file, file + u'x'));
-    QVERIFY(!book->SaveSectionQuietly(CLMBookLocation(bookId, section), "mine"));
-    QCOMPARE(failed.size(), 0);
-    QVERIFY(!save(*book, section, "mine"));
-    QCOMPARE(failed.size(), 1);
+    QVERIFY(save(*book, CLMBookLocation(bookId, section), "mine").contains("deleted or replaced"));
     QVERIFY(QFile::rename(file + u'x', file));
     QVERIFY(save(*book, section, "mine"));
 }

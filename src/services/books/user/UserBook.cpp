@@ -1,5 +1,6 @@
 #include "books/user/UserBook.h"
 
+#include "base/JoinTexts.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "books/user/UserWordFinder.h"
@@ -205,22 +206,21 @@ std::int32_t CLMUserBook::FindOwnSection(const CLMLocation& location) const
     return isOwn ? place->GetSection() : 0;
 }
 
-bool CLMUserBook::SaveSection(const CLMLocation& section, const std::string& html)
+QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known)
 {
     const std::int32_t key = FindOwnSection(section);
-    const bool isStored = key && m_book->SetSectionData(key, html);
-    if (isStored)
-        emit rewritten();
-    return isStored;
-}
-
-bool CLMUserBook::SaveSectionQuietly(const CLMLocation& section, const std::string& html)
-{
-    const std::int32_t key = FindOwnSection(section);
-    const bool isStored = key && m_book->SetSectionData(key, html, LMUserBook::CLMUserBookManager::Trouble::untold);
-    if (isStored)
-        emit rewritten();
-    return isStored;
+    QString problem = tr("Its place in the book has been deleted.");
+    const auto store = [&] {
+        const std::optional<std::string> stored = key ? m_book->GetSectionData(key) : std::nullopt;
+        if (!stored)
+            return false;
+        html = lm::joinTexts(known, QString::fromStdString(*stored), html);
+        return m_book->SetSectionData(key, html.toStdString());
+    };
+    if (!m_book->Change(store, &problem))
+        return problem;
+    emit rewritten();
+    return {};
 }
 
 void CLMUserBook::Rename(const QString& name)

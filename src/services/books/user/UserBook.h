@@ -53,10 +53,10 @@ public:
     std::shared_ptr<CLMSearchWordFinder> GetWordFinder() const override;
     std::shared_ptr<const CLMBookWordList> GetWordList() const override { return m_wordList; }
 
-    /// Stores the HTML of a section of this book. False when it could not be stored; the old text is then still there.
-    bool SaveSection(const CLMLocation& section, const std::string& html);
-    /// The same for a reader who knows of trouble already: failed() isn't emitted.
-    bool SaveSectionQuietly(const CLMLocation& section, const std::string& html);
+    /// Stores the HTML of a section of this book, and answers why it couldn't; the old text is then still there.
+    /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then what
+    /// both have made.
+    QString SaveSection(const CLMLocation& section, QString& html, const QString& known);
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.
     void Rename(const QString& name);

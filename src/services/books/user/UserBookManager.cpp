@@ -282,7 +282,7 @@ CLMUserBookManager::Items CLMUserBookManager::ReadItems(std::string_view sql, co
     });
 }
 
-bool CLMUserBookManager::Change(const std::function<bool()>& work, Trouble trouble)
+bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* problem)
 {
     const std::lock_guard lock(m_mutex);
     if (m_isChanging)
@@ -298,8 +298,11 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, Trouble troub
             transaction.commit();
         return isDone;
     } catch (const std::runtime_error& error) {
-        if (trouble == Trouble::told)
-            emit failed(explainTrouble(error, m_header.GetDatabasePath()));
+        const QString reason = explainTrouble(error, m_header.GetDatabasePath());
+        if (problem)
+            *problem = reason;
+        else
+            emit failed(reason);
         return false;
     }
 }
@@ -326,10 +329,10 @@ std::optional<std::string> CLMUserBookManager::GetSectionData(std::int32_t secti
     });
 }
 
-bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string& html, Trouble trouble)
+bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string& html)
 {
     const auto text = QString::fromStdString(html);
-    const auto store = [&] {
+    return Change([&] {
         sqlite3_statement update(m_database, "update SECTIONS set RAWDATA = ?1 where PKID = ?2");
         update.bind_blob(1, pack(text));
         update.bind(2, section);
@@ -338,8 +341,7 @@ bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string&
             return false;
         IndexWords(section, text);
         return true;
-    };
-    return Change(store, trouble);
+    });
 }
 
 int CLMUserBookManager::AddWord(const QString& word)

@@ -44,15 +44,13 @@ public:
     /// What the user has to know of a book that was damaged; else empty.
     QString GetDamage() const { return m_damage; }
 
-    enum class Trouble { told, untold };
-
-    /// Makes one change of several, unless `work` answers with false.
-    bool Change(const std::function<bool()>& work, Trouble trouble = Trouble::told);
+    /// Makes one change of several, unless `work` answers with false. Who wants to tell of trouble himself takes it.
+    bool Change(const std::function<bool()>& work, QString* problem = nullptr);
 
     /// The HTML of a section; nothing when there is no such section, or it can't be read.
     std::optional<std::string> GetSectionData(std::int32_t section) const;
     /// Stores the HTML of a section, and its words for searches.
-    bool SetSectionData(std::int32_t section, const std::string& html, Trouble trouble = Trouble::told);
+    bool SetSectionData(std::int32_t section, const std::string& html);
 
     /// Whether there is such a topic, subtopic or section.
     bool HasItem(std::int32_t key) const;

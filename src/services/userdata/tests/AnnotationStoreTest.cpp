@@ -8,6 +8,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <thread>
+
 using lm::BookId;
 using lm::WordRange;
 
@@ -41,16 +43,18 @@ public:
     void ShowNote(const std::string& html) override { shown += QString::fromStdString(html); }
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_location; }
 
-    void ShowProblem(const QString& reason) override { problem = reason; }
-
     QStringList shown;
-    QString problem;
 
 private:
     std::shared_ptr<CLMBookLocation> m_location;
 };
 
 } // namespace
+
+static QString save(lmnotes::CNotesManager& manager, CLMNote note, const std::string& known = {}, bool isWriting = false)
+{
+    return manager.SaveNoteText(note, known, isWriting);
+}
 
 class AnnotationStoreTest : public QObject
 {
@@ -193,22 +197,21 @@ private slots:
     {
         lmnotes::CNotesManager manager(*m_store);
         const CLMBookLocation here(BookId(7), 3);
-        Editor writer(here), reader(here), elsewhere({BookId(7), 4});
-        for (Editor* editor : {&writer, &reader, &elsewhere})
-            manager.Register(editor);
+        Editor editor(here), other(here), elsewhere({BookId(7), 4});
+        for (Editor* one : {&editor, &other, &elsewhere})
+            manager.Register(one);
         QSignalSpy added(m_store.get(), &CLMAnnotationStore::noteAdded);
 
-        QVERIFY(manager.SaveNoteText(CLMNote(here, "one"), &writer));
-        QVERIFY(manager.SaveNoteText(CLMNote(here, "two"), &writer));
+        QCOMPARE(save(manager, CLMNote(here, "one")), "");
+        QCOMPARE(save(manager, CLMNote(here, "two")), "");
         QCOMPARE(m_store->GetNotesInRange(BookId(7)).size(), 1u);
         QCOMPARE(added.size(), 1);
-        QCOMPARE(reader.shown, QStringList({"one", "two"}));
-        QVERIFY(writer.shown.isEmpty());
+        QCOMPARE(other.shown, QStringList({"one", "two"}));
 
-        manager.Unregister(&reader);
+        manager.Unregister(&other);
         QVERIFY(m_store->DeleteNote(*m_store->GetSectionNotesAt(here)));
-        QCOMPARE(writer.shown, QStringList({""}));
-        QCOMPARE(reader.shown.size(), 2);
+        QCOMPARE(editor.shown, QStringList({"one", "two", ""}));
+        QCOMPARE(other.shown.size(), 2);
         QVERIFY(elsewhere.shown.isEmpty());
     }
 
@@ -223,6 +226,8 @@ private slots:
         row("at two places", "<p>So God loved</p>", "<p>God loved us</p>", "<p>So God loved us</p>");
         row("at one place", "<p>God loved us</p>", "<p>God loved <b>me</b></p>", "<p>God loved us <b>me</b></p>");
         row("the same", "<p>God</p>", "<p>God</p>", "<p>God</p>");
+        row("in several places", "<p>So God has <i>loved</i></p>", "<p><b>God</b> loved us.</p>",
+            "<p>So <b>God</b> has <i>loved</i> us.</p>");
         row("one takes away", "<p>loved</p>", "<p>God loved us</p>", "<p>loved us</p>");
     }
 
@@ -233,9 +238,9 @@ private slots:
         lmnotes::CNotesManager manager(*m_store);
         const CLMBookLocation here(BookId(7), 3);
         const std::string known = "<p>God loved</p>";
-        QVERIFY(manager.SaveNoteText(CLMNote(here, known), nullptr));
-        QVERIFY(manager.SaveNoteText(CLMNote(here, theirs.toStdString()), nullptr, known));
-        QVERIFY(manager.SaveNoteText(CLMNote(here, mine.toStdString()), nullptr, known));
+        QCOMPARE(save(manager, CLMNote(here, known)), "");
+        QCOMPARE(save(manager, CLMNote(here, theirs.toStdString()), known), "");
+        QCOMPARE(save(manager, CLMNote(here, mine.toStdString()), known), "");
         QTEST(QString::fromStdString(m_store->GetSectionNotesAt(here)->GetText()), "kept");
     }
 
@@ -243,48 +248,41 @@ private slots:
     {
         lmnotes::CNotesManager manager(*m_store);
         const CLMBookLocation here(BookId(7), 3);
-        Editor writer(here), reader(here);
-        manager.Register(&writer);
+        Editor reader(here);
         manager.Register(&reader);
-        for (const char* text : {"one", "two"})
-            manager.KeepNoteText(CLMNote(here, text), &writer);
-        QVERIFY(manager.SaveNoteText(CLMNote(here, "three"), &writer));
-        QCOMPARE(m_store->GetSectionNotesAt(here)->GetText(), "three");
-        QCoreApplication::processEvents();
-        QCOMPARE(reader.shown.last(), "three");
+        std::jthread writer([&] {
+            for (const char* text : {"one", "two"})
+                save(manager, CLMNote(here, text), {}, true);
+        });
+        QTRY_VERIFY(reader.shown.contains("two"));
 
         // Who has taken everything away may still write something else.
         const CLMNote blank(here, "<p>&nbsp;<br></p>");
-        manager.KeepNoteText(blank, &writer);
-        QTRY_COMPARE(reader.shown.last(), QString::fromStdString(blank.GetText()));
-        QVERIFY(manager.SaveNoteText(blank, &writer));
+        QCOMPARE(save(manager, blank, {}, true), "");
+        QCOMPARE(reader.shown.last(), QString::fromStdString(blank.GetText()));
+        QCOMPARE(save(manager, blank), "");
         QVERIFY(!m_store->GetSectionNotes(BookId(7), 3));
         QCOMPARE(reader.shown.last(), "");
-        QVERIFY(writer.shown.isEmpty());
 
         // A restored backup may have other notes.
+        const auto shown = reader.shown.size();
         QVERIFY(m_store->Open(m_store->GetPath()));
-        QCOMPARE(writer.shown, QStringList(""));
+        QCOMPARE(reader.shown.size(), shown + 1);
     }
 
-    void whoWritesSeesThatNothingIsStored()
+    void whoWritesHearsThatNothingIsStored()
     {
         lmnotes::CNotesManager manager(*m_store);
         const CLMBookLocation here(BookId(7), 3);
-        Editor writer(here);
-        manager.Register(&writer);
-        QVERIFY(manager.SaveNoteText(CLMNote(here, "one"), &writer));
-        const std::string text(500'000, 'x');
+        QCOMPARE(save(manager, CLMNote(here, "one")), "");
+        const CLMNote text(here, std::string(500'000, 'x'));
         QSignalSpy failed(m_store.get(), &CLMAnnotationStore::failed);
         {
             const FullDisk full(QFileInfo(m_store->GetPath() + "-wal").size() + 10'000);
-            manager.KeepNoteText(CLMNote(here, text), &writer, "one");
-            QTRY_VERIFY(writer.problem.contains("userdata.db3"));
+            QVERIFY(save(manager, text, "one").contains("userdata.db3"));
         }
-        // The writer takes it for stored by now.
-        manager.KeepNoteText(CLMNote(here, text), &writer, text);
-        QTRY_COMPARE(writer.problem, QString());
-        QVERIFY(m_store->GetSectionNotesAt(here)->GetText() == text);
+        QCOMPARE(save(manager, text, "one"), "");
+        QVERIFY(m_store->GetSectionNotesAt(here)->GetText() == text.GetText());
         QCOMPARE(failed.size(), 0);
     }
 

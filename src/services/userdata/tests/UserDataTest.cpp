@@ -102,8 +102,8 @@ private slots:
         QVERIFY(!addNote(store, "after"));
         QVERIFY2(store.GetProblem().contains("deleted or replaced"), qPrintable(store.GetProblem()));
         lmnotes::CNotesManager notes(store);
-        notes.KeepNoteText(CLMNote({BookId(7), 1}, "after"), nullptr);
-        QTest::qWait(200);
+        CLMNote note({BookId(7), 1}, "after");
+        QVERIFY(notes.SaveNoteText(note).contains("deleted or replaced"));
         QVERIFY(!QFile::exists(m_path));
     }
 

@@ -53,9 +53,16 @@ private slots:
         CLMBookDoc* const bible = openAt("John 3:16");
         m_program->commands().run(lm::addNoteCommand);
         QTRY_VERIFY_WITH_TIMEOUT(paneOf(*bible) && QApplication::focusWidget(), patience);
-        QTest::keyClicks(QApplication::focusWidget(), "So God");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("So God"), patience);
-        QCOMPARE(noteText(*bible), "So God");
+        // An accent comes by another way, which has to be open.
+        QInputMethodQueryEvent query(Qt::ImEnabled);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &query);
+        QVERIFY(query.value(Qt::ImEnabled).toBool());
+        QInputMethodEvent accent;
+        accent.setCommitString("É");
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
+        QTest::keyClicks(QApplication::focusWidget(), "t Dieu");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Ét Dieu"), patience);
+        QCOMPARE(noteText(*bible), "Ét Dieu");
     }
 
     void theLastLettersGoWhereTheyWereWritten()

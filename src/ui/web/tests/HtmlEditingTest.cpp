@@ -27,6 +27,9 @@ private slots:
     void aLongLineIsPastedAndUndone();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
+    void aPageThatWasNeverSeenHasTheKeys();
+    void whatCouldntBeStoredIsTriedAgain();
+    void twoPagesHaveOneText();
     void undoingALinkTakesNoLetters();
     void aPictureIsKeptWhole();
 
@@ -213,16 +216,16 @@ void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
 {
     QStringList stored;
     const auto placeOf = [&](const QString& name) {
-        return HtmlEditing::Place{.read = [name] { return name; },
+        return WrittenText::Place{.read = [name] { return name; },
                                   .keep =
                                       [&](const QString& text, const QString&, bool) {
                                           stored += text;
-                                          return true;
+                                          return QString();
                                       }};
     };
     QWidget* const keys = m_view->focusProxy();
     // A page that is loaded anew, and one that is busy.
-    m_view->reload();
+    m_view->Reload();
     for (const char* name : {"A", "B", "C"}) {
         m_editing->ShowText(placeOf(name));
         QTest::keyClicks(keys, "bcd");
@@ -231,6 +234,75 @@ void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
     }
     m_editing->ShowText("");
     QTRY_COMPARE_WITH_TIMEOUT(stored, QStringList({"Abcd", "Bbcd", "Cbcd"}), 10000);
+}
+
+void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
+{
+    CLMHtmlView view;
+    auto* const editing = new HtmlEditing(view);
+    editing->SetDesignMode(true);
+    editing->ShowText("<p>God</p>");
+    QVERIFY(showPage(view, LoadHtmlPageHead()->bytes() + MakeHtmlPageTail()->bytes()));
+    QTest::keyClicks(view.focusProxy(), " so");
+    QVERIFY(editing->Settle());
+    QCOMPARE(editing->GetHtml(), "<p>God so</p>");
+}
+
+void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
+{
+    QString stored = "God", known;
+    QString problem = "full";
+    m_editing->ShowText({.read = [&] { return stored; },
+                         .keep =
+                             [&](QString& html, const QString& before, bool) {
+                                 known = before;
+                                 if (problem.isEmpty())
+                                     stored = html;
+                                 return problem;
+                             }});
+    QTest::keyClicks(m_view->focusProxy(), " so");
+    QTRY_COMPARE(m_editing->GetProblem(), "full");
+    QVERIFY(!m_editing->Store());
+    QVERIFY(m_editing->IsModified());
+    problem.clear();
+    QTRY_COMPARE(m_editing->GetProblem(), "");
+    QCOMPARE(stored, "God so");
+    QTest::keyClicks(m_view->focusProxy(), " loved");
+    QVERIFY(m_editing->Settle());
+    QVERIFY(m_editing->Store());
+    QCOMPARE(stored, "God so loved");
+    QCOMPARE(known, "God so");
+}
+
+/// Each page shows what is written in the other, and their letters come in the order in which they were typed.
+void HtmlEditingTest::twoPagesHaveOneText()
+{
+    QString stored = "<p>God</p>";
+    const WrittenText::Place place{.name = "one",
+                                   .read = [&] { return stored; },
+                                   .keep =
+                                       [&](const QString& html, const QString&, bool) {
+                                           stored = html;
+                                           return QString();
+                                       }};
+    CLMHtmlView second;
+    second.show();
+    auto* const other = new HtmlEditing(second);
+    other->SetDesignMode(true);
+    other->ShowText(place);
+    QVERIFY(showPage(second, LoadHtmlPageHead()->bytes() + MakeHtmlPageTail()->bytes()));
+    m_editing->ShowText(place);
+    for (const char* words : {" so", " loved", " the", " world"}) {
+        QTest::keyClicks(m_view->focusProxy(), words);
+        other->WaitForOthers();
+        QTest::keyClicks(second.focusProxy(), ",");
+        m_editing->WaitForOthers();
+    }
+    QVERIFY(other->Settle() && m_editing->Settle());
+    QVERIFY(other->Store());
+    QCOMPARE(stored.replace("&nbsp;", " "), "<p>God so, loved, the, world,</p>");
+    QVERIFY(!m_editing->IsModified());
+    QTRY_COMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "God so, loved, the, world,");
 }
 
 void HtmlEditingTest::undoingALinkTakesNoLetters()

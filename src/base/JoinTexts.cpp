@@ -1,0 +1,111 @@
+#include "base/JoinTexts.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+/// Letters, and tags and entities as a whole.
+using Pieces = std::vector<QStringView>;
+
+Pieces split(QStringView text)
+{
+    constexpr qsizetype longestEntity = 10;
+    Pieces pieces;
+    while (!text.isEmpty()) {
+        qsizetype length = text[0].isHighSurrogate() && text.size() > 1 ? 2 : 1;
+        if (text[0] == u'<')
+            length = std::max(length, text.indexOf(u'>') + 1);
+        else if (text[0] == u'&')
+            length = std::max(length, text.first(std::min(longestEntity, text.size())).indexOf(u';') + 1);
+        pieces.push_back(text.first(length));
+        text = text.sliced(length);
+    }
+    return pieces;
+}
+
+/// Where each piece of the one stands in the other; -1: nowhere.
+std::vector<int> findPlaces(const Pieces& before, const Pieces& now)
+{
+    std::vector<int> places(before.size(), -1);
+    int start = 0, end = int(before.size()), endNow = int(now.size());
+    for (; start < std::min(end, endNow) && before[start] == now[start]; ++start)
+        places[start] = start;
+    while (start < std::min(end, endNow) && before[end - 1] == now[endNow - 1])
+        places[--end] = --endNow;
+
+    // Between them the way with the fewest steps: each leaves a piece out or puts one in. steps[n] tells how far ways of
+    // n steps come, by how much more they have left out than put in.
+    constexpr int mostSteps = 1000; // what differs more is another text
+    const int left = end - start, put = endNow - start;
+    std::vector<std::vector<int>> steps;
+    const auto reach = [&](int step, int more) { return steps[step][more + step]; };
+    const auto leavesOut = [&](int step, int more) { // the last step
+        return more != -step && (more == step || reach(step - 1, more - 1) >= reach(step - 1, more + 1));
+    };
+    for (int step = 0; step <= std::min(left + put, mostSteps); ++step) {
+        steps.emplace_back(2 * step + 1);
+        for (int more = -step; more <= step; more += 2) {
+            int at = step == 0 ? 0 : leavesOut(step, more) ? reach(step - 1, more - 1) + 1 : reach(step - 1, more + 1);
+            while (at < left && at - more < put && before[start + at] == now[start + at - more])
+                ++at;
+            steps[step][more + step] = at;
+            if (at < left || at - more < put)
+                continue;
+            for (; step >= 0; --step) { // and back
+                const bool isOut = step > 0 && leavesOut(step, more);
+                const int from = step == 0 ? 0 : isOut ? reach(step - 1, more - 1) + 1 : reach(step - 1, more + 1);
+                while (at > from) {
+                    --at;
+                    places[start + at] = start + at - more;
+                }
+                at -= isOut;
+                more += isOut ? -1 : 1;
+            }
+            return places;
+        }
+    }
+    return places;
+}
+
+QString textOf(const Pieces& pieces, int from, int to)
+{
+    return from < to ? QString(pieces[from].data(), pieces[to - 1].end() - pieces[from].begin()) : QString();
+}
+
+} // namespace
+
+QString lm::joinTexts(const QString& known, const QString& theirs, const QString& mine)
+{
+    if (known == theirs || mine == theirs)
+        return mine;
+    if (known == mine)
+        return theirs;
+    const Pieces base = split(known), first = split(theirs), second = split(mine);
+    const std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
+    QString joined;
+    int from = 0, fromFirst = 0, fromSecond = 0;
+    for (int i = 0; i <= int(base.size()); ++i) {
+        const bool isEnd = i == int(base.size());
+        if (!isEnd && (inFirst[i] < 0 || inSecond[i] < 0))
+            continue;
+        // What stands between two pieces that both have kept.
+        const int toFirst = isEnd ? int(first.size()) : inFirst[i];
+        const int toSecond = isEnd ? int(second.size()) : inSecond[i];
+        const QString before = textOf(base, from, i);
+        const QString their = textOf(first, fromFirst, toFirst), my = textOf(second, fromSecond, toSecond);
+        if (their != before)
+            joined += their;
+        if (my != before && my != their)
+            joined += my;
+        if (their == before && my == before)
+            joined += before;
+        if (!isEnd)
+            joined += base[i];
+        from = i + 1;
+        fromFirst = toFirst + 1;
+        fromSecond = toSecond + 1;
+    }
+    return joined;
+}

@@ -1,0 +1,213 @@
+#include "web/WrittenText.h"
+
+#include "base/JoinTexts.h"
+
+#include <QThreadPool>
+
+#include <map>
+
+namespace
+{
+
+constexpr int keepInterval = 1500;
+
+std::map<QString, std::weak_ptr<WrittenText>>& openTexts()
+{
+    static std::map<QString, std::weak_ptr<WrittenText>> texts;
+    return texts;
+}
+
+/// One thread, so that texts are stored in the order in which they were written.
+QThreadPool& writer()
+{
+    static QThreadPool pool;
+    pool.setMaxThreadCount(1);
+    return pool;
+}
+
+QString sourceOf(int picture)
+{
+    return QString("src=\"<%1>\"").arg(picture);
+}
+
+} // namespace
+
+WrittenTextPtr WrittenText::Open(Place place)
+{
+    if (place.name.isEmpty())
+        return std::make_shared<WrittenText>(std::move(place));
+    std::weak_ptr<WrittenText>& open = openTexts()[place.name];
+    WrittenTextPtr text = open.lock();
+    if (!text)
+        open = text = std::make_shared<WrittenText>(std::move(place));
+    return text;
+}
+
+WrittenText::WrittenText()
+    : WrittenText(Place())
+{
+}
+
+WrittenText::WrittenText(Place place)
+    : m_place(std::move(place))
+{
+    m_keepTimer.setSingleShot(true);
+    m_keepTimer.setInterval(keepInterval);
+    connect(&m_keepTimer, &QTimer::timeout, this, &WrittenText::storeLate);
+    if (!m_place.read)
+        return;
+    m_known = m_place.read();
+    m_html = shorten(m_known.isEmpty() ? m_place.blank : m_known);
+}
+
+WrittenText::~WrittenText()
+{
+    Store();
+    const auto open = openTexts().find(m_place.name);
+    if (open != openTexts().end() && open->second.expired())
+        openTexts().erase(open);
+}
+
+// --- pages
+
+QString WrittenText::GetHtml() const
+{
+    QString html = m_html;
+    for (int i = 0; i < m_pictures.size(); ++i)
+        html.replace(sourceOf(i), "src=\"" + m_pictures[i] + '"');
+    return html;
+}
+
+int WrittenText::AddPicture(const QString& source)
+{
+    const QString written = source.toHtmlEscaped();
+    const auto number = m_pictures.indexOf(written);
+    if (number >= 0)
+        return int(number);
+    m_pictures += written;
+    return int(m_pictures.size()) - 1;
+}
+
+/// Pictures can be longer than a book, and aren't passed around with each letter.
+QString WrittenText::shorten(const QString& html)
+{
+    const QString start = "src=\"data:";
+    QString text = html.isNull() ? QString("") : html;
+    for (qsizetype at = text.indexOf(start); at >= 0; at = text.indexOf(start, at + 1)) {
+        const qsizetype source = at + 5;
+        const qsizetype length = text.indexOf(u'"', source) - source;
+        if (length < 0)
+            break;
+        auto number = m_pictures.indexOf(text.mid(source, length));
+        if (number < 0) {
+            number = m_pictures.size();
+            m_pictures += text.mid(source, length);
+        }
+        text.replace(source, length, QString("<%1>").arg(number));
+    }
+    return text;
+}
+
+void WrittenText::Change(int& version, const QString& before, const QString& now)
+{
+    const bool isLatest = version == m_version;
+    m_html = isLatest ? now : lm::joinTexts(before, m_html, now);
+    ++m_version;
+    if (isLatest)
+        version = m_version;
+    m_isModified = true;
+    if (!m_keepTimer.isActive())
+        m_keepTimer.start();
+}
+
+// --- the place
+
+/// `known` is what both have begun with.
+void WrittenText::join(const QString& known, const QString& theirs)
+{
+    const QString html = lm::joinTexts(known, shorten(theirs), m_html);
+    if (html == m_html)
+        return;
+    m_html = html;
+    ++m_version;
+}
+
+void WrittenText::Refresh()
+{
+    if (m_copy || !m_place.read) // it hears of it then
+        return;
+    const QString stored = m_place.read();
+    if (stored == m_known)
+        return;
+    const auto shown = [this](const QString& html) { return shorten(html.isEmpty() ? m_place.blank : html); };
+    join(m_isModified ? shown(m_known) : m_html, shown(stored));
+    m_known = stored;
+    emit renewed();
+}
+
+std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting) const
+{
+    return std::make_shared<Copy>(Copy{.isWriting = isWriting,
+                                       .shortHtml = m_html,
+                                       .html = GetHtml(),
+                                       .known = m_known.isEmpty() ? m_place.blank : m_known});
+}
+
+void WrittenText::keep(Copy& copy, const Place& place)
+{
+    const QString written = copy.html;
+    copy.problem = place.keep(copy.html, copy.known, copy.isWriting);
+    copy.isJoined = copy.html != written && !copy.html.isEmpty();
+}
+
+/// The reader waits for no disk.
+void WrittenText::storeLate()
+{
+    if (!m_isModified || !m_place.keep)
+        return;
+    if (m_copy) {
+        m_keepTimer.start();
+        return;
+    }
+    m_copy = makeCopy(true);
+    writer().start([this, copy = m_copy, place = m_place] {
+        keep(*copy, place);
+        QMetaObject::invokeMethod(this, [this, copy] {
+            if (m_copy != copy) // it has been taken
+                return;
+            takeAnswer();
+            Refresh();
+        });
+    });
+}
+
+bool WrittenText::Store()
+{
+    if (!m_isModified || !m_place.keep)
+        return true;
+    if (m_copy && !m_copy->isWriting) // the caller has just heard of it
+        return true;
+    if (m_copy) {
+        writer().waitForDone();
+        takeAnswer();
+    }
+    m_keepTimer.stop();
+    m_copy = makeCopy(false);
+    keep(*m_copy, m_place);
+    m_isModified = !m_copy->problem.isEmpty();
+    takeAnswer();
+    return !m_isModified;
+}
+
+void WrittenText::takeAnswer()
+{
+    const std::shared_ptr<Copy> copy = std::exchange(m_copy, nullptr);
+    m_problem = copy->problem;
+    if (!m_problem.isEmpty())
+        m_keepTimer.start();
+    else
+        m_known = copy->html;
+    if (m_problem.isEmpty() && copy->isJoined)
+        join(copy->shortHtml, copy->html);
+    emit renewed();
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+#include <QTimer>
+
+#include <functional>
+#include <memory>
+
+/// A text that the reader writes, such as a note. There is one for each place, in whatever number of pages he has it
+/// open: they tell it what he changes, and take from it what he has written in others. What he writes is stored
+/// within two seconds, and what can't be stored is tried again.
+class WrittenText : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// Where a text lies.
+    struct Place {
+        /// The same for all that mean this text. Without one it is shared with nobody.
+        QString name{};
+        /// What stands in a page as long as nothing is written there.
+        QString blank{};
+        std::function<QString()> read{};
+        /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
+        /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread calls.
+        std::function<QString(QString& html, const QString& known, bool isWriting)> keep{};
+    };
+
+    /// The one that is open already, or a new one.
+    static std::shared_ptr<WrittenText> Open(Place place);
+    /// The page's own, which has no place, and is null until the page tells it.
+    WrittenText();
+    explicit WrittenText(Place place);
+    /// Stores what hasn't been stored.
+    ~WrittenText() override;
+
+    /// Without the page around it.
+    QString GetHtml() const;
+    /// With numbers for its pictures, as `src="<0>"`.
+    const QString& GetShortHtml() const { return m_html; }
+    const QStringList& GetPictures() const { return m_pictures; }
+    /// The number of a picture, which is added if it is a new one.
+    int AddPicture(const QString& source);
+
+    /// Tells whether a page has the latest text. It is never 0.
+    int GetVersion() const { return m_version; }
+    /// What the reader has done in a page that had the given version. If others were quicker, both is joined, and the
+    /// page has yet to take that.
+    void Change(int& version, const QString& before, const QString& now);
+    /// Somebody else may have changed it in its place.
+    void Refresh();
+
+    /// Whether something isn't stored yet, or only while the reader wrote.
+    bool IsModified() const { return m_isModified; }
+    /// False when it failed.
+    bool Store();
+    /// Why it couldn't be stored last; empty when it could.
+    const QString& GetProblem() const { return m_problem; }
+
+signals:
+    /// It has been stored, or can't be; or somebody else has changed it.
+    void renewed();
+
+private:
+    /// On its way into the place.
+    struct Copy {
+        bool isWriting;
+        QString shortHtml, html, known, problem{};
+        bool isJoined = false;
+    };
+    std::shared_ptr<Copy> makeCopy(bool isWriting) const;
+    static void keep(Copy& copy, const Place& place);
+    void storeLate();
+    void takeAnswer();
+    void join(const QString& known, const QString& theirs);
+    QString shorten(const QString& html);
+
+    const Place m_place;
+    QString m_html{}; ///< with numbers for the pictures
+    QStringList m_pictures{};
+    int m_version = 1;
+    QString m_known{}; ///< what stands in the place
+    bool m_isModified = false;
+    std::shared_ptr<Copy> m_copy{};
+    QString m_problem{};
+    QTimer m_keepTimer;
+};
+
+using WrittenTextPtr = std::shared_ptr<WrittenText>;
