@@ -35,8 +35,8 @@ std::vector<int> findPlaces(const Pieces& before, const Pieces& now)
     while (start < std::min(end, endNow) && before[end - 1] == now[endNow - 1])
         places[--end] = --endNow;
 
-    // Between them the way with the fewest steps: each leaves a piece out or puts one in. steps[n] tells how far ways of
-    // n steps come, by how much more they have left out than put in.
+    // Between them the way with the fewest steps: each leaves a piece out or puts one in. steps[n] tells how far ways
+    // of n steps come, by how much more they have left out than put in.
     constexpr int mostSteps = 1000; // what differs more is another text
     const int left = end - start, put = endNow - start;
     std::vector<std::vector<int>> steps;

@@ -101,8 +101,8 @@ public:
     CLMMapListener* m_mapListener = nullptr;
     /// Finds the reference at the end of what the reader is writing, which then becomes a link.
     std::function<std::optional<lm::TypedReference>(const QString& text)> m_findReference;
-    /// Hears what has changed in a text that the reader writes, with numbers for its pictures, and says what the page is
-    /// to do next.
+    /// Hears what has changed in a text that the reader writes, with numbers for its pictures, and says what the page
+    /// is to do next.
     std::function<int(const QString& source)> m_addEditorPicture;
     std::function<void(const QJsonArray& change)> m_changeEditor;
     std::function<QJsonArray()> m_nextForEditor;

@@ -49,8 +49,8 @@ public:
     /// The same, and waits for the answer; the keys wait, too. For those who close the page. False when it doesn't
     /// answer.
     bool Settle();
-    /// What the reader does here waits until all others have told their last letters, which may be of the same text, and
-    /// they are here too.
+    /// What the reader does here waits until all others have told their last letters, which may be of the same text,
+    /// and they are here too.
     void WaitForOthers();
 
     /// What holds at the caret: whether it is bold, can be undone, or lies in a "link"; its "fontName", "foreColor" …
@@ -122,8 +122,8 @@ private:
 
     std::deque<Step> m_stream; ///< what isn't on its way into the page yet
     std::deque<Order> m_sent;  ///< what is, each with its key
-    quint64 m_typed = 0;        ///< counts what the reader does
-    quint64 m_told = 0;         ///< so much of it is in the texts
+    quint64 m_typed = 0;       ///< counts what the reader does
+    quint64 m_told = 0;        ///< so much of it is in the texts
     QTimer m_askTimer;
     QTimer m_startTimer;
 

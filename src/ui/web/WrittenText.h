@@ -23,7 +23,8 @@ public:
         QString blank{};
         std::function<QString()> read{};
         /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
-        /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread calls.
+        /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread
+        /// calls.
         std::function<QString(QString& html, const QString& known, bool isWriting)> keep{};
     };
 

@@ -505,7 +505,8 @@ void UserBookTest::textsOutliveADamagedTree()
         const auto book = open(file);
         const auto structure = book->GetUserBookStructure();
         const std::int32_t topic = structure->GetChildKeys(0).front().key;
-        section = structure->AddSection(structure->AddItem(topic, QStringLiteral("Branch"), {}), QStringLiteral("Leaf"));
+        section =
+            structure->AddSection(structure->AddItem(topic, QStringLiteral("Branch"), {}), QStringLiteral("Leaf"));
         QVERIFY(save(*book, section, "still here"));
     }
     QByteArray bytes = lm::readFile(file);

@@ -54,8 +54,8 @@ public:
     std::shared_ptr<const CLMBookWordList> GetWordList() const override { return m_wordList; }
 
     /// Stores the HTML of a section of this book, and answers why it couldn't; the old text is then still there.
-    /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then what
-    /// both have made.
+    /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then
+    /// what both have made.
     QString SaveSection(const CLMLocation& section, QString& html, const QString& known);
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.

@@ -232,8 +232,7 @@ void CLMUserBookManager::Rescue(const QString& file)
         const int highestPlace = database.execute_int("select coalesce(max(PKID), 0) from SECTIONPARENTS");
         database.run_script(mendTree);
         sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
-        database.execute("pragma user_version = " +
-                         std::to_string(std::max(highestPlace, highestDeletedKey(damaged))));
+        database.execute("pragma user_version = " + std::to_string(std::max(highestPlace, highestDeletedKey(damaged))));
     };
     try {
         const QString kept = lm::rescueDatabase(file, make);

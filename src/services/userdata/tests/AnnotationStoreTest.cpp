@@ -51,7 +51,8 @@ private:
 
 } // namespace
 
-static QString save(lmnotes::CNotesManager& manager, CLMNote note, const std::string& known = {}, bool isWriting = false)
+static QString save(lmnotes::CNotesManager& manager, CLMNote note, const std::string& known = {},
+                    bool isWriting = false)
 {
     return manager.SaveNoteText(note, known, isWriting);
 }

@@ -4,6 +4,7 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "kit/ProblemLine.h"
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
@@ -78,6 +79,26 @@ private slots:
         m_program->commands().run(lm::saveCommand);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One, two, three", patience);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
+    }
+
+    void whatCantBeStoredIsToldAndTriedAgain()
+    {
+        CLMUserBookDoc* const other = open();
+        m_program->dockView(other);
+        edit(*m_window, m_sixteen);
+        edit(*other, m_sixteen);
+        const auto isTold = [](const CLMUserBookDoc& window) {
+            const auto lines = window.GetMainView()->findChildren<lm::ProblemLine*>();
+            return std::ranges::any_of(lines, [](const QWidget* line) { return !line->isHidden(); });
+        };
+        const QString file = m_folder->filePath("KD4.udf");
+        QVERIFY(QFile::rename(file, file + 'x'));
+        write(*m_window, "One");
+        write(*other, ", two");
+        QTRY_VERIFY_WITH_TIMEOUT(isTold(*m_window) && isTold(*other), patience);
+        QVERIFY(QFile::rename(file + 'x', file));
+        QTRY_VERIFY_WITH_TIMEOUT(!isTold(*m_window) && !isTold(*other), patience);
+        QVERIFY(stored(m_sixteen).contains("One") && stored(m_sixteen).contains(", two"));
     }
 
 private:
