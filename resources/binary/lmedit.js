@@ -314,6 +314,21 @@ function indent(event) {
         document.execCommand("insertText", false, "\u2003");
 }
 
+/** Below the text and beside it there is nothing that keys could go to. */
+function stayInText(event) {
+    const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
+    if (!editedText.isContentEditable || editedText.contains(event.target) || isOnScrollBar)
+        return;
+    event.preventDefault();
+    editedText.focus();
+    const { left, right, top, bottom } = editedText.getBoundingClientRect();
+    const within = (place, least, most) => Math.max(least + 1, Math.min(place, most - 1));
+    const caret = document.caretRangeFromPoint(within(event.clientX, left, right), within(event.clientY, top, bottom));
+    if (caret && editedText.contains(caret.startContainer))
+        document.getSelection().collapse(caret.startContainer, caret.startOffset);
+}
+
+document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("input", event => {
