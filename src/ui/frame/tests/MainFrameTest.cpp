@@ -88,6 +88,7 @@ private slots:
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         start();
         m_frame->documents().closeAll();
+        m_frame->commands().run(defaultLayoutCommand); // another test's panes may have been saved in the middle of it
         const auto bibles = LM::services().m_library->FindBooksByCategory(ebcBibles);
         OpenBookById(bibles[0]->BOOKID)->OnSync(genesis(2, 2), true);
         OpenBookById(bibles[1]->BOOKID)->OnSync(genesis(2, 3), true);
