@@ -165,9 +165,12 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     switch (event->type()) {
     case QEvent::ShortcutOverride:
         // All that is heard of a shortcut such as Alt+Left.
-        m_altAlone = false;
+        m_altAlone = m_altAlone && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
         return false;
     case QEvent::KeyPress: {
+        // A page hands back the keys that it has no use for, late: Alt would take away again what it showed.
+        if (!event->spontaneous())
+            return false;
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt;
         const QWidget* const popup = QApplication::activePopupWidget();
@@ -189,8 +192,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         return isActive() && press(key->key(), key->text());
     }
     case QEvent::KeyRelease:
-        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
-            isAnswered(static_cast<QWidget*>(receiver)->window()))
+        if (event->spontaneous() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt &&
+            std::exchange(m_altAlone, false) && isAnswered(static_cast<QWidget*>(receiver)->window()))
             isActive() ? hide() : showTabs();
         return false;
     case QEvent::MouseButtonPress:

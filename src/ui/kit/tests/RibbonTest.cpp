@@ -122,6 +122,16 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void lettersStayWhenAPageHandsAltBack()
+    {
+        QTest::keyClick(m_window.get(), Qt::Key_Alt);
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent returned(type, Qt::Key_Alt, Qt::NoModifier);
+            QCoreApplication::sendEvent(m_window.get(), &returned);
+        }
+        QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
+    }
+
     void lettersWithAltAreNotTyped()
     {
         QLineEdit box(m_window.get());
