@@ -410,7 +410,8 @@ void CLMSearchResultDoc::ShowRowMenu(const QPoint& position)
             const QString text = m_results.hitAt(row) ? tr("Delete Item") : tr("Delete Book");
             menu.addAction(text, this, [this, row] { DeleteRow(row); })->setEnabled(m_isFinished);
         }
-        addCommands(menu, {0, goToSourceCommand, 0, saveResultsCommand, copyResultsCommand, printResultsCommand, 0});
+        addCommands(menu, {0, goToSourceCommand, searchWithinCommand, 0, saveResultsCommand, copyResultsCommand,
+                           printResultsCommand, 0});
         menu.addAction(tr("Expand All"), m_list, &QTreeView::expandAll);
         menu.addAction(tr("Collapse All"), m_list, &QTreeView::collapseAll);
         return true;
