@@ -6,6 +6,7 @@
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
 
+#include <QFocusEvent>
 #include <QHeaderView>
 #include <QPainter>
 #include <QStandardItemModel>
@@ -81,6 +82,14 @@ void ReportTable::showEvent(QShowEvent* event)
 {
     QTreeView::showEvent(event);
     fitColumns();
+}
+
+/// Who comes by the keys is in a row; Qt leaves it unmarked, and a table of one row knows no way to mark it.
+void ReportTable::focusInEvent(QFocusEvent* event)
+{
+    QTreeView::focusInEvent(event);
+    if (event->reason() != Qt::MouseFocusReason && !selectionModel()->hasSelection())
+        setCurrentIndex(currentIndex());
 }
 
 void ReportTable::keyPressEvent(QKeyEvent* event)

@@ -48,6 +48,17 @@ private slots:
         QVERIFY(!panel.findChild<RibbonButton*>()->isEnabled());
     }
 
+    void aTableOfOneRowIsEnteredByKeys()
+    {
+        ReportTable table({QStringLiteral("Book")});
+        table.addRow({QStringLiteral("Genesis")}, 7);
+        table.show();
+        table.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&table));
+        table.setFocus(Qt::TabFocusReason);
+        QCOMPARE(table.currentData(), QVariant(7));
+    }
+
     void aTreeTellsWhatTheReaderChose()
     {
         Tree tree;
