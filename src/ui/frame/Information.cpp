@@ -11,7 +11,7 @@
 #include "views/panes/MapView.h"
 #include "web/HtmlView.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QScreen>
 
 using namespace lm;
@@ -41,6 +41,14 @@ const QScreen& screenAt(const QPoint& point)
 {
     const QScreen* const screen = QGuiApplication::screenAt(point);
     return *(screen ? screen : QGuiApplication::primaryScreen());
+}
+
+/// Who asks by keys may have left the pointer elsewhere, even on another screen.
+QPoint placeOfReader(const QPoint& pointer)
+{
+    const QWidget* const reader = QApplication::focusWidget();
+    const bool isHere = !reader || reader->window()->frameGeometry().contains(pointer);
+    return isHere ? pointer : reader->mapToGlobal(reader->rect().center());
 }
 
 } // namespace
@@ -78,19 +86,19 @@ void CMainFrame::ShowHoverInfo(const QPoint& point, const std::string& url)
 void CMainFrame::ShowGlossary(const QPoint& point, const std::string& url)
 {
     m_leaveTimer.stop();
-    showInformation(point, url);
+    showInformation(placeOfReader(point), url);
 }
 
 void CMainFrame::ShowMorphology(const QPoint& point, const std::string& url)
 {
     m_leaveTimer.stop();
-    showInformation(point, url);
+    showInformation(placeOfReader(point), url);
 }
 
 void CMainFrame::ShowQuickDefine(const QPoint& point, const std::string& url)
 {
     m_leaveTimer.stop();
-    if (showInformation(point, url))
+    if (showInformation(placeOfReader(point), url))
         return;
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     const auto* const place = dynamic_cast<const CLMQuickDefineLocation*>(location.get());
