@@ -333,9 +333,40 @@ function getHit(x, y) {
     };
 }
 
+// Where the last address with "#name" behind it led to, and whether the reader still sees it.
+let destination = null;
+let isDestinationInSight = false;
+let watchedSize = "";
+
+function getWindowSize() {
+    return [window.innerWidth, window.innerHeight].join();
+}
+
+function watchDestination() {
+    // What moves because the window changes isn't the reader's doing.
+    if (!destination || watchedSize !== getWindowSize() || !window.innerHeight)
+        return;
+    const { top } = destination.getBoundingClientRect();
+    isDestinationInSight = top > -2 && top < window.innerHeight;
+}
+
+function findDestination(name) {
+    destination = document.getElementById(name) || document.getElementsByName(name)[0];
+    watchedSize = getWindowSize();
+}
+
+/** Where lines change, what was found stays in sight. */
+function keepDestination() {
+    watchedSize = getWindowSize();
+    if (isDestinationInSight && destination?.isConnected)
+        destination.scrollIntoView();
+}
+
 /** To where an address with "#name" behind it leads. */
 function scrollToAnchor(name) {
-    (document.getElementById(name) || document.getElementsByName(name)[0])?.scrollIntoView();
+    findDestination(name);
+    destination?.scrollIntoView();
+    watchDestination();
 }
 
 // ---- What the reader does
@@ -568,5 +599,13 @@ document.addEventListener("contextmenu", event => {
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);
-if (document.body.className === "simple")
+// The pages of books keep the reader's place by themselves.
+if (document.body.className === "simple") {
     AdjustDocumentColors();
+    window.addEventListener("resize", keepDestination);
+    window.addEventListener("scroll", watchDestination, { passive: true });
+    window.addEventListener("load", () => {
+        findDestination(decodeURIComponent(location.hash.slice(1)));
+        watchDestination();
+    });
+}

@@ -117,11 +117,9 @@ void Tree::focusInEvent(QFocusEvent* event)
 bool Tree::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::Resize) {
-        // What is marked stays in sight when the window becomes lower.
-        const QRect former(QPoint(), static_cast<QResizeEvent*>(event)->oldSize());
-        const bool wasInSight = currentItem() && former.intersects(visualItemRect(currentItem()));
+        const bool staysInSight = keepsMarkInSight(*this, *static_cast<QResizeEvent*>(event));
         const bool isHandled = QTreeWidget::viewportEvent(event);
-        if (wasInSight)
+        if (staysInSight)
             scrollToItem(currentItem());
         return isHandled;
     }

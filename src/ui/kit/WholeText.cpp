@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QHelpEvent>
+#include <QResizeEvent>
 #include <QToolTip>
 
 bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
@@ -15,4 +16,11 @@ bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
     QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), view.viewport(),
                        view.visualRect(index));
     return true;
+}
+
+bool lm::keepsMarkInSight(const QAbstractItemView& view, const QResizeEvent& event)
+{
+    const QRect former(QPoint(), event.oldSize());
+    return view.currentIndex().isValid() &&
+           (former.isEmpty() || former.intersects(view.visualRect(view.currentIndex())));
 }

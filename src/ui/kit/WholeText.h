@@ -2,6 +2,7 @@
 
 class QAbstractItemView;
 class QEvent;
+class QResizeEvent;
 
 namespace lm
 {
@@ -9,5 +10,9 @@ namespace lm
 /// For the viewportEvent() of lists: what a cell is too narrow for can be read in full where the pointer rests. True
 /// when that's all there is to do about the event.
 bool showWholeText(QAbstractItemView& view, QEvent* event);
+
+/// What is marked stays in sight when the window becomes lower, also after there was no room for the list at all. To be
+/// asked before the view hears of its size.
+bool keepsMarkInSight(const QAbstractItemView& view, const QResizeEvent& event);
 
 } // namespace lm

@@ -1,6 +1,7 @@
 #include "searchui/SearchResultView.h"
 
 #include "kit/Theme.h"
+#include "kit/WholeText.h"
 #include "searchui/ResultDelegate.h"
 
 #include <QMouseEvent>
@@ -45,6 +46,14 @@ void CLMSearchResultView::mousePressEvent(QMouseEvent* event)
     QTreeView::mousePressEvent(event);
     if (event->button() == Qt::LeftButton && before.isValid() && before == indexAt(event->position().toPoint()))
         tellChoice(before);
+}
+
+void CLMSearchResultView::resizeEvent(QResizeEvent* event)
+{
+    const bool staysInSight = keepsMarkInSight(*this, *event);
+    QTreeView::resizeEvent(event);
+    if (staysInSight)
+        scrollTo(currentIndex());
 }
 
 void CLMSearchResultView::tellChoice(const QModelIndex& index)

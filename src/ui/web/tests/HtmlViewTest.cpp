@@ -19,6 +19,7 @@ class HtmlViewTest : public QObject
 private slots:
     void loadsPagesUnderTheirAddress();
     void exchangesTheTextWithinAFrame();
+    void whatWasFoundStaysInSight();
     void lastAddressAskedForIsShown();
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
@@ -82,6 +83,32 @@ void HtmlViewTest::exchangesTheTextWithinAFrame()
     QVERIFY(goOn(view, "lm://book/default/1/3/c"));
     QVERIFY2(!isSamePage(view), "this page has another frame");
     QCOMPARE(text(view), "third");
+}
+
+void HtmlViewTest::whatWasFoundStaysInSight()
+{
+    const QByteArray words = QByteArray("many words ").repeated(1000);
+    m_pages.pages["lm://book/default/1/4/d"] = simplePage(words + "<a name='T:7'>λόγος</a> " + words);
+    CLMHtmlView view;
+    view.resize(800, 400);
+    view.show();
+    QVERIFY(loadPage(view, "lm://book/default/1/4/d#T:7"));
+    const auto isInSight = [&view] {
+        const QString top = "document.getElementsByName('T:7')[0].getBoundingClientRect().top";
+        return evaluate(view, top + " > -2 && " + top + " < innerHeight").toBool();
+    };
+    QTRY_VERIFY(isInSight());
+    for (const QSize size : {QSize(300, 400), QSize(900, 100)}) {
+        view.resize(size);
+        QTRY_COMPARE(evaluate(view, "innerWidth").toInt(), size.width());
+        QTRY_VERIFY(isInSight());
+    }
+    evaluate(view, "scrollTo(0, 0)");
+    QTRY_VERIFY(!isInSight());
+    view.resize(800, 400);
+    QTRY_COMPARE(evaluate(view, "innerWidth").toInt(), 800);
+    QTest::qWait(100);
+    QCOMPARE(evaluate(view, "scrollY").toInt(), 0);
 }
 
 void HtmlViewTest::lastAddressAskedForIsShown()
