@@ -475,7 +475,7 @@ void UserBookTest::aDamagedBookGivesWhatItStillHolds()
     }
     QByteArray bytes = lm::readFile(file);
     constexpr int pageSize = 4096;
-    const qsizetype lost = bytes.indexOf(QByteArray("g\0r\0a\0c\0e", 9)) / pageSize * pageSize;
+    const qsizetype lost = bytes.lastIndexOf(QByteArray("g\0r\0a\0c\0e", 9)) / pageSize * pageSize;
     lm::writeFile(file, bytes.replace(lost, pageSize, QByteArray(pageSize, '?')));
 
     CLMUserBook book(oneRun);
