@@ -109,6 +109,7 @@ function GoToAnchor(name, isAtTop) {
     if (verse >= 0) {
         last = verse;
         positionMarker(verse);
+        uncoverCurrentVerse(); // in a low window the headings leave no room for it
     }
 }
 
@@ -513,6 +514,8 @@ function OnLoadBody(state = external.GetPageState()) {
     const current = findAnchor(state.anchor);
     last = findVerse(current < 0 ? 0 : current, 1);
     OnLoadBodyNonBible(state);
+    if (last >= 0 && !state.place)
+        uncoverCurrentVerse();
 }
 
 function OnLoadBodyNonBible(state = external.GetPageState()) {

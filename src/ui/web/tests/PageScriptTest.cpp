@@ -75,6 +75,7 @@ private slots:
     void aPaneBelowTheTextLeavesTheCurrentVerse();
     void aLowWindowStaysAtItsVerse_data();
     void aLowWindowStaysAtItsVerse();
+    void headingsLeaveRoomForTheFirstVerse();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
     void paperShowsTheTextAlone();
@@ -350,6 +351,26 @@ void PageScriptTest::aLowWindowStaysAtItsVerse()
         QTest::qWait(200);
         QCOMPARE(m_view->told, QStringList());
     }
+}
+
+void PageScriptTest::headingsLeaveRoomForTheFirstVerse()
+{
+    m_view->resize(700, 180);
+    const QByteArray heading = "<p style='height: 150px'>The Gospel</p><p><a name='SyncTree' id='T:3'>";
+    QByteArray text = page(60).replace("</p><p>", " ").replace("<p><a name='SyncTree' id='T:3'>", heading);
+    const auto isFirstVerseShown = [this] {
+        const QString verse = "document.getElementById('T:3').getBoundingClientRect()";
+        return evaluate(*m_view, verse + ".top >= 0 && " + verse + ".bottom <= innerHeight").toBool();
+    };
+    QVERIFY(showPage(*m_view, text));
+    QTest::qWait(200); // the page tells where the reader is once scrolling has ended
+    QVERIFY(isFirstVerseShown());
+    evaluate(*m_view, "GoToAnchor('T:40')");
+    QTest::qWait(200);
+    evaluate(*m_view, "GoToAnchor('T:3', true)");
+    QTest::qWait(200);
+    QVERIFY(isFirstVerseShown());
+    QCOMPARE(m_view->told, QStringList());
 }
 
 void PageScriptTest::notesStandBesideTheirVerse()
