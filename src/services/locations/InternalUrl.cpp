@@ -1,5 +1,7 @@
 #include "locations/InternalUrl.h"
 
+#include <QRegularExpression>
+
 #include <charconv>
 #include <ranges>
 
@@ -120,6 +122,29 @@ std::string UrlDecode(std::string_view text)
             break;
     }
     return decoded;
+}
+
+std::string RenumberBooks(const std::string& text, const std::function<std::int32_t(std::int32_t)>& numberNow)
+{
+    // Behind the kind and the content style.
+    static const QRegularExpression number(QStringLiteral("lm://\\w+/\\w+/\\K-?\\d{1,9}(?![^/\"'<>\\s])"));
+    const auto old = QString::fromStdString(text);
+    QString renumbered;
+    qsizetype copied = 0;
+    for (const QRegularExpressionMatch& match : number.globalMatch(old)) {
+        renumbered += QStringView(old).sliced(copied, match.capturedStart() - copied);
+        renumbered += QString::number(numberNow(match.capturedView().toInt()));
+        copied = match.capturedEnd();
+    }
+    return copied == 0 ? text : renumbered.append(QStringView(old).sliced(copied)).toStdString();
+}
+
+std::string RenumberBooks(const std::string& text, const std::map<std::int32_t, std::int32_t>& numbersNow)
+{
+    return RenumberBooks(text, [&numbersNow](std::int32_t book) {
+        const auto changed = numbersNow.find(book);
+        return changed == numbersNow.end() ? book : changed->second;
+    });
 }
 
 std::string MakeBookUrl(lm::BookId book, std::int32_t section, std::string_view page, const CLMContentStyle& style)

@@ -5,6 +5,8 @@
 #include "locations/Ids.h"
 #include "locations/Location.h"
 
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -21,6 +23,10 @@ CLMLocationPtr CreateLocationFromUrl(std::string_view url);
 std::string UrlEncode(std::string_view text);
 /// The reverse. Ends at a zero byte and at a "%" that lacks its digits.
 std::string UrlDecode(std::string_view text);
+
+/// The text, or HTML, whose internal addresses name books by the numbers that these have now.
+std::string RenumberBooks(const std::string& text, const std::function<std::int32_t(std::int32_t)>& numberNow);
+std::string RenumberBooks(const std::string& text, const std::map<std::int32_t, std::int32_t>& numbersNow);
 
 std::string MakeBookUrl(lm::BookId book, std::int32_t section, std::string_view page,
                         const CLMContentStyle& style = CLMDefaultContent());

@@ -1,6 +1,7 @@
 #include "userdata/UserDataImport.h"
 
 #include "base/DatabaseCopy.h"
+#include "locations/InternalUrl.h"
 #include "userdata/UserData.h"
 
 #include <QDir>
@@ -131,6 +132,14 @@ void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::in
         database.execute("update old." + table +
                          " set BOOKID = (select HERE from NUMBERS where THERE = BOOKID) "
                          "where BOOKID in (select THERE from NUMBERS)");
+
+    sqlite3_statement notes(database, "select PKID, TEXT from old.NOTES where TEXT like '%lm://%'");
+    std::map<int, std::string> changed;
+    for (sqlite3_cursor row = notes.execute_reader(); row.read();)
+        if (std::string text = RenumberBooks(row.get_string(1), numbers); text != row.get_string(1))
+            changed[row.get_int(0)] = std::move(text);
+    for (const auto& [note, text] : changed)
+        changeRows(database, "update old.NOTES set TEXT = ? where PKID = ?", text, note);
 }
 
 /// A copy that has the tables of today.

@@ -9,6 +9,7 @@
 #include "books/user/UserBookManager.h"
 #include "core/AppPaths.h"
 #include "library/Library.h"
+#include "locations/InternalUrl.h"
 #include "volinstall/BookWorkshop.h"
 
 #include <QCoreApplication>
@@ -251,6 +252,7 @@ private:
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
             header.SetBookId(book.BOOKID);
+            header.SetBookName(book.TITLE);
         } else if (book.CATEGORY == ebcParallelBooks) {
             CLMParallelBookFile file(copy);
             std::string reason;
@@ -301,6 +303,21 @@ private:
     std::map<std::uint32_t, std::uint32_t> m_folders;
 };
 
+/// The reader's own texts lead to each other, and to themselves.
+void renumberLinks(const QString& file, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    LMUserBook::CLMUserBookManager book(file);
+    const bool isDone = book.Change([&] {
+        return std::ranges::all_of(book.GetParentLinks(), [&](const CLMBookStructure::Child& section) {
+            const std::string old = book.GetSectionData(section.key).value_or("");
+            const std::string text = RenumberBooks(old, numbers);
+            return text == old || book.SetSectionData(section.key, text);
+        });
+    });
+    if (!isDone)
+        throw FileError(file, tr("its links lead to the books of the other library"));
+}
+
 /// Opens a copy, as the file has to stay as it is.
 QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& folder)
 {
@@ -330,6 +347,10 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
 
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
+    std::vector<_sBook> ownBooks;
+    const auto fail = [&part](const QString& title, const std::exception& error) {
+        part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
+    };
     for (std::size_t i = 0; i < books.size(); ++i) {
         const GoesOn goesOn = [&] {
             return progress.OnProgress(100.0F * float(i) / float(books.size()), books[i]->TITLE);
@@ -346,8 +367,20 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 ++part.known;
             else
                 part.came.push_back(here.TITLE);
+            if (!same && here.CATEGORY == ebcUserBooks)
+                ownBooks.push_back(here);
         } catch (const std::exception& error) {
-            part.problems.push_back(books[i]->TITLE + QStringLiteral(": ") + QString::fromUtf8(error.what()));
+            fail(books[i]->TITLE, error);
+        }
+    }
+    const bool isRenumbered =
+        std::ranges::any_of(part.numbers, [](const auto& number) { return number.first != number.second; });
+    for (const _sBook& book : ownBooks) {
+        try {
+            if (isRenumbered)
+                renumberLinks(book.LOCATION, part.numbers);
+        } catch (const std::exception& error) {
+            fail(book.TITLE, error);
         }
     }
     return part;

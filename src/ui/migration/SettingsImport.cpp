@@ -6,6 +6,7 @@
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "core/UserArchive.h"
+#include "locations/InternalUrl.h"
 #include "shell/StudyView.h"
 
 #include <QCoreApplication>
@@ -33,10 +34,7 @@ QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::in
         if (book == numbers.end() || book->second == book->first)
             continue;
         window.m_lBookId = book->second;
-        window.m_strURL =
-            QString::fromStdString(window.m_strURL)
-                .replace(QStringLiteral("/%1/").arg(book->first), QStringLiteral("/%1/").arg(book->second))
-                .toStdString();
+        window.m_strURL = RenumberBooks(window.m_strURL, numbers);
         isChanged = true;
     }
     return isChanged ? writeRecord("StudyView", view) : text;
@@ -56,9 +54,8 @@ void renumber(CLMSettings& settings, const std::map<std::int32_t, std::int32_t>&
     std::ranges::for_each(settings.m_parallel.m_TranslationList, follow);
     std::ranges::for_each(settings.m_drpsettings.m_alternateTranslations, follow);
     LMBookSelect::CLMBookSettings& chosen = settings.m_booksettings;
-    for (LMBookSelect::BookList* const books :
-         {&chosen.m_commentaries, &chosen.m_dictionaries, &chosen.m_topicals, &chosen.m_refbibles,
-          &chosen.m_passagebibles, &chosen.m_parallelbibles})
+    for (LMBookSelect::BookList* const books : {&chosen.m_commentaries, &chosen.m_dictionaries, &chosen.m_topicals,
+                                                &chosen.m_refbibles, &chosen.m_passagebibles, &chosen.m_parallelbibles})
         std::ranges::for_each(*books, follow, &std::pair<std::int32_t, bool>::first);
 }
 

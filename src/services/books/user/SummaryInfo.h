@@ -12,6 +12,12 @@ namespace LMUserBook
 /// What the parts of a user book are about, which is how windows find them. The numbers stand in the header.
 enum class Organisation { Words = 0, Verses = 1, None = 2, Dates = 3 };
 
+/// Whether a user book may have the number in the catalogue: 0xFF0000 to 0xFFFFFF.
+constexpr bool isUserBookNumber(std::int32_t id)
+{
+    return id >> 16 == 0xFF;
+}
+
 /// The folder of a user book: the header "KD4.dsc", which names the book, and the database "KD4.udf". Every call reads
 /// or writes the header; one that is missing reads as a book without a name.
 class CSummaryInfo
@@ -35,7 +41,7 @@ public:
     void SetUserBookType(Organisation type);
     QString GetBookName() const;
     void SetBookName(const QString& name);
-    /// Always one of those that user books have in the catalogue: 0xFF0000 to 0xFFFFFF.
+    /// Always one of those that user books have.
     lm::BookId GetBookId() const;
     void SetBookId(lm::BookId id);
     /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.

@@ -4,6 +4,7 @@
 #include "base/DatabaseRescue.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
+#include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
@@ -100,6 +101,14 @@ std::string unpack(const QByteArray& text)
     return html.first(end < 0 ? html.size() : end).toUtf8().toStdString();
 }
 
+/// What a section says, whatever number each library has given to the reader's own books.
+QByteArray withoutOwnNumbers(const QByteArray& text)
+{
+    const std::string html = unpack(text);
+    const std::string same = RenumberBooks(html, [](std::int32_t book) { return isUserBookNumber(book) ? 0 : book; });
+    return same == html ? text : pack(QString::fromStdString(same)).toByteArray();
+}
+
 QString problemOf(const database_error& error)
 {
     switch (error.reason()) {
@@ -170,14 +179,16 @@ QString GetFingerprint(const QString& database)
 {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
     sqlite3_statement items(connection,
-                            "select PKID, CAPTION, '' from TOPICS "
-                            "union all select PKID, CAPTION, TOPICID from SUBTOPICS "
-                            "union all select PKID, CAPTION, RAWDATA from SECTIONS "
-                            "union all select PKID, PARENTID, PARENTTYPE from SECTIONPARENTS order by 1, 2");
+                            "select PKID, CAPTION, '', 0 from TOPICS "
+                            "union all select PKID, CAPTION, TOPICID, 0 from SUBTOPICS "
+                            "union all select PKID, CAPTION, RAWDATA, 1 from SECTIONS "
+                            "union all select PKID, PARENTID, PARENTTYPE, 0 from SECTIONPARENTS order by 1, 2");
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (sqlite3_cursor row = items.execute_reader(); row.read();) {
+        const bool isText = row.get_int(3) != 0;
         for (const int column : {0, 1, 2}) {
-            const QByteArray value = row.get_blob(column);
+            const QByteArray value =
+                isText && column == 2 ? withoutOwnNumbers(row.get_blob(column)) : row.get_blob(column);
             hash.addData(QByteArray::number(value.size()) + ' ' + value);
         }
     }

@@ -55,11 +55,18 @@ private slots:
 
     void marksFollowTheirBook()
     {
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote note = old.GetNotesInRange(BookId(7)).front();
+        note.SetText("<a href=\"lm://book/default/7/7/\">7</a>");
+        QVERIFY(old.UpdateNote(note));
+        old.Close();
         lm::MergedUserData merged;
         for (int time = 0; time < 2; ++time)
             QCOMPARE(lm::mergeUserData(other(), own(), merged, {{7, 8}, {8, 7}}), QString());
         QCOMPARE(merged.known, 3);
         QCOMPARE(m_store.GetNotesInRange(BookId(8)).size(), 1u);
+        QCOMPARE(m_store.GetNotesInRange(BookId(8)).front().GetText(), "<a href=\"lm://book/default/8/7/\">7</a>");
         QCOMPARE(m_store.GetAllBookmarks().front().GetLocation().GetBookId(), BookId(8));
     }
 

@@ -12,6 +12,7 @@
 #include "core/SettingsFile.h"
 #include "core/UserArchive.h"
 #include "library/Library.h"
+#include "locations/InternalUrl.h"
 #include "migration/EarlierData.h"
 #include "migration/SettingsImport.h"
 #include "shell/StudyView.h"
@@ -173,7 +174,8 @@ private slots:
         };
         CLibrary old;
         old.Open(path("disk/shared/lib.db3"));
-        write(path("disk/shared/books/own"), old, "of the old disk");
+        const auto link = [](std::int32_t book) { return "see " + MakeBookUrl(lm::BookId(book), 1, "") + " and 3"; };
+        write(path("disk/shared/books/own"), old, link(0xFF0010));
         old.Close();
         write(path("new/books/own"), *m_library, "of today");
 
@@ -183,7 +185,11 @@ private slots:
         const QString file = book->LOCATION;
         QVERIFY(book->BOOKID != 0xFF0010);
         QCOMPARE(std::int32_t(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookId()), book->BOOKID);
-        QCOMPARE(textOf(file), "of the old disk");
+        QCOMPARE(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookName(), "Sermons (2)");
+        QCOMPARE(textOf(file), link(book->BOOKID));
+        QCOMPARE(
+            LMUserBook::GetFingerprint(file),
+            LMUserBook::GetFingerprint(path("disk/shared/books/own/KD4.udf"))); // so it doesn't come back as another
         QCOMPARE(textOf(path("new/books/own/KD4.udf")), "of today");
 
         // What is written on since then doesn't make it another one.
