@@ -190,7 +190,8 @@ void PageWriter::beforeWord()
     startMark();
     startFont();
     if (!m_startedNodes.empty())
-        writeAnchors();
+        writeAnchors(); // the number of a verse isn't raised with the sign of a note behind it
+    startCase();
     startLink();
 }
 
@@ -268,12 +269,15 @@ void PageWriter::startFont()
         closeText(onlyCaseEnds ? Case : Font);
         m_stylePending = false;
     }
-    if (isOpen(Font))
-        return;
     m_font = &font;
-    open(Font, m_onColour ? font.spanOnColour : font.span, "</span>");
-    if (!font.caseSpan.isEmpty())
-        open(Case, font.caseSpan, font.caseEnd);
+    if (!isOpen(Font))
+        open(Font, m_onColour ? font.spanOnColour : font.span, "</span>");
+}
+
+void PageWriter::startCase()
+{
+    if (m_font && !m_font->caseSpan.isEmpty() && !isOpen(Case))
+        open(Case, m_font->caseSpan, m_font->caseEnd);
 }
 
 void PageWriter::writeAnchors()

@@ -35,6 +35,7 @@ private:
     void startVerse();
     void startMark();
     void startFont();
+    void startCase();
     void startLink();
     void writeAnchors();
 

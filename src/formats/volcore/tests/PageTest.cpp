@@ -64,6 +64,7 @@ private slots:
     void choosesFonts_data();
     void choosesFonts();
     void keepsStylesAfterSmallCapitals();
+    void numbersAreNoPartOfRaisedWords();
     void separatesVersesOnWish();
     void writesTables();
     void highlightsHits();
@@ -237,8 +238,18 @@ void PageTest::keepsStylesAfterSmallCapitals()
     QString html = page(book);
     html.replace(QRegularExpression("font-size[^>]*font-style:(\\w+)[^>']*"), "\\1");
     html.remove(QRegularExpression("^.*?</a>|<span class[^>]*>"));
-    QCOMPARE(html.left(html.indexOf("my")), "LORD</span> </span><span style='italic'>is </span><span style='normal'>"
+    QCOMPARE(html.left(html.indexOf("my")), "<span style='font-variant: small-caps'>LORD</span> </span><span "
+                                            "style='italic'>is </span><span style='normal'>"
                                             "<span style='font-variant: small-caps'>GOD</span> ");
+}
+
+void PageTest::numbersAreNoPartOfRaisedWords()
+{
+    SmallBook book;
+    book.header[42] = 1;
+    const int raised = book.styleOf(0, book.font("Times New Roman", 24, 32));
+    book.node(3, {1, 1, 1}, SmallBook::Page).style(raised).words("*").style(0).words("In the beginning");
+    QCOMPARE(plain(page(book)), "(1)<sup>*</sup> In the beginning ");
 }
 
 void PageTest::separatesVersesOnWish()
