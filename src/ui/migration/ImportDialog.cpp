@@ -58,6 +58,7 @@ CLMImportDialog::CLMImportDialog(QWidget* parent, int parts)
         m_choices.push_back({new QCheckBox(text), name, (parts & part) != 0});
         layout->addWidget(m_choices.back().box);
     }
+    layout->addStretch();
     body()->addWidget(m_form);
     body()->addWidget(m_step);
     body()->addWidget(m_bar);

@@ -119,7 +119,8 @@ QList<QTreeWidgetItem*> CLMTOCTree::MakeChildren(std::int32_t key) const
         return items;
     for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(key))
         items += MakeItem(child.key, child.title);
-    if (m_isSorted)
+    // What the reader writes about words stands in the order of the alphabet wherever he looks for it.
+    if (dynamic_cast<const CLMWordUserBookStructure*>(m_structure.get()))
         std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
     return items;
 }

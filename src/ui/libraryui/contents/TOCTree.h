@@ -20,8 +20,6 @@ public:
 
     /// Sections with notes look different from now on. Called before the book is loaded.
     void MarkNotes(CLMAnnotationStore& notes, lm::BookId book);
-    /// Shows each level by its text in place of the book's own order. Called before the book is loaded.
-    void SetSortChildren(bool sort) { m_isSorted = sort; }
 
     /// Null empties the tree.
     virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
@@ -55,5 +53,4 @@ private:
     QPointer<CLMAnnotationStore> m_notes;
     lm::BookId m_book;
     std::unordered_set<std::int32_t> m_sectionsWithNotes;
-    bool m_isSorted = false;
 };

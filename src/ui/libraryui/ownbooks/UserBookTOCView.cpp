@@ -51,7 +51,6 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
 void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
 {
     m_book = std::dynamic_pointer_cast<CLMUserBookStructure>(structure);
-    SetSortChildren(isOfWords(m_book.get()));
     setDragEnabled(m_book != nullptr);
     setAcceptDrops(m_book != nullptr);
     CLMTOCTree::LoadBook(title, std::move(structure));
