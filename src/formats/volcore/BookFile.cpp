@@ -146,11 +146,12 @@ RTreeInfo BookFile::node(int index) const
             .sync = {byte(bytes + 4), byte(bytes + 5), byte(bytes + 6)}};
 }
 
-int BookFile::pageEnd(int node) const
+int BookFile::pageEnd(int node, std::optional<int> last) const
 {
+    const int end = last ? std::min(m_nodes, *last + 1) : m_nodes;
     do
         ++node;
-    while (node < m_nodes && !this->node(node).startsPage);
+    while (node < end && !this->node(node).startsPage);
     return node;
 }
 

@@ -71,8 +71,8 @@ public:
     int nodeCount() const { return m_nodes; }
     int glossaryCount() const { return m_glossary; }
     RTreeInfo node(int index) const;
-    /// The first node behind the page that this one is on.
-    int pageEnd(int node) const;
+    /// The first node behind the page that this one is on, or behind `last` if that comes before.
+    int pageEnd(int node, std::optional<int> last = {}) const;
 
     int fontCount() const { return recordCount(Fonts, FontCount); }
     int paragraphCount() const { return recordCount(Paragraphs, ParagraphCount); }

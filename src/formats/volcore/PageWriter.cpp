@@ -77,8 +77,7 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     const TokenPosition start = m_book.node(firstNode).position;
     m_hits = m_hits.subspan(std::ranges::lower_bound(m_hits, start) - m_hits.begin());
 
-    const int pageEnd = m_book.pageEnd(firstNode);
-    const int end = lastNode ? std::min(pageEnd, *lastNode + 1) : pageEnd;
+    const int end = m_book.pageEnd(firstNode, lastNode);
     m_out.reserve(expectedSize(m_book, firstNode, end)); // half the time of a page would go into letting it grow
     TokenStream tokens(m_book, start);
     int node = firstNode;
