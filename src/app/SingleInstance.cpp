@@ -8,13 +8,20 @@
 #include <QDeadlineTimer>
 #include <QLocalSocket>
 #include <QStandardPaths>
+#include <QSysInfo>
 #include <QThread>
+
+#include <cerrno>
+
+#include <unistd.h>
 
 namespace
 {
 
-// A program that takes no arguments for so long hangs, or runs on another computer.
+// A program that takes no arguments for so long hangs.
 constexpr int patience = 20'000;
+/// One that is starting removes within this time what a killed one left.
+constexpr int removal = 500;
 constexpr int nextTry = 10;
 constexpr auto format = QDataStream::Qt_6_0;
 
@@ -26,15 +33,29 @@ QString socketFolder(const QString& data)
            QString::fromLatin1(name.toHex().first(12));
 }
 
-/// Empty while nobody listens.
-QString readAddress(const QString& file)
-{
-    try {
-        return QString::fromUtf8(lm::readFile(file));
-    } catch (const lm::FileError&) {
-        return {};
+/// Where the running program listens; empty until it does.
+struct Address {
+    QString socket;
+    QByteArray computer; ///< since it was switched on
+
+    explicit Address(const QString& file)
+    {
+        try {
+            const QList<QByteArray> lines = lm::readFile(file).split('\n');
+            socket = QString::fromUtf8(lines.front());
+            computer = lines.value(1);
+        } catch (const lm::FileError&) {
+            // Nobody listens.
+        }
     }
-}
+
+    /// On another computer, or another user's here.
+    bool isOutOfReach() const
+    {
+        return !socket.isEmpty() && (computer != QSysInfo::bootUniqueId() ||
+                                     (::access(QFile::encodeName(socket), F_OK) != 0 && errno == EACCES));
+    }
+};
 
 bool handOver(const QString& path, const QStringList& arguments, const QDeadlineTimer& deadline)
 {
@@ -70,10 +91,15 @@ bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
     const QDeadlineTimer deadline(patience);
     while (!deadline.hasExpired()) {
         m_lock = std::make_unique<lm::FolderLock>(data, lm::FolderLock::Patience::giveUp);
-        if (!m_lock->isTaken())
+        if (!m_lock->isTaken()) {
+            QFile::remove(m_address); // of a program that was killed
             return true;
-        if (handOver(readAddress(m_address), arguments, deadline))
+        }
+        const Address running(m_address);
+        if (!running.isOutOfReach() && handOver(running.socket, arguments, deadline))
             return false;
+        if (running.isOutOfReach() && deadline.remainingTime() < patience - removal)
+            break;
         // The other one is still starting, or ending.
         QThread::msleep(nextTry);
     }
@@ -99,7 +125,7 @@ void CSingleInstance::Listen()
     QLocalServer::removeServer(socket);
     try {
         if (m_server.listen(socket))
-            lm::writeFile(m_address, socket.toUtf8());
+            lm::writeFile(m_address, socket.toUtf8() + '\n' + QSysInfo::bootUniqueId());
     } catch (const lm::FileError&) {
         // Later starts can't hand anything over, and say so.
     }

@@ -16,15 +16,6 @@
 namespace
 {
 
-bool canLockFiles(const QString& folder)
-{
-    QTemporaryFile file(folder + QStringLiteral("/lock-XXXXXX"));
-    struct flock lock {
-    };
-    lock.l_type = F_WRLCK;
-    return !file.open() || fcntl(file.handle(), F_SETLK, &lock) == 0 || errno == EAGAIN || errno == EACCES;
-}
-
 void requirePlace(bool isThere)
 {
     if (!isThere)
@@ -44,6 +35,15 @@ void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
 void lm::requireFileInPlace(const QString& path)
 {
     requirePlace(QFile::exists(path));
+}
+
+bool lm::canLockFiles(const QString& folder)
+{
+    QTemporaryFile file(folder + QStringLiteral("/lock-XXXXXX"));
+    struct flock lock {
+    };
+    lock.l_type = F_WRLCK;
+    return !file.open() || fcntl(file.handle(), F_SETLK, &lock) == 0 || errno == EAGAIN || errno == EACCES;
 }
 
 QString lm::explainLocked(const QString& path)

@@ -16,8 +16,10 @@ void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
 /// The same for a file that is to be opened once more: it would be made anew.
 void requireFileInPlace(const QString& path);
 
-/// What to do about a database that is locked, as a sentence for the user. Some disks, most of them on other computers,
-/// can't lock files: there every database looks as if somebody used it.
+/// Some disks, most of them on other computers, can't. There every database looks as if somebody used it.
+bool canLockFiles(const QString& folder);
+
+/// What to do about a database that is locked, as a sentence for the user.
 QString explainLocked(const QString& path);
 
 } // namespace lm

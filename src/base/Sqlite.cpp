@@ -1,5 +1,9 @@
 #include "base/Sqlite.h"
 
+#include "base/DatabasePlace.h"
+
+#include <QFileInfo>
+
 #include <sqlite3.h>
 
 #include <cerrno>
@@ -94,7 +98,11 @@ int sqlite3_connection::changes() const
 
 void sqlite3_connection::set_busy_timeout(int milliseconds)
 {
-    if (sqlite3_busy_timeout(handle(), milliseconds) != SQLITE_OK)
+    // Where no file can be locked, the wait never ends.
+    const char* const file = sqlite3_db_filename(handle(), "main");
+    const bool isOnDisk = file && *file;
+    const bool isWorthIt = !isOnDisk || lm::canLockFiles(QFileInfo(QString::fromUtf8(file)).path());
+    if (sqlite3_busy_timeout(handle(), isWorthIt ? milliseconds : 0) != SQLITE_OK)
         throw database_error(*this);
 }
 

@@ -1,5 +1,7 @@
 #include "app/SingleInstance.h"
 
+#include "base/SafeFile.h"
+
 #include <QtTest>
 
 #include <thread>
@@ -14,6 +16,7 @@ private slots:
     void argumentsArrive();
     void startsAtTheSameMomentAllArrive();
     void eachHasItsOwnUserData();
+    void nobodyWaitsForAnotherComputer();
 
 private:
     /// What comes of starts that are made while the running program goes about its work.
@@ -98,6 +101,20 @@ void SingleInstanceTest::eachHasItsOwnUserData()
     CSingleInstance second;
     QVERIFY(first.Create(one.path(), {}));
     QVERIFY(second.Create(other.path(), {}));
+}
+
+void SingleInstanceTest::nobodyWaitsForAnotherComputer()
+{
+    const QTemporaryDir data;
+    CSingleInstance there;
+    QVERIFY(there.Create(data.path(), {}));
+    lm::writeFile(data.filePath(QStringLiteral("running")), "/proc/1/fd/9/socket\nthe other computer");
+    CSingleInstance here;
+    QElapsedTimer time;
+    time.start();
+    QVERIFY(here.Create(data.path(), {}));
+    QVERIFY(!here.GetProblem().isEmpty());
+    QVERIFY(time.elapsed() < 10'000);
 }
 
 QTEST_GUILESS_MAIN(SingleInstanceTest)
