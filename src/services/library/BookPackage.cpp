@@ -16,13 +16,6 @@ namespace
 constexpr qint64 credibleRatio = 100;
 constexpr qint64 alwaysCredible = 16 << 20;
 
-void write(const QString& path, const QByteArray& bytes)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes))
-        throw FileError(path, file.errorString());
-}
-
 } // namespace
 
 void unpackBook(const QString& package, const QString& folder)
@@ -53,7 +46,9 @@ void unpackBook(const QString& package, const QString& folder)
         QString& written = names[name.toLower()];
         if (written.isEmpty())
             written = name;
-        write(QDir(folder).filePath(written), *bytes);
+        QFile file(QDir(folder).filePath(written));
+        if (!file.open(QIODevice::WriteOnly) || !writeAll(file, *bytes))
+            throw FileError(package, QStringLiteral("the book can't be unpacked. ") + file.errorString());
     }
 }
 

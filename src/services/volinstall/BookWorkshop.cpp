@@ -20,6 +20,12 @@ QString workshopIn(const QString& booksFolder)
     return booksFolder + QStringLiteral("/.installing");
 }
 
+/// Tells which folder the new book takes.
+QString noteIn(const QDir& workshop)
+{
+    return workshop.filePath(QStringLiteral("place"));
+}
+
 /// Some file systems can't exchange two folders at once; there it takes three quick steps, within the workshop.
 bool exchange(const QByteArray& one, const QByteArray& other)
 {
@@ -58,11 +64,16 @@ BookWorkshop::~BookWorkshop()
     m_workshop.removeRecursively();
 }
 
-void BookWorkshop::clearAway(const QString& booksFolder)
+QString BookWorkshop::clearAway(const QString& booksFolder)
 {
     QDir leftover(workshopIn(booksFolder));
-    if (leftover.exists() && FolderLock(booksFolder, FolderLock::Patience::giveUp).isHeld())
-        leftover.removeRecursively();
+    if (!leftover.exists() || !FolderLock(booksFolder, FolderLock::Patience::giveUp).isHeld())
+        return {};
+    QFile note(noteIn(leftover));
+    const QString place = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
+    const bool isInPlace = !place.isEmpty() && QFile::exists(place);
+    leftover.removeRecursively();
+    return isInPlace ? place : QString();
 }
 
 void BookWorkshop::flush() const
@@ -74,6 +85,9 @@ void BookWorkshop::swap(const QString& other)
 {
     const QByteArray here = QFile::encodeName(m_folder);
     const QByteArray there = QFile::encodeName(other);
+    // Undoing it has to succeed on a full disk, too.
+    if (!QFile::exists(noteIn(m_workshop)))
+        writeFile(noteIn(m_workshop), other.toUtf8());
     flush();
     bool done = false;
     if (!QFile::exists(other))

@@ -36,8 +36,9 @@ public:
     BookWorkshop(const BookWorkshop&) = delete;
     BookWorkshop& operator=(const BookWorkshop&) = delete;
 
-    /// Removes what an installation left that was killed.
-    static void clearAway(const QString& booksFolder);
+    /// Removes what an installation left that was killed. The answer is the folder of the book that it had put into its
+    /// place, and perhaps not entered into the library; else empty.
+    static QString clearAway(const QString& booksFolder);
 
     /// Empty at first; removed in the end.
     const QString& folder() const { return m_folder; }

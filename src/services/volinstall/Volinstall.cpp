@@ -88,7 +88,8 @@ CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, Q
     , m_factory(factory)
     , m_booksFolder(std::move(booksFolder))
 {
-    lm::BookWorkshop::clearAway(m_booksFolder);
+    if (const QString book = lm::BookWorkshop::clearAway(m_booksFolder); !book.isEmpty())
+        InstallBook(book);
 }
 
 Installed CLMVolinstall::InstallBook(const QString& path)

@@ -27,7 +27,7 @@ QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory);
 class CLMVolinstall
 {
 public:
-    /// Clears away what an installation left that was killed.
+    /// Finishes an installation that was killed, or clears away what it left.
     CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder);
 
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, and a volume

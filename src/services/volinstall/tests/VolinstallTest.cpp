@@ -257,12 +257,33 @@ private slots:
         waitpid(child, &status, 0);
         QVERIFY(WIFSIGNALED(status));
         QCOMPARE(files("books").size(), 2);
-
-        m_library = std::make_unique<CLibrary>();
-        m_library->Open(path("lib.db3"));
-        const CLMBookFactory factory = standInFactory();
-        const CLMVolinstall nextStart(*m_library, factory, path("books"));
+        startAgain();
         nothingHasChanged();
+    }
+
+    void aKilledInstallationIsFinishedWhenTheBookIsInItsPlace()
+    {
+        writePackage(path("x.lm"), {{"book.dat", "7 New"}});
+        m_library.reset();
+        const pid_t child = fork();
+        if (child == 0) {
+            CLibrary library;
+            library.Open(path("lib.db3"));
+            const CLMBookFactory factory = standInFactory();
+            CLMVolinstall installer(library, factory, path("books"));
+            // The catalogue can't take the book now, so the installer waits.
+            sqlite3x::sqlite3_connection other(path("lib.db3"));
+            other.execute("begin immediate");
+            installer.InstallBook(path("x.lm"));
+            _exit(0);
+        }
+        const bool isInPlace = QTest::qWaitFor([&] { return QFile::exists(path("books/x/book.dat")); });
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        QVERIFY(isInPlace);
+        startAgain();
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/x/book.dat"));
+        QVERIFY(!QFile::exists(path("books/.installing")));
     }
 
     void aBookThatWasMovedIsFoundAgain()
@@ -424,6 +445,14 @@ private:
     {
         const CLMBookFactory factory = standInFactory();
         return CLMVolinstall(*m_library, factory, path("books")).InstallBook(path(name));
+    }
+
+    void startAgain()
+    {
+        m_library = std::make_unique<CLibrary>();
+        m_library->Open(path("lib.db3"));
+        const CLMBookFactory factory = standInFactory();
+        CLMVolinstall(*m_library, factory, path("books"));
     }
 
     QStringList titles()
