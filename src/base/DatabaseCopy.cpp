@@ -43,8 +43,12 @@ QString lm::setAside(const QString& path)
         QFile::rename(other, path);
         return {};
     }
-    // What tells the way through the journal is made anew.
-    QFile::remove(path + journal);
-    QFile::remove(path + QStringLiteral("-shm"));
+    removeJournals(path);
     return other;
+}
+
+void lm::removeJournals(const QString& path)
+{
+    for (const char* part : {"-wal", "-shm", "-journal"})
+        QFile::remove(path + QLatin1String(part));
 }

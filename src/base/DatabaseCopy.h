@@ -22,4 +22,8 @@ std::unique_ptr<QTemporaryDir> openWhereItLies(sqlite3x::sqlite3_connection& dat
 /// old name. Answers with the new path; empty when that can't be done.
 QString setAside(const QString& path);
 
+/// Removes what SQLite has left beside a database that is gone or replaced: it would go into the one that lies there
+/// next.
+void removeJournals(const QString& path);
+
 } // namespace lm

@@ -3,7 +3,8 @@
 #include "base/DatabaseCopy.h"
 #include "base/SafeFile.h"
 
-#include <QFile>
+#include <QFileInfo>
+#include <QtEndian>
 
 #include <sqlite3.h>
 
@@ -119,6 +120,65 @@ private:
     int m_columns = 0;
 };
 
+void copyTables(const QString& damaged, Connection& database)
+{
+    Connection source(damaged, Connection::Access::existing);
+    source.set_busy_timeout(patience);
+    // The damaged file stays as it is.
+    sqlite3_db_config(source.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    // Rows may come before those that they refer to.
+    database.execute("pragma foreign_keys = off");
+    sqlite3x::sqlite3_txn transaction(database);
+    for (const std::string& table :
+         readNames(database, "select name from sqlite_master where type = 'table' and name not like 'sqlite_%'")) {
+        std::optional<TableRescue> rescue;
+        try {
+            // A file that was cut off can be read only so.
+            source.execute("pragma writable_schema = on");
+            rescue.emplace(source, database, table);
+        } catch (const database_error&) {
+            continue;
+        }
+        rescue->run();
+    }
+    transaction.commit();
+}
+
+bool hasTables(const QString& path)
+{
+    try {
+        Connection database(path, Connection::Access::existing);
+        database.set_busy_timeout(patience);
+        sqlite3_db_config(database.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        database.execute("pragma writable_schema = on");
+        return database.execute_int("select count(*) from sqlite_master") > 0;
+    } catch (const database_error&) {
+        return false;
+    }
+}
+
+/// It tells where the list of tables lies, which is the same place in all databases that were made in the same way. A
+/// short list stands on the page itself; that of another database might take one table for another.
+bool replaceFirstPage(const QString& path, Connection& sibling)
+{
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
+        sqlite3_serialize(sibling.handle(), "main", &size, 0), sqlite3_free);
+    const int pageSize = sibling.execute_int("pragma page_size");
+    QFile file(path);
+    if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite))
+        return false;
+    unsigned char* const page = bytes.get();
+    constexpr int changes = 24, pages = 28, unusedPages = 32, countedAt = 92, kind = 100;
+    constexpr unsigned char leadsToOthers = 5;
+    if (page[kind] != leadsToOthers)
+        return false;
+    qToBigEndian(quint32(file.size() / pageSize), page + pages);
+    qToBigEndian(quint64(0), page + unusedPages);
+    std::copy_n(page + changes, sizeof(quint32), page + countedAt);
+    return writeAll(file, QByteArrayView(page, pageSize));
+}
+
 } // namespace
 
 bool needsRescue(const QString& path, const TablesToCheck& tables)
@@ -126,6 +186,9 @@ bool needsRescue(const QString& path, const TablesToCheck& tables)
     const bool isInterrupted = QFile::exists(complete(path));
     if (!QFile::exists(path))
         return isInterrupted;
+    // A power cut or a copy onto a full disk leaves that. SQLite would take it for a new one.
+    if (QFileInfo(path).size() == 0)
+        return true;
     try {
         Connection database(path, Connection::Access::existing);
         database.set_busy_timeout(patience);
@@ -153,8 +216,8 @@ QString rescueDatabase(const QString& path, const std::function<void(const QStri
     const QString whole = complete(path);
     if (!QFile::exists(whole)) {
         const QString unfinished = path + QStringLiteral(".new");
-        for (const char* part : {"", "-wal", "-shm", "-journal"})
-            QFile::remove(unfinished + QLatin1String(part));
+        QFile::remove(unfinished);
+        removeJournals(unfinished);
         make(unfinished);
         if (!QFile::rename(unfinished, whole))
             throw FileError(whole, QStringLiteral("it can't be made"));
@@ -169,26 +232,14 @@ QString rescueDatabase(const QString& path, const std::function<void(const QStri
 
 void carryOver(const QString& damaged, Connection& database)
 {
-    Connection source(damaged, Connection::Access::existing);
-    source.set_busy_timeout(patience);
-    // The damaged file stays as it is.
-    sqlite3_db_config(source.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
-    // Rows may come before those that they refer to.
-    database.execute("pragma foreign_keys = off");
-    sqlite3x::sqlite3_txn transaction(database);
-    for (const std::string& table :
-         readNames(database, "select name from sqlite_master where type = 'table' and name not like 'sqlite_%'")) {
-        std::optional<TableRescue> rescue;
-        try {
-            // A file that was cut off can be read only so.
-            source.execute("pragma writable_schema = on");
-            rescue.emplace(source, database, table);
-        } catch (const database_error&) {
-            continue;
-        }
-        rescue->run();
-    }
-    transaction.commit();
+    if (hasTables(damaged))
+        return copyTables(damaged, database);
+    const QString copy = damaged + QStringLiteral(".copy");
+    QFile::remove(copy);
+    if (QFile::copy(damaged, copy) && replaceFirstPage(copy, database))
+        copyTables(copy, database);
+    QFile::remove(copy);
+    removeJournals(copy);
 }
 
 } // namespace lm

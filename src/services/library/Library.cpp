@@ -3,6 +3,7 @@
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
 
+#include <QFileInfo>
 #include <QRandomGenerator>
 
 #include <sqlite3.h>
@@ -187,6 +188,7 @@ CLibrary::State CLibrary::Open(const QString& path)
 CLibrary::State CLibrary::connect(const QString& path)
 {
     try {
+        const bool isEmptied = QFile::exists(path) && QFileInfo(path).size() == 0;
         m_copy = lm::openWhereItLies(m_connection, path, sqlite3_connection::Access::create);
         m_connection.set_busy_timeout(patience);
         const int version = m_connection.execute_int("PRAGMA user_version");
@@ -196,7 +198,7 @@ CLibrary::State CLibrary::connect(const QString& path)
             "SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name IN ('LIBRARY', 'FOLDER')");
         const bool isNew = m_connection.execute_int("SELECT count(*) FROM sqlite_master") == 0;
         // Books on damaged pages would be missing without a word.
-        if (!isNew && (tables != 2 || m_connection.execute_string("PRAGMA quick_check(1)") != "ok"))
+        if (isEmptied || (!isNew && (tables != 2 || m_connection.execute_string("PRAGMA quick_check(1)") != "ok")))
             return State::notACatalogue;
         if (sqlite3_db_readonly(m_connection.handle(), "main"))
             return State::readOnly;

@@ -1,5 +1,6 @@
 #include "userdata/UserData.h"
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
 #include "base/Resources.h"
@@ -289,8 +290,11 @@ QString backUpUserData(const QString& userData, const QString& backup)
             problem = explain(error, source.is_open() ? backup : userData);
         }
     }
-    if (problem.isEmpty() && std::rename(QFile::encodeName(unfinished), QFile::encodeName(backup)) != 0)
-        problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
+    if (problem.isEmpty()) {
+        removeJournals(backup);
+        if (std::rename(QFile::encodeName(unfinished), QFile::encodeName(backup)) != 0)
+            problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
+    }
     if (!problem.isEmpty())
         QFile::remove(unfinished);
     return problem;
@@ -342,6 +346,7 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         }
     }
     QFile::remove(fresh);
+    removeJournals(fresh);
     return problem;
 }
 

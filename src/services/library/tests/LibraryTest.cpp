@@ -182,6 +182,15 @@ private slots:
         QVERIFY(m_library->FindCategoryFolder(ebcBibles)->PKID == 1);
     }
 
+    void anEmptiedCatalogueIsNoNewOne()
+    {
+        m_library->Close();
+        lm::writeFile(m_path, {});
+        QCOMPARE(m_library->Open(m_path), State::notACatalogue);
+        QVERIFY(!CLibrary::Rescue(m_path).isEmpty());
+        QCOMPARE(m_library->Open(m_path), State::created);
+    }
+
     void aLockedCatalogueIsToldFromAMissingFolder_data()
     {
         QTest::addColumn<std::string>("mode");

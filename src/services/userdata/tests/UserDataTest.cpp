@@ -162,7 +162,7 @@ private slots:
         QTest::newRow("many pages") << 30 << 30 << 30;
         QTest::newRow("the last pages") << 90 << 1000 << 50;
         QTest::newRow("cut off") << 70 << 0 << 30;
-        QTest::newRow("the first page") << 0 << 1 << 0;
+        QTest::newRow("the first page") << 0 << 1 << 100;
     }
 
     void aDamagedFileGivesWhatItStillHolds()
@@ -211,6 +211,14 @@ private slots:
         }
     }
 
+    void anEmptiedFileIsTold()
+    {
+        lm::writeFile(m_path, {});
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+        QCOMPARE(lm::rescueUserData(m_path), QString());
+        QVERIFY(CLMAnnotationStore().Open(m_path));
+    }
+
     /// A rescue ends with three changes of names.
     void aRescueThatWasKilledIsFinished()
     {
@@ -224,6 +232,19 @@ private slots:
         QVERIFY(store.Open(m_path));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
         QCOMPARE(lm::rescueUserData(m_path), QString());
+    }
+
+    void whatAKilledRestoreLeftDoesntComeIntoTheNext()
+    {
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "saved"));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QVERIFY(addNote(store, "later"));
+        QVERIFY(QFile::copy(m_path + QStringLiteral("-wal"), m_path + QStringLiteral(".new-wal")));
+        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
     }
 
     void aBackupTakesThePlaceOfNotesThatCantBeRead()
