@@ -1,5 +1,6 @@
 #include "userdata/FeedReader.h"
 
+#include "base/CodePages.h"
 #include "base/XmlData.h"
 
 #include <QRegularExpression>
@@ -17,6 +18,7 @@ namespace
 
 constexpr std::size_t mostItems = 1'000;
 constexpr std::size_t longestText = 1'000'000;
+constexpr int longestDeclaration = 200;
 
 /// What HTML allows and XML doesn't: bare ampersands, and entities such as "&nbsp;".
 QByteArray withXmlEntities(const QByteArray& text)
@@ -145,9 +147,12 @@ FeedItem readItem(const xmlNode* node, const QUrl& address)
 
 std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
 {
-    const QByteArray xml = text.trimmed();
+    QByteArray xml = text.trimmed();
     XmlDocument document = parseXml(xml);
     const bool isDamaged = !document;
+    // Only the server may have told how letters are written. Where that isn't as usual, it is mostly this way.
+    if (isDamaged && !xml.left(longestDeclaration).contains("encoding") && !QUtf8StringView(xml).isValidUtf8())
+        xml = fromWindows1252(xml).toUtf8();
     if (isDamaged)
         document = parseXml(withXmlEntities(xml), XmlFaults::repair);
     const xmlNode* root = document ? xmlDocGetRootElement(document.get()) : nullptr;

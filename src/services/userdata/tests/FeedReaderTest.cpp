@@ -18,6 +18,7 @@ private slots:
         QTest::newRow("rss-1") << "One|http://example.org/1|||2009-01-05T00:00:00Z";
         QTest::newRow("faulty") << "Café R&D &unknown; x|http://example.org/2|<a href=\"?a&b\">x</a>||";
         QTest::newRow("latin-1") << "Grüß Gott||||";
+        QTest::newRow("latin-1-untold") << "Grüß Gott||||";
         QTest::newRow("atom") << "A<B|http://example.org/3|<div><b>bold</b> text</div>|http://example.org/a.mp3|"
                                  "2009-01-05T14:03:00Z\nPlain||1 &lt; 2||";
     }
