@@ -81,8 +81,6 @@ void KeyTips::showTabs()
     // Tabs come before the buttons around them, so that they get their own letters.
     QTabBar* const tabs = m_ribbon->m_tabs;
     for (int i = 0; i < tabs->count(); ++i) {
-        if (!tabs->isTabVisible(i))
-            continue;
         add(tabs, tabs->tabRect(i), tabs->tabText(i), [this, tabs, i] {
             tabs->setCurrentIndex(i);
             m_ribbon->openPage();

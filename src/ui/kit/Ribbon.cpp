@@ -295,8 +295,10 @@ void RibbonGroup::paintEvent(QPaintEvent*)
     painter.drawLine(width() - 1, look::gap, width() - 1, height() - look::gap);
 }
 
-RibbonPage::RibbonPage(QWidget* parent)
+RibbonPage::RibbonPage(const QString& title, const QIcon& icon, QWidget* parent)
     : QWidget(parent)
+    , m_title(title)
+    , m_icon(icon)
 {
 }
 
@@ -402,7 +404,7 @@ Ribbon::Ribbon(QWidget* parent)
     layout->addWidget(m_pages);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 
-    connect(m_tabs, &QTabBar::currentChanged, m_pages, &QStackedWidget::setCurrentIndex);
+    connect(m_tabs, &QTabBar::currentChanged, this, [this](int tab) { m_pages->setCurrentWidget(m_tabPages[tab]); });
     connect(m_tabs, &QTabBar::tabBarClicked, this, &Ribbon::openPage);
     // Once the click is over: a ribbon that folds must not open a page by the same one.
     connect(
@@ -460,35 +462,52 @@ void Ribbon::setCurrentTab(int tab)
     m_tabs->setCurrentIndex(tab);
 }
 
+int Ribbon::tabOf(const RibbonPage* page) const
+{
+    return int(std::ranges::find(m_tabPages, page) - m_tabPages.begin());
+}
+
+/// Tabs stand in the order of their pages.
+void Ribbon::insertTab(RibbonPage* page)
+{
+    const auto place = std::ranges::lower_bound(m_tabPages, m_pages->indexOf(page), {},
+                                                [this](RibbonPage* each) { return m_pages->indexOf(each); });
+    const int tab = int(place - m_tabPages.begin());
+    m_tabPages.insert(place, page);
+    m_tabs->insertTab(tab, page->icon(), page->title());
+}
+
 RibbonPage* Ribbon::addTab(const QString& title)
 {
-    auto* const page = new RibbonPage(m_pages);
-    // The page goes first: a new tab shows it at once.
-    m_pages->addWidget(page);
-    m_tabs->addTab(title);
+    RibbonPage* const page = addContextTab(title, {});
+    insertTab(page);
     return page;
 }
 
 RibbonPage* Ribbon::addContextTab(const QString& title, const QColor& color)
 {
-    RibbonPage* const page = addTab(title);
-    m_tabs->setTabIcon(m_tabs->count() - 1, colorIcon(color));
-    m_tabs->setTabVisible(m_tabs->count() - 1, false);
+    auto* const page = new RibbonPage(title, color.isValid() ? colorIcon(color) : QIcon(), m_pages);
+    m_pages->addWidget(page);
     return page;
 }
 
+/// A hidden tab would still be read out, and behind the last one that shows the bar finds no end to scroll to.
 void Ribbon::showContextTab(RibbonPage* page, bool visible)
 {
-    const int tab = m_pages->indexOf(page);
-    if (visible == m_tabs->isTabVisible(tab))
+    const int tab = tabOf(page);
+    if (visible == (tab < m_tabs->count()))
         return;
-    const bool wasCurrent = m_tabs->currentIndex() == tab;
-    if (visible && m_tabs->tabIcon(m_tabs->currentIndex()).isNull())
-        m_tabBefore = m_tabs->currentIndex();
-    m_tabs->setTabVisible(tab, visible);
-    m_tabs->updateGeometry();
-    if (visible || wasCurrent)
-        m_tabs->setCurrentIndex(visible ? tab : m_tabBefore);
+    if (visible) {
+        if (m_tabs->tabIcon(m_tabs->currentIndex()).isNull())
+            m_pageBefore = m_tabPages[m_tabs->currentIndex()];
+        insertTab(page);
+        m_tabs->setCurrentIndex(tabOf(page));
+        return;
+    }
+    if (m_tabs->currentIndex() == tab)
+        m_tabs->setCurrentIndex(tabOf(m_pageBefore));
+    m_tabPages.erase(m_tabPages.begin() + tab);
+    m_tabs->removeTab(tab);
 }
 
 void Ribbon::setFolded(bool folded)

@@ -2,6 +2,7 @@
 
 #include "kit/RibbonButton.h"
 
+#include <QIcon>
 #include <QWidget>
 
 #include <array>
@@ -84,7 +85,10 @@ class RibbonPage : public QWidget
     Q_OBJECT
 
 public:
-    explicit RibbonPage(QWidget* parent);
+    RibbonPage(const QString& title, const QIcon& icon, QWidget* parent);
+
+    const QString& title() const { return m_title; }
+    const QIcon& icon() const { return m_icon; }
 
     RibbonGroup* addGroup(const QString& title, QAction* options = nullptr);
     /// Adds the groups when the page is first seen; most pages of a start never are.
@@ -101,6 +105,8 @@ protected:
 private:
     void arrange();
 
+    const QString m_title;
+    const QIcon m_icon; ///< none but on context tabs
     std::function<void(RibbonPage&)> m_fill;
     std::vector<RibbonGroup*> m_groups;
 };
@@ -155,16 +161,20 @@ private:
 
     void fitField();
     void openPage();
+    /// The number of tabs where it has none.
+    int tabOf(const RibbonPage* page) const;
+    void insertTab(RibbonPage* page);
 
     QBoxLayout* m_strip;
     QToolButton* m_menuButton;
     QWidget* m_quickAccessBar;
     QTabBar* m_tabs;
+    std::vector<RibbonPage*> m_tabPages; ///< of each tab
     QStackedWidget* m_pages;
     QWidget* m_field = nullptr;
     int m_leastFieldWidth = 0;
     int m_fieldWidth = 0;
-    int m_tabBefore = 0; ///< the context tabs
+    RibbonPage* m_pageBefore = nullptr; ///< those of the context tabs
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
 };

@@ -63,6 +63,13 @@ RibbonButton::RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* p
         else
             m_action->trigger();
     });
+    // Screen readers switch without a click.
+    connect(this, &QAbstractButton::toggled, this, [this](bool isOn) {
+        if (isOn == m_action->isChecked())
+            return;
+        m_action->trigger();
+        setChecked(m_action->isChecked());
+    });
     showAction();
 }
 
@@ -90,6 +97,8 @@ void RibbonButton::showAction()
         tip += u'\n' + m_action->statusTip();
     setToolTip(tip);
     setAccessibleName(m_action->iconText());
+    setCheckable(m_action->isCheckable());
+    setChecked(m_action->isChecked());
     // The menu stays within reach while its command can't be chosen.
     setEnabled(m_action->isEnabled() || m_menu);
     update();

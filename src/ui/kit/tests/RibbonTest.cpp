@@ -157,6 +157,8 @@ private slots:
         const QSignalSpy went(&back, &QAction::triggered);
         QTest::keyPress(m_window.get(), Qt::Key_Alt, Qt::AltModifier);
         QTest::keyClick(m_window.get(), Qt::Key_Left, Qt::AltModifier);
+        QKeyEvent givenBack(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+        QCoreApplication::sendEvent(m_window.get(), &givenBack);
         QTest::keyRelease(m_window.get(), Qt::Key_Alt);
         QCOMPARE(went.size(), 1);
         QVERIFY(!m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
@@ -212,11 +214,28 @@ private slots:
         auto* const tabs = m_ribbon->findChild<QTabBar*>();
         const int before = tabs->currentIndex();
         QVERIFY(!edit->isVisible());
+        QCOMPARE(tabs->count(), 2); // nobody hears of the other
         m_ribbon->showContextTab(edit, true);
         QVERIFY(edit->isVisible());
+        QVERIFY(tabs->tabIcon(0).isNull() && !tabs->tabIcon(2).isNull());
         m_ribbon->showContextTab(edit, false);
         QVERIFY(!edit->isVisible());
         QCOMPARE(tabs->currentIndex(), before);
+    }
+
+    void tabsStayInReachWhereTheyDontFit()
+    {
+        for (const QString& title :
+             {QStringLiteral("Bibles"), QStringLiteral("Dictionaries"), QStringLiteral("Search")})
+            m_ribbon->addTab(title);
+        m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        m_window->resize(250, 300);
+        QTRY_COMPARE_GT(tabs->tabRect(4).right(), tabs->width());
+        tabs->setCurrentIndex(1);
+        QCOMPARE_LE(tabs->tabRect(0).left(), 0);
+        tabs->setCurrentIndex(4);
+        QCOMPARE_LE(tabs->tabRect(4).right(), tabs->width());
     }
 
 private:
