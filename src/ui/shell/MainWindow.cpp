@@ -1,6 +1,7 @@
 #include "shell/MainWindow.h"
 
 #include "core/Settings.h"
+#include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
@@ -89,6 +90,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     addCommands();
     addWindowKeys();
     setAcceptDrops(true);
+    new DoubleClicks(this);
 }
 
 MainWindow::~MainWindow()
@@ -276,7 +278,8 @@ QRect MainWindow::placeAside(const QDockWidget& dock) const
         return width;
     };
     const QRect room = screen()->availableGeometry();
-    for (QRect beside = place; room.left() <= beside.left() && beside.right() <= room.right(); beside.translate(step, 0))
+    for (QRect beside = place; room.left() <= beside.left() && beside.right() <= room.right();
+         beside.translate(step, 0))
         if (coveredWidth(beside) < coveredWidth(place))
             place = beside;
     // Where there is no room, each title can be seen.
@@ -436,6 +439,7 @@ std::int32_t MainWindow::freeDockId() const
 void MainWindow::placeView(CLMDocBase* document)
 {
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
+    nameParts(*document->GetMainView());
     connect(document, &CLMDocBase::titleChanged, this,
             [this, document] { m_tabs->SetTabTitle(document->GetMainView(), document->GetTitle()); });
 }
