@@ -4,6 +4,8 @@
 #include "books/BookInformation.h"
 #include "books/BookStructure.h"
 
+#include <optional>
+
 class CLMBookWordList;
 class CLMContentFormat;
 class CLMImageLoader;
@@ -46,6 +48,14 @@ public:
     /// A finder of its own for each search, since it remembers where and how to search.
     virtual std::shared_ptr<CLMSearchWordFinder> GetWordFinder() const { return nullptr; }
     virtual std::shared_ptr<const CLMBookWordList> GetWordList() const { return nullptr; }
+
+    /// That of most of its words, as pages name it: "es". Empty where nobody knows.
+    const std::string& GetLanguage() const;
+    /// For pages that show more than this book: screen readers speak its text as it is written.
+    std::string MarkLanguage(const std::string& text) const;
+
+private:
+    mutable std::optional<std::string> m_language; ///< since the first look through the words
 };
 
 using CLMBookPtr = std::shared_ptr<CLMBook>;

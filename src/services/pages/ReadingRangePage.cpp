@@ -43,7 +43,7 @@ std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBoo
             text += content->ToString();
         }
     }
-    return NameBookInLinks(text, book.GetInformation()->GetBookId());
+    return book.MarkLanguage(NameBookInLinks(text, book.GetInformation()->GetBookId()));
 }
 
 /// Empty when none of the books can be opened.

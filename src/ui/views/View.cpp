@@ -77,7 +77,6 @@ void CLMView::SetBook(CLMBookPtr book)
         return;
     m_book = std::move(book);
     m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
-    m_language.reset();
     m_way.Clear();
     m_shownPage = -1;
     emit bookChanged();
@@ -313,16 +312,9 @@ bool CLMView::ShowsBible() const
     return m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
 }
 
-/// Of most of its words.
 QString CLMView::GetLanguage() const
 {
-    if (m_language)
-        return *m_language;
-    const std::shared_ptr<const CLMBookWordList> words = m_book ? m_book->GetWordList() : nullptr;
-    const std::vector<int> languages = words ? words->GetLanguages() : std::vector<int>();
-    const auto most = std::ranges::max_element(languages, {}, [&](int one) { return words->GetWordCount(one); });
-    m_language = most == languages.end() ? QString() : QString::fromLatin1(wordListLanguages[*most].code);
-    return *m_language;
+    return m_book ? QString::fromStdString(m_book->GetLanguage()) : QString();
 }
 
 void CLMView::AnchorChanged(const std::string& anchor)

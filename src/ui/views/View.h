@@ -139,7 +139,6 @@ private:
     CLMBookCache& m_books;
     CLMBookPtr m_book;
     std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
-    mutable std::optional<QString> m_language; ///< since the first look through the book's words
     std::int32_t m_section = 0;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 

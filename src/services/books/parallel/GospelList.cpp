@@ -119,8 +119,8 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
         row.set("CELLWIDTH", std::to_string(100 / passages.size()) + '%');
         row.set("REFERENCE",
                 FormatBCVRanges(m_map, m_map.InTranslation(passage, bible->GetInformation()->GetAbbreviation())));
-        row.set("VERSES",
-                verses ? NameBookInLinks(verses->ToString(), bible->GetInformation()->GetBookId()) : std::string());
+        const std::string text = verses ? verses->ToString() : std::string();
+        row.set("VERSES", bible->MarkLanguage(NameBookInLinks(text, bible->GetInformation()->GetBookId())));
         values.addRow("GOSPELS", std::move(row));
     }
     const CLMMemBufPtr page = LoadHtmlPageHead();

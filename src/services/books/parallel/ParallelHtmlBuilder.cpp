@@ -112,7 +112,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
         const CLMMemBufPtr text = book->GetRangeContent({start, end});
-        texts.push_back({information, linkedText(text, *information)});
+        texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
     }
     return texts;
 }
@@ -126,7 +126,8 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
         if (!book)
             continue;
         const CLMMemBufPtr text = book->GetContent(CLMBookLocation(lm::BookId(id), word), {});
-        texts.push_back({book->GetInformation(), linkedText(text, *book->GetInformation())});
+        const auto information = book->GetInformation();
+        texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
     }
     return texts;
 }
@@ -149,7 +150,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const std::string text = linkedText(book->GetRangeContent({verse, verse}), *information);
             // What this Bible has as one verse may be several in the others.
-            column.verses.push_back(text == above ? std::string() : withoutCommonIndent(text));
+            column.verses.push_back(text == above ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
             if (!text.empty()) {
                 rows = std::max(rows, column.verses.size());
                 above = text;

@@ -2,6 +2,7 @@
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
+#include "books/WordList.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "books/tests/BookStandIn.h"
@@ -17,6 +18,14 @@
 
 namespace
 {
+
+class SpanishWords : public CLMBookWordList
+{
+public:
+    std::vector<int> GetLanguages() const override { return {1, 12}; }
+    int GetWordCount(int language) const override { return language; }
+    QString GetWord(int, int) const override { return {}; }
+};
 
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
 class EchoBook : public BookStandIn
@@ -43,9 +52,14 @@ public:
         if (name == "B4" && range.start.v == 17) // as some translations do
             return std::make_shared<CLMMemBuf>();
         if (name == "B5") // has poems
-            return std::make_shared<CLMMemBuf>("\n<p style='margin-left: 24; text-indent: 0'>a\n<p style='margin-left: 48'>b");
+            return std::make_shared<CLMMemBuf>(
+                "\n<p style='margin-left: 24; text-indent: 0'>a\n<p style='margin-left: 48'>b");
         const std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
+    }
+    std::shared_ptr<const CLMBookWordList> GetWordList() const override
+    {
+        return GetInformation()->GetAbbreviation() == "B6" ? std::make_shared<SpanishWords>() : nullptr;
     }
 };
 
@@ -145,6 +159,9 @@ private slots:
         QTest::newRow("lines of a poem begin at the edge")
             << int(ParallelBibles) << 0 << QList<int>{5} << 4 << QByteArray("100%")
             << QByteArrayList{"margin-left: 0; text-indent: 0'>a", "margin-left: 24'>b"};
+        QTest::newRow("each in its language")
+            << int(ParallelBibles) << 0 << QList<int>{1, 6} << 4 << QByteArray("50%")
+            << QByteArrayList{"<td>[B1 43,3,16 to", "<td><div lang=\"es\">[B6 43,3,16 to"};
         QTest::newRow("below each other")
             << int(ParallelBibles) << 1 << QList<int>{1, 2} << 0 << QByteArray()
             << QByteArrayList{"<span class=\"source\">B1</span>", "[B1 " + verses, "[B2 " + verses};
