@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QTabWidget>
 #include <QTextEdit>
+#include <QToolButton>
 
 namespace
 {
@@ -59,6 +60,8 @@ QString lm::titleAbove(const QWidget* part)
 
 void lm::nameParts(const QWidget& window)
 {
+    for (auto* const more : window.findChildren<QToolButton*>(QStringLiteral("qt_toolbar_ext_button")))
+        more->setAccessibleName(QObject::tr("More"));
     for (auto* const part : window.findChildren<QWidget*>()) {
         const bool isList = qobject_cast<QAbstractItemView*>(part);
         const bool isField = isList || qobject_cast<QTextEdit*>(part) || qobject_cast<QLineEdit*>(part) ||

@@ -3,6 +3,7 @@
 #include "books/ContentFormat.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
+#include "kit/PartNames.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
@@ -89,6 +90,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
         Qt::QueuedConnection);
     m_page->Navigate(editorPage);
     m_manager.Register(this);
+    nameParts(*this);
 }
 
 CLMHtmlEditorPane::~CLMHtmlEditorPane()
@@ -128,6 +130,8 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
         return;
     }
     m_title->setText(title);
+    setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
+    m_page->DescribePage();
     m_section = std::move(section);
     m_note = note;
     m_isWanted = true;
