@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPainter>
+#include <QScreen>
 #include <QStackedWidget>
 #include <QTabBar>
 #include <QToolButton>
@@ -276,7 +277,8 @@ void RibbonGroup::open()
 {
     m_content->show();
     m_popup->adjustSize();
-    m_popup->move(mapToGlobal(rect().bottomLeft()));
+    const QPoint place = mapToGlobal(rect().bottomLeft());
+    m_popup->move(std::min(place.x(), screen()->availableGeometry().right() + 1 - m_popup->width()), place.y());
     m_popup->show();
     m_popup->setFocus();
 }
