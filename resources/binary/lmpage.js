@@ -462,7 +462,8 @@ function AdjustDocumentColors() {
     const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
     const attributes = ["style", "color", "bgcolor"];
     const rules = new Map();
-    for (const element of getTextElement().querySelectorAll("[style*=color]:not(a, .highlight), [color], [bgcolor]")) {
+    const coloured = ":is([style*=color], [style*=background]):not(a, .highlight), [color], [bgcolor]";
+    for (const element of getTextElement().querySelectorAll(coloured)) {
         const values = attributes.map(name => element.getAttribute(name));
         const key = values.join("|");
         if (rules.has(key))

@@ -26,11 +26,26 @@ namespace
 
 enum Column { subjectColumn, sentColumn };
 
-/// With the time that stands in the feed, whatever its zone.
-class DateDelegate : public QStyledItemDelegate
+/// What was read steps back, in whatever theme there is by then.
+class ArticleDelegate : public QStyledItemDelegate
 {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (!option->font.bold())
+            option->palette.setColor(QPalette::Text, colors().dim);
+    }
+};
+
+/// With the time that stands in the feed, whatever its zone.
+class DateDelegate : public ArticleDelegate
+{
+public:
+    using ArticleDelegate::ArticleDelegate;
 
     QString displayText(const QVariant& value, const QLocale& locale) const override
     {
@@ -41,11 +56,8 @@ public:
 
 void showRead(QAbstractItemModel& items, const QModelIndex& row, bool isRead)
 {
-    for (const int column : {subjectColumn, sentColumn}) {
-        const QModelIndex cell = row.siblingAtColumn(column);
-        items.setData(cell, isRead ? QFont() : look::strong(), Qt::FontRole);
-        items.setData(cell, isRead ? colors().dim : colors().text, Qt::ForegroundRole);
-    }
+    for (const int column : {subjectColumn, sentColumn})
+        items.setData(row.siblingAtColumn(column), isRead ? QFont() : look::strong(), Qt::FontRole);
 }
 
 } // namespace
@@ -58,6 +70,7 @@ CLMRssReportView::CLMRssReportView()
     , m_page(new CLMHtmlView)
 {
     m_list->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_list->setItemDelegateForColumn(subjectColumn, new ArticleDelegate(m_list));
     m_list->setItemDelegateForColumn(sentColumn, new DateDelegate(m_list));
     m_list->setAlternatingRowColors(true);
     m_list->header()->setStretchLastSection(false);
