@@ -19,13 +19,21 @@ constexpr int translationsTemplate = 219;
 
 using Passages = std::vector<BCVRange>;
 
-/// The verses as this book counts them, each chapter of several below its name; empty when it lacks them.
+/// As this book counts them.
+Passages inBook(const CLMBook& book, const Passages& passages, const CLMBookMap& map)
+{
+    Passages own;
+    for (const BCVRange& passage : passages)
+        std::ranges::copy(map.InTranslation(passage, book.GetInformation()->GetAbbreviation()),
+                          std::back_inserter(own));
+    return own;
+}
+
+/// Each chapter of several below its name; empty when the book lacks them.
 std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBookMap& map)
 {
     const std::string translation = book.GetInformation()->GetAbbreviation();
-    Passages own;
-    for (const BCVRange& passage : passages)
-        std::ranges::copy(map.InTranslation(passage, translation), std::back_inserter(own));
+    const Passages own = inBook(book, passages, map);
     std::string text;
     for (const BCVRange& passage : own) {
         const std::vector<BCV> verses = map.GetVerses(translation, passage);
@@ -74,11 +82,15 @@ CLMMemBufPtr BuildReadingRangePage(const CLMDrpRangeLocation& reading, CLMBookCa
     const std::vector<std::int32_t>& translations = settings->m_drpsettings.m_alternateTranslations;
     const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout != ParallelList;
     std::string verses;
-    if (!translations.empty())
+    Passages named = reading.GetPassages();
+    if (!translations.empty()) {
         verses = buildTranslations(reading.GetPassages(), translations, isSideBySide, books, map);
-    else if (const CLMBookPtr book = books.GetBook(reading.GetBookId()))
+    } else if (const CLMBookPtr book = books.GetBook(reading.GetBookId())) {
         verses = versesOf(*book, reading.GetPassages(), map);
-    const std::string passage = FormatBCVRanges(map, reading.GetPassages());
+        if (!verses.empty())
+            named = inBook(*book, reading.GetPassages(), map);
+    }
+    const std::string passage = FormatBCVRanges(map, named);
     if (verses.empty())
         return lm::makeMessagePage(
             QObject::tr("This reading can't be shown"),
