@@ -63,7 +63,13 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     // what the ribbon leaves: fitted into more, they would share the loss unfairly, at each start again.
     QMainWindow::layout()->invalidate();
     QMainWindow::layout()->activate();
-    if (!restoreState(withFrontTabs(unpackState(layout.panes))))
+    // Qt would keep a copy of it for the time when the window has grown, even if its panes are laid out anew by then.
+    const Qt::WindowStates state = windowState();
+    if (!isVisible())
+        setWindowState(state & ~Qt::WindowMaximized);
+    const bool isRestored = restoreState(withFrontTabs(unpackState(layout.panes)));
+    setWindowState(state);
+    if (!isRestored)
         return false;
     if (!isVisible() && isMaximized())
         m_layoutToCome = text;

@@ -484,6 +484,37 @@ private slots:
         QVERIFY(next.pane(3)->isVisible() && next.pane(1)->isHidden());
     }
 
+    /// As after a start with larger letters.
+    void panesThatNeedMoreRoomDoNotEndAMaximisedWindow()
+    {
+        const auto addPanes = [](Program& program, int height) {
+            for (const int id : {1, 2, 3}) {
+                program.addPane({.id = id, .title = "Pane", .create = [height] {
+                                     auto* const list = new QListWidget;
+                                     list->setMinimumHeight(height);
+                                     return list;
+                                 }});
+                program.showPane(id);
+            }
+        };
+        Program program;
+        addPanes(program, 20);
+
+        Program next(false);
+        addPanes(next, 2000);
+        next.resize(500, 300);
+        next.setWindowState(Qt::WindowMaximized);
+        const QByteArray layout = program.SaveDockingLayout();
+        QVERIFY(next.LoadDockingLayout(layout));
+        next.show();
+        QVERIFY(next.LoadDockingLayout(layout));
+        for (const int wider : {10, 20, 30}) {
+            next.resize(next.size() + QSize(wider, wider));
+            QCoreApplication::processEvents();
+        }
+        QVERIFY(next.pane(3)->isVisible());
+    }
+
     void whatFloatedForTheMomentDoesNotComeBack()
     {
         Program program;
