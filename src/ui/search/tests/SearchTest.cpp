@@ -433,11 +433,10 @@ private:
     /// What the page beside the list answers.
     static QString ask(const CLMDocBase* document, const QString& script)
     {
-        const auto answer = std::make_shared<QString>();
+        const auto answer = std::make_shared<std::optional<QString>>();
         FindDocView<CLMHtmlView>(document)->page()->runJavaScript(
             script, [answer](const QVariant& text) { *answer = text.toString(); });
-        QTest::qWait(100);
-        return *answer;
+        return QTest::qWaitFor([answer] { return answer->has_value(); }) ? **answer : QString();
     }
     static bool pageShows(const CLMDocBase* document, const QString& text)
     {
