@@ -3,12 +3,12 @@
 //
 //   opening BOOK…     the paths of books; they are opened three times over
 
+#include "ComparedPages.h"
 #include "app/Bookshelf.h"
 #include "app/Notices.h"
 #include "app/Stores.h"
 #include "core/GlobalObjects.h"
 #include "pages/PageStore.h"
-#include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/Views.h"
@@ -22,7 +22,6 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
-#include <algorithm>
 #include <cstdio>
 #include <unistd.h>
 
@@ -64,22 +63,6 @@ Times measure(const std::function<QWebEngineView*()>& open)
     });
     times.drawn = wait();
     return times;
-}
-
-/// The page as a file, with its style sheet in it and without the program's scripts.
-QUrl writePage(CLMProtocolHandler& handler, const std::string& url, const QString& path)
-{
-    QByteArray page = handler.GetPage(url)->bytes();
-    page = "<html><head><meta charset=utf-8><style>" + handler.GetPage("lm://internal/html_lmstyle.css")->bytes() +
-           "</style></head>" + page.mid(page.indexOf("<body"));
-    CLMMemBuf(page).WriteToFile(path);
-    return QUrl::fromLocalFile(path);
-}
-
-double median(std::vector<double> values)
-{
-    std::ranges::sort(values);
-    return values[values.size() / 2];
 }
 
 } // namespace

@@ -3,13 +3,13 @@
 //
 //   passages BOOK BOOK…     the paths of Bibles or commentaries
 
+#include "ComparedPages.h"
 #include "app/Bookshelf.h"
 #include "app/Notices.h"
 #include "app/Stores.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
 #include "pages/PageStore.h"
-#include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/QuickFind.h"
@@ -25,7 +25,6 @@
 #include <QTimer>
 #include <QWebEngineView>
 
-#include <algorithm>
 #include <cstdio>
 #include <unistd.h>
 
@@ -80,22 +79,6 @@ Times measure(const Views& views, const std::function<void()>& load)
                 .arg(isDrawn));
     times.drawn = wait();
     return times;
-}
-
-/// The page as a file, with its style sheet in it and without the program's scripts.
-QUrl writePage(CLMProtocolHandler& handler, const std::string& url, const QString& path)
-{
-    QByteArray page = handler.GetPage(url)->bytes();
-    page = "<html><head><meta charset=utf-8><style>" + handler.GetPage("lm://internal/html_lmstyle.css")->bytes() +
-           "</style></head>" + page.mid(page.indexOf("<body"));
-    CLMMemBuf(page).WriteToFile(path);
-    return QUrl::fromLocalFile(path);
-}
-
-double median(std::vector<double> values)
-{
-    std::ranges::sort(values);
-    return values[values.size() / 2];
 }
 
 /// Shows the passages in both, one after the other. Of these, one can be all that counts.
