@@ -18,6 +18,7 @@ endif()
 
 set(LM_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
 if(LM_SANITIZE)
-    add_compile_options(-fsanitize=${LM_SANITIZE} -fno-omit-frame-pointer)
+    # The web engine is built without type information: the check of types would report each of its objects.
+    add_compile_options(-fsanitize=${LM_SANITIZE} -fno-sanitize=vptr -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${LM_SANITIZE})
 endif()
