@@ -10,6 +10,7 @@
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QScrollArea>
 #include <QStyleOption>
 
 namespace lm
@@ -81,6 +82,9 @@ public:
         if (const auto* const button = qobject_cast<QAbstractButton*>(widget);
             button && button->text().isEmpty() && button->accessibleName().isEmpty())
             widget->setAccessibleName(button->toolTip());
+        // The controls in it have the keys. With them, it would show nothing.
+        if (qobject_cast<QScrollArea*>(widget))
+            widget->setFocusPolicy(Qt::NoFocus);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)

@@ -275,7 +275,6 @@ void CLMVistaDialog::fitScreen()
         m_scroller = new QScrollArea;
         m_scroller->setFrameShape(QFrame::NoFrame);
         m_scroller->setWidgetResizable(true);
-        m_scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
         delete layout()->replaceWidget(page, m_scroller);
         m_scroller->setWidget(page);
         m_scroller->setMinimumWidth(std::min(least.width(), room.width()));

@@ -2,7 +2,9 @@
 
 #include "kit/PartNames.h"
 #include "shell/Document.h"
+#include "shell/TabGroup.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 
 using namespace lm;
@@ -33,6 +35,11 @@ PaneDock::PaneDock(int id, const QString& title, std::function<QWidget*()> creat
         // There it would still take the keyboard, and act unseen.
         if (widget())
             widget()->setEnabled(isInSight);
+    });
+    // Texts and pictures don't show by themselves that they have the keys.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) {
+        if (focus)
+            markActive(this, this, isAncestorOf(focus));
     });
 }
 

@@ -34,7 +34,7 @@ void lm::giveKeys(QWidget& widget)
 namespace
 {
 
-/// What docks and splitters divide the window into, from left to right.
+/// What docks and splitters divide the window into, from left to right, and from top to bottom.
 std::vector<QWidget*> partsOf(const QWidget& window)
 {
     std::vector<QWidget*> parts;
@@ -50,7 +50,10 @@ std::vector<QWidget*> partsOf(const QWidget& window)
         const auto* const tabs = qobject_cast<QTabWidget*>(widget);
         parts.push_back(tabs && tabs->count() ? tabs->currentWidget() : widget);
     }
-    std::ranges::stable_sort(parts, {}, [](const QWidget* part) { return part->mapToGlobal(QPoint()).x(); });
+    std::ranges::stable_sort(parts, {}, [](const QWidget* part) {
+        const QPoint place = part->mapToGlobal(QPoint());
+        return std::pair(place.x(), place.y());
+    });
     return parts;
 }
 

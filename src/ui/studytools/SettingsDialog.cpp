@@ -95,7 +95,6 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     m_names->addItem(new QListWidgetItem(icon(page->iconName()), page->title()));
     auto* const scroller = new QScrollArea;
     scroller->setWidgetResizable(true);
-    scroller->setFocusPolicy(Qt::NoFocus); // the fields in it have it
     scroller->setFrameShape(QFrame::NoFrame);
     scroller->setWidget(page);
     for (QWidget* const part : {scroller->viewport(), static_cast<QWidget*>(page)})

@@ -12,10 +12,10 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTemporaryDir>
-#include <QVBoxLayout>
 #include <QtTest>
 
 namespace
@@ -122,8 +122,8 @@ private slots:
         Program program;
         auto* const first = new QLineEdit;
         program.addPane({.id = 1, .title = "Library", .create = [=] {
-                             auto* const pane = new QWidget;
-                             (new QVBoxLayout(pane))->addWidget(first);
+                             auto* const pane = new QScrollArea; // which shows no focus
+                             pane->setWidget(first);
                              return pane;
                          }});
         program.showPane(1);
