@@ -37,15 +37,17 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     if (key == choices.end())
         return;
     QWidget* const window = widget->window();
-    // It covers the tick.
-    const auto* const box = qobject_cast<const QCheckBox*>(widget);
-    auto* const label = new QLabel(*key + (box && box->isChecked() ? QStringLiteral(" ✓") : QString()), window);
+    auto* const label = new QLabel(*key, window);
     label->setObjectName(QStringLiteral("keyTip"));
+    // It covers the box, and is as full or empty.
+    const auto* const box = qobject_cast<const QCheckBox*>(widget);
+    label->setProperty("isEmpty", box && !box->isChecked());
     label->setFont(look::strong());
+    label->setIndent(0);
     label->adjustSize();
     if (m_isOnPage && place.height() < 2 * label->height()) { // a row of text, which must stay readable
-        const QPoint start = widget->mapTo(window, QPoint(place.left(), place.center().y()));
-        label->move(std::max(0, start.x() - label->width() / 3), start.y() - label->height() / 2);
+        const QPoint text = widget->mapTo(window, QPoint(look::smallIcon, place.center().y()));
+        label->move(std::max(0, text.x() - label->width()), text.y() - label->height() / 2);
     } else {
         const QPoint bottom = widget->mapTo(window, QPoint(place.center().x(), place.bottom()));
         label->move(bottom - QPoint(label->width() / 2, label->height() / 3));
