@@ -1,6 +1,7 @@
 #include "views/ContentsWindow.h"
 
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 
 #include <QApplication>
 #include <QSplitter>
@@ -13,7 +14,12 @@ namespace lm
 namespace
 {
 
-constexpr int leastContentsWidth = 150; // "Genesis 1:10" can be read
+/// So that this can be read, behind its icon.
+int leastContentsWidth()
+{
+    constexpr int besideText = 68;
+    return QFontMetrics(treeFont()).horizontalAdvance(QStringLiteral("Genesis 1:10")) + besideText;
+}
 
 } // namespace
 
@@ -79,8 +85,9 @@ void ContentsWindow::resizeEvent(QResizeEvent* event)
 /// However narrow the window, most of it is for the text. Contents that can't be read make room for it.
 void ContentsWindow::placeContents()
 {
-    const int room = std::min(m_contentsWidth, width() / 3);
-    if (room < (m_isTOCWanted ? leastContentsWidth : m_leastWidth)) {
+    const int least = leastContentsWidth();
+    const int room = std::min(m_contentsWidth ? std::max(m_contentsWidth, least) : 0, width() / 3);
+    if (room < (m_isTOCWanted ? least : m_leastWidth)) {
         if (m_panes->orientation() == Qt::Horizontal) {
             m_panes->setOrientation(Qt::Vertical);
             m_panes->setSizes({height() / 3, height() * 2 / 3});
@@ -89,7 +96,7 @@ void ContentsWindow::placeContents()
     }
     m_isTOCWanted = false;
     m_panes->setOrientation(Qt::Horizontal);
-    const int contents = room < leastContentsWidth ? 0 : room;
+    const int contents = room < least ? 0 : room;
     m_panes->setSizes({contents, width() - contents});
     if (!contents && m_contents->isAncestorOf(QApplication::focusWidget()))
         m_panes->widget(1)->setFocus();
