@@ -7,9 +7,9 @@
 #include "markup/Template.h"
 #include "shell/OpenDocument.h"
 #include "views/QuickFind.h"
+#include "web/PageOutput.h"
 
 #include <QListWidget>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QTextDocument>
 #include <QTextEdit>
@@ -173,9 +173,8 @@ void CLMWorkbookDialog::done(int result)
 void CLMWorkbookDialog::Print()
 {
     Keep();
-    QPrinter printer;
-    printer.setDocName(m_workbook.title);
-    if (QPrintDialog(&printer, this).exec() != Accepted)
+    const std::shared_ptr<QPrinter> printer = choosePrinter(m_workbook.title);
+    if (!printer)
         return;
     const std::string form = LoadQuestionTemplate();
     std::string text = "<h2>" + html(m_workbook.title) + "</h2>";
@@ -193,7 +192,9 @@ void CLMWorkbookDialog::Print()
     document.setDefaultFont(
         QFont({QStringLiteral("Gentium Book Plus"), QStringLiteral("Georgia"), QStringLiteral("serif")}, 11));
     document.setHtml(QString::fromStdString(text));
-    document.print(&printer);
+    // The document brings its own margins.
+    printer->setPageMargins(printer->pageLayout().minimumMargins(), printer->pageLayout().units());
+    document.print(printer.get());
 }
 
 void OpenWorkbook(QWidget* parent, const QString& path, int question)

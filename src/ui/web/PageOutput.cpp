@@ -11,6 +11,7 @@
 #include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QPageSetupDialog>
 #include <QPdfDocument>
@@ -39,16 +40,15 @@ namespace
 constexpr int paperMargin = 15; ///< in millimetres
 /// That the end of the program waits for, in milliseconds.
 constexpr int longestPrinting = 5000;
+/// Of a PDF file, in letters.
+constexpr int longestPath = 1000;
 
 /// As the user set it up; until then as the system has it.
 std::optional<QPageLayout> paper;
 
-std::shared_ptr<QPrinter> makePrinter(QString title = {})
+std::shared_ptr<QPrinter> makePrinter()
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
-    // The dialog makes a file's name of it, and takes what stands behind a full stop for an ending.
-    static const QRegularExpression noName(QStringLiteral("[\\\\/:*?\"<>|.]+"));
-    printer->setDocName(title.replace(noName, QStringLiteral(" ")).simplified());
     if (paper)
         printer->setPageLayout(*paper);
     else
@@ -270,17 +270,29 @@ void setUpPaper(QWidget* window)
         paper = printer->pageLayout();
 }
 
+std::shared_ptr<QPrinter> choosePrinter(const QString& title)
+{
+    const std::shared_ptr<QPrinter> printer = makePrinter();
+    // The dialog makes a file's name of it, and takes what stands behind a full stop for an ending.
+    static const QRegularExpression noName(QStringLiteral("[\\\\/:*?\"<>|.]+"));
+    printer->setDocName(QString(title).replace(noName, QStringLiteral(" ")).simplified());
+    QPrintDialog dialog(printer.get(), QApplication::activeWindow());
+    // It quotes what it refuses, however long that is.
+    for (QLineEdit* const field : dialog.findChildren<QLineEdit*>())
+        field->setMaxLength(longestPath);
+    return dialog.exec() == QDialog::Accepted ? printer : nullptr;
+}
+
 void printView(QWebEngineView& view, const QString& title, const QString& source, const std::function<void()>& done)
 {
-    const std::shared_ptr<QPrinter> printer = makePrinter(title);
     const QPointer<QWebEngineView> guard = &view;
-    const bool isChosen = QPrintDialog(printer.get(), QApplication::activeWindow()).exec() == QDialog::Accepted;
+    const std::shared_ptr<QPrinter> printer = choosePrinter(title);
     if (!guard)
         return;
     const bool isPrinted = PrintedPage::isPrinted(view);
-    if (isChosen && isPrinted)
+    if (printer && isPrinted)
         tellProblem(QObject::tr("It is still being made ready from the last time. Try again in a moment."));
-    if (!isChosen || isPrinted) {
+    if (!printer || isPrinted) {
         if (done && guard)
             done();
         return;
@@ -310,9 +322,8 @@ bool finishPrinting()
 
 void printPdfFile(const QString& path, const std::function<void()>& done)
 {
-    QPrinter printer;
-    if (QPrintDialog(&printer, QApplication::activeWindow()).exec() == QDialog::Accepted)
-        deliver(printer, path, done);
+    if (const std::shared_ptr<QPrinter> printer = choosePrinter({}))
+        deliver(*printer, path, done);
 }
 
 void previewView(QWebEngineView& view, const QString& title, const QString& source)

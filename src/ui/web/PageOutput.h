@@ -1,7 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
+class QPrinter;
 class QString;
 class QWidget;
 class QWebEngineView;
@@ -19,8 +21,12 @@ bool offersSelection();
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 
-/// Asks the user for a printer or a PDF file, which is called like the title. Each sheet says what it is from. `done`
-/// is called when all is over, unless the view goes before. The user is told of problems.
+/// The printer that the user chooses, with that paper, or a PDF file, which is called like the title. Null if he doesn't
+/// print.
+std::shared_ptr<QPrinter> choosePrinter(const QString& title);
+
+/// Asks for a printer. Each sheet says what it is from. `done` is called when all is over, unless the view goes before.
+/// The user is told of problems.
 void printView(QWebEngineView& view, const QString& title, const QString& source,
                const std::function<void()>& done = {});
 

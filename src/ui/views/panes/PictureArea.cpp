@@ -2,9 +2,9 @@
 
 #include "books/maps/MapContainer.h"
 #include "kit/TaskDialog.h"
+#include "web/PageOutput.h"
 
 #include <QPainter>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QScrollBar>
 #include <QWheelEvent>
@@ -172,12 +172,11 @@ void PictureArea::keyPressEvent(QKeyEvent* event)
 
 void printSheet(QWidget* parent, const QString& title, const std::function<void(QPainter&)>& draw)
 {
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName(title);
-    if (QPrintDialog(&printer, parent).exec() != QDialog::Accepted)
+    const std::shared_ptr<QPrinter> printer = choosePrinter(title);
+    if (!printer)
         return;
     QPainter painter;
-    if (!painter.begin(&printer)) {
+    if (!painter.begin(printer.get())) {
         ShowMessageTaskDialog(parent, QObject::tr("The printer doesn't take anything now."), QObject::tr("Print"),
                               OkButton, lm::TaskIcon::warning);
         return;
