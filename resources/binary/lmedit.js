@@ -6,8 +6,9 @@
 
 const editedText = getTextElement();
 let toldText = ""; // what the program knows
-let isChanged = false; // what can be undone before that belongs to another text
+let isChanged = false; // what can be done again before that belongs to another text
 let isTold = true;
+let isForgetting = false;
 
 /** Where two texts differ: from which letter on, how many letters of the former, and what stands there now. */
 function getChange(before, now) {
@@ -121,8 +122,23 @@ function setEditable(editable) {
         editedText.focus();
 }
 
-function showEditorText(html, pictures) {
+/** The engine would undo what was done to another text, and put it into this one. Undoing all of it ends that. */
+function forgetChanges() {
     isChanged = false;
+    if (!document.queryCommandEnabled("undo"))
+        return;
+    const all = document.createRange();
+    all.selectNodeContents(editedText);
+    const text = all.extractContents();
+    isForgetting = true;
+    while (document.queryCommandEnabled("undo"))
+        document.execCommand("undo");
+    isForgetting = false;
+    editedText.replaceChildren(text);
+}
+
+function showEditorText(html, pictures) {
+    forgetChanges();
     isTold = true;
     toldText = html;
     editedText.innerHTML = html.replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
@@ -139,6 +155,7 @@ function showEditorText(html, pictures) {
 
 /** The page is there; without a text it brings its own. */
 function startEditing(editable, html, pictures) {
+    forgetChanges();
     setEditable(editable);
     toldText = "";
     if (html !== null)
@@ -331,7 +348,13 @@ function stayInText(event) {
 document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("beforeinput", pasteClean);
+editedText.addEventListener("beforeinput", event => {
+    if (event.inputType === "historyRedo" && !isChanged)
+        event.preventDefault();
+});
 editedText.addEventListener("input", event => {
+    if (isForgetting)
+        return;
     isChanged = true;
     if (isTold)
         external.TouchEditorText();

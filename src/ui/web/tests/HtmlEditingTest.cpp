@@ -20,6 +20,7 @@ private slots:
     void linksATypedReference_data();
     void linksATypedReference();
     void anotherTextTakesThePlaceOfThisOne();
+    void undoingStaysInItsText();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
     void whatIsPastedKeepsItsLooksOnly_data();
@@ -129,6 +130,28 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
     m_editing->Settle();
     m_view->reload();
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
+}
+
+/// What was cut out of a text can't come into the next one.
+void HtmlEditingTest::undoingStaysInItsText()
+{
+    QWidget* const keys = m_view->focusProxy();
+    for (const QString name : {"Mark", "Luke", "John"}) {
+        m_editing->ShowText("<p>" + name + "</p>");
+        for (const auto key : {QKeySequence::Redo, QKeySequence::Undo, QKeySequence::Undo, QKeySequence::Undo}) {
+            QTest::keySequence(keys, key);
+            QVERIFY(m_editing->Settle());
+            QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), name);
+            if (key == QKeySequence::Redo)
+                QTest::keyClicks(keys, "x");
+        }
+        QTest::keyClicks(keys, " a");
+        QTest::keyClick(keys, Qt::Key_Return);
+        QTest::keyClicks(keys, "b");
+        QTest::keySequence(keys, QKeySequence::SelectAll);
+        QTest::keySequence(keys, QKeySequence::Cut);
+        QVERIFY(m_editing->Settle());
+    }
 }
 
 void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
