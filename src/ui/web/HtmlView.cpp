@@ -133,6 +133,9 @@ bool CLMHtmlView::CanExchangeText() const
 
 void CLMHtmlView::GoOn(const std::string& url)
 {
+    // Windows that follow each other hear of a place more than once.
+    if (m_isLoading && url == m_target)
+        return;
     const CLMMemBufPtr next = CanExchangeText() ? lm::makeWebPage(url.substr(0, url.find('#'))) : nullptr;
     const std::optional<lm::FramedText> text = next ? lm::findText(next->bytes()) : std::nullopt;
     if (!text)

@@ -21,6 +21,7 @@ private slots:
     void exchangesTheTextWithinAFrame();
     void whatWasFoundStaysInSight();
     void lastAddressAskedForIsShown();
+    void addressAskedForTwiceIsLoadedOnce();
     void everythingHasItsTrueType_data();
     void everythingHasItsTrueType();
     void newColoursShowAtOnce();
@@ -124,6 +125,20 @@ void HtmlViewTest::lastAddressAskedForIsShown()
     QTRY_COMPARE(evaluate(view, "document.body?.innerText").toString(), "d");
     QTest::qWait(300);
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "d");
+}
+
+void HtmlViewTest::addressAskedForTwiceIsLoadedOnce()
+{
+    for (const char* const name : {"a", "b"})
+        m_pages.pages[QString("lm://book/default/1/1/") + name] = simplePage(name);
+    CLMHtmlView view;
+    QVERIFY(loadPage(view, "lm://book/default/1/1/a"));
+    const QSignalSpy loaded(&view, &QWebEngineView::loadFinished);
+    view.GoOn("lm://book/default/1/1/b");
+    view.GoOn("lm://book/default/1/1/b");
+    QTRY_COMPARE(evaluate(view, "document.body?.innerText").toString(), "b");
+    QTest::qWait(300);
+    QCOMPARE(loaded.count(), 1);
 }
 
 void HtmlViewTest::everythingHasItsTrueType_data()
