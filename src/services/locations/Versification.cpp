@@ -290,16 +290,20 @@ try {
 
 BCVRange CLMBookMap::ClipRange(std::string_view translation, BCVRange range) const
 {
-    if (!GetVerses(translation, range).empty())
+    BCVRange present;
+    const auto isPresent = [&] {
+        present = range;
+        present.start.translation = present.end.translation = translation;
+        return ResolveRange(present);
+    };
+    if (isPresent())
         return range;
     for (std::uint32_t BCV::*part : {&BCV::v, &BCV::c}) {
         range.end.*part = 0; // all verses of the chapter, then of the book
-        const std::vector<BCV> verses = range.end.b ? GetVerses(translation, range) : std::vector<BCV>();
-        if (verses.empty())
+        if (!range.end.b || !isPresent())
             continue;
-        std::string numbering = std::move(range.end.translation);
-        range.end = verses.back();
-        range.end.translation = std::move(numbering);
+        present.end.translation = std::move(range.end.translation);
+        range.end = present.end;
         return range;
     }
     return {};
