@@ -193,6 +193,9 @@ bool CProgressWnd::eventFilter(QObject* receiver, QEvent* event)
             cancel();
         return true;
     }
+    // It comes to the command itself, which belongs to no window.
+    if (event->type() == QEvent::Shortcut)
+        return true;
     if (const auto* const widget = qobject_cast<QWidget*>(receiver))
         return widget->window() != this;
     return receiver->isWindowType() && receiver != windowHandle();

@@ -1,5 +1,6 @@
 #include "kit/ProgressWnd.h"
 
+#include <QAction>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -71,6 +72,29 @@ private slots:
         QCOMPARE(clicks, 0);
         QTest::mouseClick(&other, Qt::LeftButton);
         QCOMPARE(clicks, 1);
+    }
+
+    void noShortcutRunsMeanwhile()
+    {
+        QWidget window;
+        QAction close(&window);
+        close.setShortcut(QKeySequence(QStringLiteral("Ctrl+W")));
+        window.addAction(&close);
+        int runs = 0;
+        connect(&close, &QAction::triggered, &window, [&] { ++runs; });
+        window.show();
+        const auto press = [&] {
+            window.activateWindow();
+            QTest::keyClick(&window, Qt::Key_W, Qt::ControlModifier);
+        };
+        {
+            CProgressWnd progress(&window, QStringLiteral("Reading"));
+            QTimer::singleShot(0, &window, press);
+            progress.PeekAndPump();
+        }
+        QCOMPARE(runs, 0);
+        press();
+        QCOMPARE(runs, 1);
     }
 
     void comesBackWhereItWas()
