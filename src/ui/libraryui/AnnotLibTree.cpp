@@ -223,7 +223,7 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
         menu->addSeparator();
         menu->addAction(tr("Remove Annotation"), this, [this, note] { m_notes.DeleteNote(*note); });
     } else {
-        menu->addAction(tr("Remove all Annotations"), this, [this, item] { DeleteNotes(item); });
+        menu->addAction(tr("Remove all Annotations"), this, &CLMAnnotLibTree::DeleteNotes);
     }
     menu->addSeparator();
     menu->addAction(tr("Collapse All"), this, [this] {
@@ -236,18 +236,25 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
 void CLMAnnotLibTree::keyPressEvent(QKeyEvent* event)
 {
     const std::optional<CLMNote> note = event->key() == Qt::Key_Delete ? GetSelectedNote() : std::nullopt;
-    if (note)
-        m_notes.DeleteNote(*note);
-    else
+    if (!note)
         Tree::keyPressEvent(event);
+    // Whoever has just chosen a note may mean a letter in it.
+    else if (IsSure(tr("Delete this note?"),
+                    tr("The note on \"%1\" will be deleted. It can't be brought back but from a backup.")))
+        m_notes.DeleteNote(*note);
 }
 
-/// One note is gone with one choice; all that was ever written about a book is worth a question.
-void CLMAnnotLibTree::DeleteNotes(QTreeWidgetItem* book)
+/// One note is gone with one choice in the menu; all that was ever written about a book is worth a question.
+void CLMAnnotLibTree::DeleteNotes()
 {
-    const lm::BookId id = entryOf(book).book;
-    const QString question = tr("All notes on \"%1\" will be deleted. They can't be brought back but from a backup.");
-    if (ShowMessageTaskDialog(window(), question.arg(book->text(0)), tr("Delete these notes?"), YesButton | NoButton,
-                              lm::TaskIcon::warning) == lm::idYes)
+    const lm::BookId id = entryOf(currentItem()).book;
+    if (IsSure(tr("Delete these notes?"),
+               tr("All notes on \"%1\" will be deleted. They can't be brought back but from a backup.")))
         m_notes.DeleteNotes(id);
+}
+
+bool CLMAnnotLibTree::IsSure(const QString& question, const QString& consequence)
+{
+    return ShowMessageTaskDialog(window(), consequence.arg(currentItem()->text(0)), question, YesButton | NoButton,
+                                 lm::TaskIcon::warning) == lm::idYes;
 }

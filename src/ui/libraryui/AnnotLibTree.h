@@ -53,7 +53,9 @@ private:
     QTreeWidgetItem* FindBook(lm::BookId book) const;
     static QTreeWidgetItem* FindNote(const QTreeWidgetItem* book, std::int32_t note);
     std::shared_ptr<CLMBookStructure> GetStructure(lm::BookId book) const;
-    void DeleteNotes(QTreeWidgetItem* book);
+    void DeleteNotes();
+    /// About the selected item.
+    bool IsSure(const QString& question, const QString& consequence);
     void StepBook(int step);
     void StepNote(int step);
 

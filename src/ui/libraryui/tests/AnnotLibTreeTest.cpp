@@ -3,9 +3,12 @@
 #include "books/BookCache.h"
 #include "library/Library.h"
 
+#include <QAbstractButton>
+#include <QApplication>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 using lm::BookId;
 
@@ -73,6 +76,22 @@ private slots:
         QCOMPARE(m_tree->currentItem()->text(0), "Webster");
         m_tree->GoToPreviousNote();
         QCOMPARE(selected.last().first().toInt(), last.GetId());
+    }
+
+    /// The reader may mean a letter in the note that he has just chosen.
+    void theDeleteKeyAsks()
+    {
+        const CLMNote note = add(1, 10);
+        m_tree->SyncToNote(note);
+        for (const auto& [answer, isKept] : {std::pair("No", true), std::pair("Yes", false)}) {
+            QTimer::singleShot(0, this, [answer = QString(answer)] {
+                for (auto* const button : QApplication::activeModalWidget()->findChildren<QAbstractButton*>())
+                    if (button->text().remove('&') == answer)
+                        return button->click();
+            });
+            QTest::keyClick(m_tree.get(), Qt::Key_Delete);
+            QCOMPARE(m_notes->GetNote(note.GetId()).has_value(), isKept);
+        }
     }
 
 private:
