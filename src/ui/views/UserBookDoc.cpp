@@ -17,6 +17,8 @@
 using namespace lm;
 using LMUserBook::ItemKind;
 
+static constexpr int leastContentsWidth = 150; ///< without them there is nowhere to write
+
 CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     : CLMBookDoc(books)
     , m_page(GetWindow()->view())
@@ -25,6 +27,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
 {
     m_editor->hide();
     GetWindow()->AddEditor(m_editor);
+    GetWindow()->SetLeastContentsWidth(leastContentsWidth);
     GetWindow()->SetNotesVisible(false); // the reader writes in the book itself, and rarely beside it
     AddContentsCommands();
     AddMoves();
