@@ -110,17 +110,17 @@ void ReportTable::fitColumns()
     const int most = viewport()->width() * 2 / (header()->count() + 1);
     const int last = header()->count() - 1;
     int left = viewport()->width();
-    int widest = 0;
+    QList<int> fitting;
     for (int column = 0; column < last; ++column) {
         resizeColumnToContents(column);
-        setColumnWidth(column, std::min(columnWidth(column), most));
-        left -= columnWidth(column);
-        if (columnWidth(column) > columnWidth(widest))
-            widest = column;
+        fitting += std::min(columnWidth(column), most);
+        left -= fitting.back();
     }
-    // Nor may it cut the last one, where dates stand.
-    if (const int missing = std::min(sizeHintForColumn(last), most) - left; missing > 0 && last > 0)
-        setColumnWidth(widest, std::max(columnWidth(widest) - missing, header()->minimumSectionSize()));
+    // Nor may it cut the last one, where dates stand: the widest ones give way.
+    for (int missing = std::min(sizeHintForColumn(last), most) - left; missing > 0 && last > 0; --missing)
+        --*std::ranges::max_element(fitting);
+    for (int column = 0; column < last; ++column)
+        setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));
     m_fitted = widths(*this);
     m_stored = header()->saveState();
 }
