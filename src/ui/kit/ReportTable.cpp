@@ -18,6 +18,9 @@ namespace lm
 namespace
 {
 
+/// Stands before stored widths that nobody chose.
+constexpr std::string_view fitted = "fitted ";
+
 /// Without the last column, which takes what is left.
 QList<int> widths(const QTreeView& table)
 {
@@ -73,15 +76,23 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
 void ReportTable::remember(const QString& name)
 {
     m_entry = MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), name + QStringLiteral(".columns"));
-    const std::optional<std::string> text = ReadUserArchiveText(m_entry);
-    if (text && header()->restoreState(unpackState(*text)))
-        m_stored = header()->saveState();
+    m_stored = ReadUserArchiveText(m_entry).value_or("");
+    const bool isChosen = !m_stored.starts_with(fitted);
+    if (header()->restoreState(unpackState(m_stored.substr(isChosen ? 0 : fitted.size()))))
+        m_fitted = isChosen ? QList<int>() : widths(*this);
 }
 
 void ReportTable::showEvent(QShowEvent* event)
 {
     QTreeView::showEvent(event);
     fitColumns();
+}
+
+/// Tiled anew, a window is as narrow as a finger for a moment.
+void ReportTable::resizeEvent(QResizeEvent* event)
+{
+    QTreeView::resizeEvent(event);
+    m_fitTimer.start();
 }
 
 /// Who comes by the keys is in a row; Qt leaves it unmarked, and a table of one row knows no way to mark it.
@@ -103,7 +114,7 @@ void ReportTable::keyPressEvent(QKeyEvent* event)
 /// Until the user chooses their widths.
 void ReportTable::fitColumns()
 {
-    const bool isChosen = !m_stored.isEmpty() && widths(*this) != m_fitted;
+    const bool isChosen = m_fitted && *m_fitted != widths(*this);
     if (isChosen || !isVisible() || !model()->rowCount())
         return;
     // One long title mustn't push the other columns out of sight.
@@ -122,17 +133,18 @@ void ReportTable::fitColumns()
     for (int column = 0; column < last; ++column)
         setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));
     m_fitted = widths(*this);
-    m_stored = header()->saveState();
 }
 
 void ReportTable::hideEvent(QHideEvent* event)
 {
     QTreeView::hideEvent(event);
-    const QByteArray state = header()->saveState();
-    if (m_entry.empty() || m_stored.isEmpty() || state == m_stored)
+    if (m_entry.empty() || !m_fitted)
         return;
-    m_stored = state;
-    WriteUserArchiveEntry(m_entry, packState(state));
+    std::string state = packState(header()->saveState());
+    if (*m_fitted == widths(*this))
+        state.insert(0, fitted);
+    if (std::exchange(m_stored, state) != state)
+        WriteUserArchiveEntry(m_entry, state);
 }
 
 void ReportTable::paintEvent(QPaintEvent* event)

@@ -38,6 +38,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool viewportEvent(QEvent* event) override;
 
@@ -47,8 +48,9 @@ private:
     QStandardItemModel* m_rows;
     QString m_emptyText;
     std::string m_entry;
-    QByteArray m_stored; ///< empty until there are rows to fit the columns to
-    QList<int> m_fitted; ///< these widths; none once others came back from an earlier start
+    std::string m_stored;
+    /// Widths that nobody chose; nothing until there are rows to fit the columns to.
+    std::optional<QList<int>> m_fitted;
     QTimer m_fitTimer;
 };
 

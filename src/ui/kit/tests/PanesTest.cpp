@@ -187,6 +187,25 @@ private slots:
         QCOMPARE(next.header()->sortIndicatorSection(), 1);
     }
 
+    /// Windows are tiled anew, and the program starts again: what nobody chose follows the room there is.
+    void columnsThatNobodyChoseFollowTheRoom()
+    {
+        for (const int width : {60, 400, 60}) {
+            ReportTable table({QStringLiteral("Book"), QStringLiteral("Hits")});
+            table.remember(QStringLiteral("fitted"));
+            table.addRow({QStringLiteral("Song of Solomon"), 9});
+            table.resize(width, 100);
+            table.show();
+            table.sortByColumn(1, Qt::DescendingOrder);
+            table.resize(400, 100);
+            const int wanted = table.fontMetrics().horizontalAdvance(QStringLiteral("Song of Solomon"));
+            QTRY_VERIFY(table.columnWidth(0) >= wanted);
+            table.resize(width, 100);
+            QTRY_VERIFY(width > wanted || table.columnWidth(0) < wanted);
+            table.hide();
+        }
+    }
+
     void everyIconIsDrawn()
     {
         for (const Theme theme : {Theme::blue, Theme::black}) {
