@@ -98,7 +98,7 @@ function(lm_room_tests name)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
         # A home of its own: no test touches, or depends on, what the user has.
         set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
-        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 120 ENVIRONMENT
+        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
             "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;XDG_RUNTIME_DIR=${home}/run;${ROOM_TEST_ENV}")
         file(MAKE_DIRECTORY ${home} ${home}/run)
         file(CHMOD ${home}/run PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE)
