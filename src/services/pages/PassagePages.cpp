@@ -11,6 +11,7 @@
 #include "markup/PassageText.h"
 #include "markup/Template.h"
 #include "userdata/AnnotationStore.h"
+#include "words/HtmlWords.h"
 
 #include <array>
 
@@ -140,13 +141,15 @@ public:
 private:
     void addVerse(lm::TemplateValues& entry, const BCV& place) const
     {
-        const CLMMemBufPtr text = m_book.GetRangeContent({place, place});
-        if (!text || text->GetSize() == 0)
+        const CLMMemBufPtr content = m_book.GetRangeContent({place, place});
+        const std::string text = content ? CleanPassageText(content->ToString(), &m_format.cleaning) : std::string();
+        const std::string note = m_format.hasNotes() ? findNote(place) : std::string();
+        // Of a verse that the translators left out, Bibles have the number.
+        if (note.empty() && HtmlToPlainText(QString::fromStdString(text)).isEmpty())
             return;
         lm::TemplateValues verse;
-        verse.set("DATA", CleanPassageText(text->ToString(), &m_format.cleaning));
+        verse.set("DATA", text);
         const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
-        const std::string note = m_format.hasNotes() ? findNote(place) : std::string();
         verse.set("REFERENCE", reference);
         setFlag(verse, "INCLUDENOTE", !note.empty());
         verse.set("NOTEREFERENCE", reference);

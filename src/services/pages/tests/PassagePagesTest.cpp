@@ -61,7 +61,7 @@ void PassagePagesTest::initTestCase()
     m_test.addBook(kjv, "King James",
                    "43 3:16\t<sup>16</sup>For God\n43 3:17\t<sup>17</sup>For also\n45 8:1\t<sup>1</sup>There is", "KJV",
                    ebcBibles);
-    m_test.addBook(other, "Another", "43 3:16\tBecause God", "ABC", ebcBibles);
+    m_test.addBook(other, "Another", "43 3:16\tBecause God\n45 8:1\t<sup>1</sup>", "ABC", ebcBibles);
     m_test.addBook(dictionary, "Words & Things", "grace\tx");
     CLMNote note({kjv, 0}, "<i>my note</i>");
     QVERIFY(m_test.notes.UpdateNote(note));
@@ -78,6 +78,7 @@ void PassagePagesTest::passagesOfSeveralBibles()
         QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
     }
     QVERIFY(!m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy));
+    // Of a verse that it leaves out, the other one has the number.
     std::vector<BCVRange> missing;
     QVERIFY(
         m_pages.BuildPassagePageForAction(passages, {other}, CLMPassagePages::Action::StandardCopy, nullptr, &missing));
