@@ -1,6 +1,7 @@
 #include "views/information/InfoPane.h"
 
 #include "base/RecordArchive.h"
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
 #include "locations/InternalUrl.h"
@@ -87,6 +88,11 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     m_back->setEnabled(m_way.CanStep(-1));
     const QString title = GetInfoTitle(*location, *services.m_bookMap);
     m_window.pane(paneId)->setWindowTitle(title.isEmpty() ? tr("Quick Information") : title);
+    const auto idOf = [](const LMLibrary::BookPtr& book) { return book ? book->BOOKID : lm::BookId(); };
+    const std::pair defaults(idOf(FindDefaultBible(*services.m_library)),
+                             idOf(FindDefaultDictionary(*services.m_library)));
+    if (std::exchange(m_defaults, defaults) != defaults)
+        m_page->leaveBook();
     m_page->setTabs(std::move(found.tabs), found.defaultIndex);
     return true;
 }

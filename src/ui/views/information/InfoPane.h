@@ -1,5 +1,6 @@
 #pragma once
 
+#include "locations/Ids.h"
 #include "views/Way.h"
 
 #include <QWidget>
@@ -32,8 +33,9 @@ private:
     lm::MainWindow& m_window;
     lm::TabbedPage* m_page;
     QToolButton* m_back;
-    lm::Way<std::string> m_way; ///< of addresses
-    std::string m_url;          ///< empty until something is shown
+    lm::Way<std::string> m_way;                   ///< of addresses
+    std::string m_url;                            ///< empty until something is shown
+    std::pair<lm::BookId, lm::BookId> m_defaults; ///< Bible and dictionary, as they were then
 };
 
 namespace lm

@@ -24,6 +24,8 @@ public:
 
     /// The reader stays with the book that he chose while it is among them.
     void setTabs(std::vector<TabLocation> tabs, int defaultIndex = 0);
+    /// From now on he gets the default one again.
+    void leaveBook() { m_shown = {}; }
     /// In place of tabs.
     void showMessage(const QString& title, const QString& text);
     QToolButton* addButton(const char* icon, const QString& text);

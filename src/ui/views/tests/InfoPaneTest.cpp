@@ -1,6 +1,7 @@
 #include "SmallLibrary.h"
 
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
@@ -93,6 +94,19 @@ private slots:
         QVERIFY(pane->ShowLocationUrl(passage(2, 1)));
         QCOMPARE(program.shownTab(), "KJV");
         QTRY_VERIFY(!m_pages.asked.isEmpty());
+    }
+
+    void anotherDefaultBibleIsTheFirstToBeSeen()
+    {
+        Program program;
+        CLMInfoPane* const pane = program.openPane();
+        QVERIFY(pane->ShowLocationUrl(passage(1, 1)));
+        QCOMPARE(program.shownTab(), "WEB");
+        CLMSettings::Instance()->m_masterBible = SmallLibrary::kjv;
+        const bool isShown = pane->ShowLocationUrl(passage(1, 2));
+        CLMSettings::Instance()->m_masterBible = SmallLibrary::web;
+        QVERIFY(isShown);
+        QCOMPARE(program.shownTab(), "KJV");
     }
 
     void nothingToShowLeavesItAsItIs()
