@@ -1,6 +1,7 @@
 #include "app/Bookshelf.h"
 
 #include "books/DefaultBooks.h"
+#include "books/Subjects.h"
 #include "locations/BookLocation.h"
 
 #include <QFileInfo>
@@ -51,6 +52,12 @@ std::shared_ptr<CLMBookReference> Bookshelf::reference(BookId book, std::int32_t
     const CLMBookPtr opened = m_books.GetBook(book);
     const auto structure = opened ? opened->GetStructure() : nullptr;
     return structure ? structure->GetReference(section) : nullptr;
+}
+
+std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, const std::string& subject) const
+{
+    const CLMBookPtr opened = m_books.GetBook(book);
+    return opened ? findSubject(*opened->GetStructure(), subject, key) : key;
 }
 
 std::string Bookshelf::defaultTranslation() const

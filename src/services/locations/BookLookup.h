@@ -22,6 +22,11 @@ public:
     virtual std::optional<std::string> anchor(BookId book, std::int32_t section) const = 0;
     /// What the section is about; null when the book can't be opened or has no table of contents.
     virtual std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const = 0;
+    /// The section that had the key when it was about that subject; nothing when the book as it is now lacks it.
+    virtual std::optional<std::int32_t> section(BookId, std::int32_t key, const std::string& /*subject*/) const
+    {
+        return key;
+    }
     /// The translation of the default Bible, such as "KJV"; empty when there is none.
     virtual std::string defaultTranslation() const = 0;
 

@@ -1,4 +1,5 @@
 #include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/MediaLocation.h"
@@ -166,9 +167,18 @@ CLMLocationPtr makeReference(lm::BookId book, Values&&... values)
     return make<CLMBookLocation>(book, std::make_shared<CLMBookReference>(std::forward<Values>(values)...));
 }
 
+/// Links that readers made name the subject in place of a page, since a new printing may have other keys.
 CLMLocationPtr readBook(const Steps& url)
 {
-    auto location = make<CLMBookLocation>(url.book(1), url.number(2));
+    std::int32_t section = url.number(2);
+    if (const std::string subject = url.has(3) ? url.text(3) : std::string(); subject.starts_with("lm://")) {
+        const auto present = lm::BookLookup::current().section(url.book(1), section, subject);
+        const auto place = present ? nullptr : ParseBookLocationUrl(subject);
+        if (place)
+            return make<CLMBookLocation>(url.book(1), place->GetReference());
+        section = present.value_or(section);
+    }
+    auto location = make<CLMBookLocation>(url.book(1), section);
     location->SetContent(MakeContentStyle(url.style()));
     return location;
 }

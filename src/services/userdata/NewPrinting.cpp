@@ -1,6 +1,7 @@
 #include "userdata/NewPrinting.h"
 
 #include "books/Book.h"
+#include "books/Subjects.h"
 #include "userdata/AnnotationStore.h"
 #include "words/HtmlWords.h"
 
@@ -13,19 +14,6 @@ namespace lm
 
 namespace
 {
-
-/// The address of the verse, word or day that the section is about, else of its title.
-std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
-{
-    using Kind = CLMBookReference::Kind;
-    auto subject = structure.GetReference(key);
-    const BCV& verse = subject->GetRange().start;
-    if (subject->GetKind() == Kind::None)
-        subject = std::make_shared<CLMBookReference>(structure.GetTitle(key));
-    else if (subject->GetKind() == Kind::Verses) // whatever the book is called in this printing
-        subject = std::make_shared<CLMBookReference>(BCV(verse.b, verse.c, verse.v));
-    return CLMBookLocation(subject).GetURL();
-}
 
 /// The words of a page. A place among them is known by the word there and those beside it.
 class PageWords
@@ -107,7 +95,7 @@ private:
     std::int32_t findSection(const Mark& mark)
     {
         if (m_sections.empty())
-            readSections();
+            m_sections = sectionsBySubject(*m_structure);
         const auto found = m_sections.find(mark.subject);
         if (found == m_sections.end())
             return -1;
@@ -116,15 +104,6 @@ private:
             m_shift = keys.front() - mark.section;
         return *std::ranges::min_element(keys, {},
                                          [&](std::int32_t key) { return std::abs(key - mark.section - m_shift); });
-    }
-
-    void readSections()
-    {
-        for (std::int32_t page = 0; page >= 0; page = m_structure->FindNextPageKey(page)) {
-            const auto [first, last] = m_structure->GetPageRange(page);
-            for (std::int32_t key = first; key <= last; ++key)
-                m_sections[subjectOf(*m_structure, key)].push_back(key);
-        }
     }
 
     const PageWords& page(std::int32_t section)
@@ -138,7 +117,7 @@ private:
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
-    std::unordered_map<std::string, std::vector<std::int32_t>> m_sections; ///< by what they are about
+    std::unordered_map<std::string, std::vector<std::int32_t>> m_sections; ///< by their subjects
     std::unordered_map<std::int32_t, PageWords> m_pages;
     std::int32_t m_shift = 0;
 };

@@ -1,6 +1,7 @@
 #include "base/SafeFile.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
+#include "locations/InternalUrl.h"
 #include "locations/LibraryLocation.h"
 #include "locations/MediaLocation.h"
 
@@ -24,6 +25,11 @@ public:
     std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const override
     {
         return book == 7 ? std::make_shared<CLMBookReference>(BCV(1, section, 1)) : nullptr;
+    }
+    /// A new printing has two more sections in front, and nothing about John.
+    std::optional<std::int32_t> section(BookId, std::int32_t key, const std::string& subject) const override
+    {
+        return subject.find("John") == subject.npos ? std::optional(key + 2) : std::nullopt;
     }
     std::string defaultTranslation() const override { return {}; }
 
@@ -55,6 +61,19 @@ private slots:
         QCOMPARE(unknown.GetURL(), std::string("lm://book/default/8/5/section5.htm"));
         QCOMPARE(unknown.GetReference()->GetKind(), CLMBookReference::Kind::None);
         QCOMPARE(unknown.GetReference(), unknown.GetReference());
+    }
+
+    void linksStayWithTheirSubject()
+    {
+        const auto linked = [](const char* word) {
+            const std::string subject = CLMBookLocation(std::make_shared<CLMBookReference>(QString(word))).GetURL();
+            return ParseBookLocationUrl(MakeBookUrl(BookId(7), 5, subject));
+        };
+        QCOMPARE(linked("James")->GetSection(), 7);
+        QCOMPARE(linked("John")->GetSection(), -1);
+        QCOMPARE(linked("John")->GetBookId(), BookId(7));
+        QCOMPARE(linked("John")->GetReference()->GetWord(), "John");
+        QCOMPARE(ParseBookLocationUrl(MakeBookUrl(BookId(7), 5, "John"))->GetSection(), 5);
     }
 
     void aReferenceIsItsAddress_data()

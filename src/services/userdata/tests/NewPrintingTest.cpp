@@ -1,5 +1,6 @@
 #include "userdata/NewPrinting.h"
 
+#include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
 
@@ -105,6 +106,17 @@ private slots:
         QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2");
         lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
         QCOMPARE(notes(), "-1: preface, 1: verse 1, 2: verse 2, 4: verse 4");
+    }
+
+    void linksFindTheirTopics()
+    {
+        const std::string preface = lm::subjectOf(Printing({{0}, {0}, {1}}), 1);
+        const std::string verse = lm::subjectOf(Printing({{0}, {1}, {2}}), 2);
+        const Printing present({{0}, {0}, {0}, {1}, {2}});
+        QCOMPARE(lm::findSubject(present, preface, 1), std::optional(1));
+        QCOMPARE(lm::findSubject(present, preface, 4), std::optional(2)); // the nearest
+        QCOMPARE(lm::findSubject(present, verse, 2), std::optional(4));
+        QVERIFY(!lm::findSubject(Printing({{0}, {1}}), verse, 2));
     }
 
     void marksStayAtTheirWords_data()

@@ -1,5 +1,6 @@
 #include "libraryui/contents/SelectTopicDialog.h"
 
+#include "books/Subjects.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/InternalUrl.h"
 
@@ -39,8 +40,13 @@ CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
 void CLMSelectTopicDialog::accept()
 {
     if (const QTreeWidgetItem* const item = m_topics->currentItem()) {
+        const auto information = m_book.GetInformation();
+        const std::int32_t key = CLMTOCTree::KeyOf(item);
+        // What the reader writes himself keeps its keys, whatever he calls it.
+        const bool isOwn = information->GetCategory() == ebcUserBooks;
         m_title = item->text(0);
-        m_url = MakeBookUrl(m_book.GetInformation()->GetBookId(), CLMTOCTree::KeyOf(item), {});
+        m_url = MakeBookUrl(information->GetBookId(), key,
+                            isOwn ? std::string() : lm::subjectOf(*m_book.GetStructure(), key));
     }
     CLMVistaDialog::accept();
 }

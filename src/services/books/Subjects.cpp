@@ -1,0 +1,43 @@
+#include "books/Subjects.h"
+
+#include "books/BookStructure.h"
+#include "locations/BookLocation.h"
+
+namespace lm
+{
+
+std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
+{
+    using Kind = CLMBookReference::Kind;
+    auto subject = structure.GetReference(key);
+    const BCV& verse = subject->GetRange().start;
+    if (subject->GetKind() == Kind::None)
+        subject = std::make_shared<CLMBookReference>(structure.GetTitle(key));
+    else if (subject->GetKind() == Kind::Verses) // whatever the book is called in this printing
+        subject = std::make_shared<CLMBookReference>(BCV(verse.b, verse.c, verse.v));
+    return CLMBookLocation(subject).GetURL();
+}
+
+std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(const CLMBookStructure& structure)
+{
+    std::unordered_map<std::string, std::vector<std::int32_t>> sections;
+    for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
+        const auto [first, last] = structure.GetPageRange(page);
+        for (std::int32_t key = first; key <= last; ++key)
+            sections[subjectOf(structure, key)].push_back(key);
+    }
+    return sections;
+}
+
+std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject, std::int32_t key)
+{
+    if (subjectOf(structure, key) == subject)
+        return key;
+    const auto sections = sectionsBySubject(structure);
+    const auto found = sections.find(subject);
+    if (found == sections.end())
+        return std::nullopt;
+    return *std::ranges::min_element(found->second, {}, [key](std::int32_t other) { return std::abs(other - key); });
+}
+
+} // namespace lm

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class CLMBookStructure;
+
+/// Sections are found by what they are about where a new printing of a book may have given them other keys.
+namespace lm
+{
+
+/// The address of the verse, word or day that the section is about, else of its title.
+std::string subjectOf(const CLMBookStructure& structure, std::int32_t key);
+/// The keys of all sections, in order.
+std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(const CLMBookStructure& structure);
+/// The section that had the key when it was about that; of several the nearest one.
+std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
+                                        std::int32_t key);
+
+} // namespace lm
