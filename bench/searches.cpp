@@ -63,7 +63,7 @@ CLMSearchParams request(const CLMBookMap& map, const char* query, SearchKind kin
     request.kind = kind;
     request.books = std::move(books);
     request.AdjustDiacritics(QString::fromLatin1(query));
-    request.Prepare(map);
+    request.Prepare(map, "KJV");
     return request;
 }
 

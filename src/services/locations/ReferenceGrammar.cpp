@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include <charconv>
+#include <span>
 
 namespace
 {
@@ -255,6 +256,8 @@ bool CLMReferenceParser::Parse(std::string_view text, std::vector<BCVRange>& ran
 namespace
 {
 
+constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
+
 /// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
@@ -303,42 +306,71 @@ bool readFollowing(QString& text)
     return isOpen;
 }
 
-} // namespace
+/// Copied passages are headed "John 3:16 (KJV)": takes the name out of the text.
+std::string takeTranslation(QString& text, const CLMBookMap& map, const std::string& usual)
+{
+    std::vector<std::string> names = map.GetTranslations();
+    names.push_back(usual);
+    for (const std::string& name : names) {
+        const QRegularExpression written(
+            "(?<=\\d) \\(?" + QRegularExpression::escape(QString::fromStdString(name)) + "\\)?(?= ?(?:;|$))", anyCase);
+        if (!name.empty() && text.contains(written)) {
+            text.remove(written);
+            return name;
+        }
+    }
+    return usual;
+}
 
-std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
-                                                             const std::string& translation)
+/// The books are called as in that translation.
+std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& map, const std::string& translation)
 {
     struct Habit {
         QRegularExpression written;
         const char* meant;
     };
-    constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
     static const Habit habits[] = {
         {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Za-z])"), ""}, // 3:16b
         {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
-        {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""},          // at the end of a sentence
+        {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
         {QRegularExpression("(?<=[A-Za-z])\\.?\\s*(?=\\d)"), " "},                  // John3
         {QRegularExpression("(?<=[A-Za-z] )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
     };
-    // As copied passages are headed: "John 3:16 (KJV)".
-    const QString name = QRegularExpression::escape(QString::fromStdString(translation));
-    const QRegularExpression ownName("(?<=\\d) \\(?" + name + "\\)?(?= ?(?:;|$))", anyCase);
-    QString plain = text.simplified().remove(ownName);
-    const bool isOpen = readFollowing(plain);
+    const bool isOpen = readFollowing(text);
     for (const Habit& habit : habits)
-        plain.replace(habit.written, QLatin1String(habit.meant));
-    completeNames(plain, map, translation);
+        text.replace(habit.written, QLatin1String(habit.meant));
+    completeNames(text, map, translation);
     std::vector<BCVRange> ranges;
-    if (!CLMReferenceParser(map, translation).Parse(plain.toStdString(), ranges))
+    if (!CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges))
         return std::nullopt;
-    for (BCVRange& range : ranges)
-        if (const BCVRange present = map.ClipRange(translation, range); isOpen && !present.IsEmpty())
+    for (BCVRange& range : isOpen ? std::span(ranges) : std::span<BCVRange>())
+        if (const BCVRange present = map.ClipRange(translation, range); !present.IsEmpty())
             range = present;
+    return ranges;
+}
+
+} // namespace
+
+std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
+                                                             const std::string& translation)
+{
+    QString plain = text.simplified();
+    const std::string own = takeTranslation(plain, map, translation);
+    const std::string anyBible = CLMBookMap::allBooks;
+    auto ranges = readNames(plain, map, own);
+    if (!ranges)
+        ranges = readNames(plain, map, anyBible);
+    if (!ranges)
+        return std::nullopt;
+    for (BCVRange& range : *ranges) {
+        const bool isElsewhere = map.GetVerses(own, range).empty() && !map.GetVerses(anyBible, range).empty();
+        range.start.translation = range.end.translation = isElsewhere ? anyBible : own;
+    }
     return ranges;
 }
 
@@ -347,8 +379,11 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
     static const QRegularExpression chapterAndVerse("^([^,:]*[A-Za-z]\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
     for (const QString& reading : {QString(text).replace(chapterAndVerse, "\\1:"), text}) {
         const auto passages = readTypedReferences(reading, map, translation);
-        if (passages && !passages->empty() && !map.ClipRange(translation, passages->front()).IsEmpty())
-            return passages->front();
+        if (!passages || passages->empty())
+            continue;
+        const BCVRange& place = passages->front();
+        if (!map.ClipRange(place.start.translation, place).IsEmpty())
+            return place;
     }
     return {};
 }

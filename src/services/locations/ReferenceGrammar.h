@@ -39,12 +39,13 @@ namespace lm
 {
 
 /// The references that a user typed or pasted, who may also write "john 3.16 – 18", "jn 3 16", "I Cor 13" or
-/// "1co13:4-8a". Nothing when the text is something else.
+/// "1co13:4-8a". Books and verses are those of the translation, or of the one that is named behind them as in "John
+/// 3:16 (KJV)". What that lacks is read as in Bibles that have it. Nothing when the text is something else.
 std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
                                                          const std::string& translation);
 
-/// The one passage that he wants to go to, as far as the translation has it; else an empty one. "acts 2,38" is a verse
-/// here, not two chapters.
+/// The one passage that he wants to go to, when a Bible has it; else an empty one. "acts 2,38" is a verse here, not two
+/// chapters.
 BCVRange readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation);
 
 } // namespace lm

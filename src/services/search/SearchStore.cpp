@@ -1,5 +1,6 @@
 #include "search/SearchStore.h"
 
+#include "locations/BookLookup.h"
 #include "search/ResultData.h"
 
 #include <QDateTime>
@@ -338,7 +339,7 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
     });
     if (!loaded)
         return false;
-    loaded->request.Prepare(map);
+    loaded->request.Prepare(map, lm::BookLookup::current().defaultTranslation());
     const std::lock_guard lock(m_runsMutex);
     m_runs.emplace(run, std::move(*loaded));
     return true;

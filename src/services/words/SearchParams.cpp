@@ -11,19 +11,20 @@ void CLMSearchParams::AdjustDiacritics(const QString& query)
     m_query = AdjustDiacriticalSymbols(query);
 }
 
-SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
+SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& translation)
 {
     m_expression.clear();
     m_references.clear();
     m_scope.clear();
 
     if (kind == SearchKind::References) {
-        auto references = lm::readTypedReferences(m_query, map, CLMBookMap::allBooks);
+        const auto references = lm::readTypedReferences(m_query, map, translation);
         if (!references)
             return SearchError::ReferenceRange;
         if (references->empty())
             return SearchError::EmptyQuery;
-        m_references = std::move(*references);
+        for (const BCVRange& passage : *references) // as links in books count
+            std::ranges::copy(map.InTranslation(passage, CLMBookMap::allBooks), std::back_inserter(m_references));
     } else {
         const QueryModes modes{.greek = kind == SearchKind::Greek || kind == SearchKind::GreekPhrase,
                                .lemma = lemma,
@@ -33,7 +34,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map)
             return error;
     }
 
-    auto scope = lm::readTypedReferences(range, map, CLMBookMap::allBooks);
+    auto scope = lm::readTypedReferences(range, map, translation);
     if (!scope)
         return SearchError::ReferenceRange;
     m_scope = std::move(*scope);

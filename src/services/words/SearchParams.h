@@ -54,8 +54,8 @@ public:
     void AdjustDiacritics(const QString& query);
     const QString& GetSearchString() const { return m_query; }
 
-    /// Reads the query and the range.
-    SearchError Prepare(const CLMBookMap& map);
+    /// Reads the query and the range, whose verses are counted as in the translation.
+    SearchError Prepare(const CLMBookMap& map, const std::string& translation);
     /// What Prepare() found: an expression, or for a search for references the passages. A whole book or chapter stays
     /// one, since Bibles have more or fewer verses in it.
     const CLMSearchExpression& GetExpression() const { return m_expression; }

@@ -114,7 +114,7 @@ void QuickFindBox::showReading()
 {
     CLMSearchParams request = makeRequest();
     request.AdjustDiacritics(currentText());
-    const bool isFine = m_purpose == searchBook && request.Prepare(*LM::services().m_bookMap) == SearchError::None;
+    const bool isFine = m_purpose == searchBook && PrepareSearch(request) == SearchError::None;
     const QString reading = isFine ? readOut(request) : QString();
     const bool saysMore = reading != request.GetSearchString().trimmed();
     QToolTip::showText(mapToGlobal(rect().bottomLeft()),

@@ -119,7 +119,7 @@ void SearchForm::ReadQuery()
 {
     CLMSearchParams request;
     FillIn(request);
-    const bool isFine = request.Prepare(m_services.bookMap) == SearchError::None;
+    const bool isFine = PrepareSearch(request) == SearchError::None;
     m_reading->tell(isFine ? request : CLMSearchParams());
 }
 
@@ -260,7 +260,7 @@ void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
 
 bool SearchForm::RefuseRequest()
 {
-    const SearchError error = m_request.Prepare(m_services.bookMap);
+    const SearchError error = PrepareSearch(m_request);
     if (error == SearchError::None)
         return false;
     if (error == SearchError::ReferenceRange && m_request.kind != SearchKind::References && m_passages) {

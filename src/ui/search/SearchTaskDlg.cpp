@@ -48,7 +48,7 @@ void CLMSearchTaskDlg::ReadQuery()
 {
     CLMSearchParams request = GetRequest();
     request.AdjustDiacritics(m_query->text());
-    request.Prepare(*LM::services().m_bookMap);
+    PrepareSearch(request);
     m_reading->tell(request);
 }
 

@@ -202,9 +202,20 @@ BCV GetReadersPassage()
 
 std::string GetReadersNumbering()
 {
-    const LMLibrary::BookPtr record = findShown(GetActiveDocument());
-    const bool isBible = record && record->CATEGORY == ebcBibles && !record->TRANSLATION.isEmpty();
-    return isBible ? record->TRANSLATION.toStdString() : lm::BookLookup::current().defaultTranslation();
+    const CLMDocBase* const active = GetActiveDocument();
+    const CLMLocationPtr shown = active ? CreateLocationFromUrl(active->GetURL()) : nullptr;
+    if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(shown.get());
+        parallel && parallel->GetBCV().b)
+        return parallel->GetBCV().translation;
+    const LMLibrary::BookPtr first = FindDefaultBible(library());
+    std::vector<const CLMDocBase*> windows{active, first ? FindOpenBookDocument(first->BOOKID) : nullptr};
+    if (MainWindow* const window = MainWindow::get())
+        std::ranges::copy(window->documents().all(), std::back_inserter(windows));
+    for (const CLMDocBase* const window : windows)
+        if (const LMLibrary::BookPtr book = findShown(window);
+            book && book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty())
+            return book->TRANSLATION.toStdString();
+    return lm::BookLookup::current().defaultTranslation();
 }
 
 QString GetPlaceName(const CLMBookReference& place)

@@ -18,7 +18,8 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 
 /// Where he reads: in the window in front, else in the first that is about verses. Empty when none is.
 BCV GetReadersPassage();
-/// The translation whose books and verses he means when he names some: the one that he reads, else the default Bible's.
+/// The translation whose books and verses he means when he names some: that of the window in front, else of an open
+/// Bible, else of the default one. The default Bible is the first of those that are open.
 std::string GetReadersNumbering();
 /// What he knows the place by, wherever a book has it.
 QString GetPlaceName(const CLMBookReference& place);

@@ -42,6 +42,20 @@ QString ExplainSearchError(SearchError error)
     return GetSearchErrorText(error).section(u'\n', 0, 0) + u' ' + adviceFor(error);
 }
 
+SearchError PrepareSearch(CLMSearchParams& request)
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    std::string numbering = GetReadersNumbering();
+    std::vector<std::string> searched;
+    for (const BookId id : request.books)
+        if (const LMLibrary::BookPtr book = services.m_library->FindBook(id);
+            book && book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty())
+            searched.push_back(book->TRANSLATION.toStdString());
+    if (!searched.empty() && !std::ranges::count(searched, numbering))
+        numbering = searched.front();
+    return request.Prepare(*services.m_bookMap, numbering);
+}
+
 bool SearchBooks(CLMSearchParams request, const QString& query)
 {
     const LM::CLMGlobalObjects& services = LM::services();
@@ -52,7 +66,7 @@ bool SearchBooks(CLMSearchParams request, const QString& query)
         return false;
     }
     request.AdjustDiacritics(query);
-    if (const SearchError error = request.Prepare(*services.m_bookMap); error != SearchError::None) {
+    if (const SearchError error = PrepareSearch(request); error != SearchError::None) {
         ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"),
                                      ExplainSearchError(error));
         return false;

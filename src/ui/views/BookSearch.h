@@ -10,6 +10,9 @@ inline constexpr char wholeBible[] = "Genesis 1:1-Revelation 22:21";
 inline constexpr char oldTestament[] = "Genesis 1:1-Malachi 4:6";
 inline constexpr char newTestament[] = "Matthew 1:1-Revelation 22:21";
 
+/// Reads what was typed. Passages are counted as in the Bible that the reader is at, when it is searched, else as in
+/// the first that is.
+SearchError PrepareSearch(CLMSearchParams& request);
 /// Opens a window with all that the request finds in its books. False when it can't be searched for; the user then
 /// knows why.
 bool SearchBooks(CLMSearchParams request, const QString& query);

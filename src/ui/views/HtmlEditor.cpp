@@ -11,6 +11,7 @@
 #include "locations/ReferenceFormatter.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "views/FontControls.h"
 #include "views/LinkDialogs.h"
 #include "views/PassageDialog.h"
@@ -152,8 +153,7 @@ std::optional<TypedReference> findReference(const QString& text)
     const CLMBookPtr bible = services && services->m_bookMap ? services->m_bookCache->GetDefaultBible() : nullptr;
     if (!bible)
         return {};
-    const CLMBookInformation& information = *bible->GetInformation();
-    return findTypedReference(text, *services->m_bookMap, information.GetAbbreviation(), information.GetBookId());
+    return findTypedReference(text, *services->m_bookMap, GetReadersNumbering(), bible->GetInformation()->GetBookId());
 }
 
 /// What the reader chooses, as a page; null when he takes nothing.
@@ -161,8 +161,7 @@ CLMMemBufPtr choosePassages(QWidget* parent)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     const CLMBookMap& map = *services.m_bookMap;
-    const CLMBookPtr bible = services.m_bookCache->GetDefaultBible();
-    const std::string translation = bible ? bible->GetInformation()->GetAbbreviation() : std::string();
+    const std::string translation = GetReadersNumbering();
     const BCV first(1, 1, 1, translation);
     PassageDialog dialog(parent, PassageDialog::Purpose::paste, map, translation,
                          QString::fromStdString(FormatBCV(map, first)));
@@ -171,13 +170,12 @@ CLMMemBufPtr choosePassages(QWidget* parent)
                : nullptr;
 }
 
-/// A link to verses is called by them, any other by its address.
+/// A link into a book is called by what it leads to, any other by its address.
 QString nameOfLink(const QString& address)
 {
-    const CLMLocationPtr location = CreateLocationFromUrl(address.toStdString());
-    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
-    const BCVRange verses = place && place->GetReference() ? place->GetReference()->GetRange() : BCVRange();
-    return verses.IsEmpty() ? address : QString::fromStdString(FormatBCVRange(*LM::services().m_bookMap, verses));
+    const auto place = ParseBookLocationUrl(address.toStdString());
+    const QString name = place ? GetPlaceName(*place->GetReference()) : QString();
+    return name.isEmpty() ? address : name;
 }
 
 } // namespace

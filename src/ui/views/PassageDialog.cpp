@@ -119,28 +119,23 @@ QString PassageDialog::findUnreadable() const
     return text.sliced(start).trimmed();
 }
 
-/// Of a range that ends beyond the last verse, what is there. Another Bible may have what the reader's one lacks.
+/// Of a range that ends beyond the last verse, what is there.
 bool PassageDialog::readReferences()
 {
-    QString problem;
-    for (const std::string& numbering : {m_translation, std::string(CLMBookMap::allBooks)}) {
-        const auto passages = readTypedReferences(m_references->text(), m_map, numbering);
-        QStringList missing;
-        m_passages.clear();
-        for (const BCVRange& passage : passages.value_or(std::vector<BCVRange>())) {
-            m_passages.push_back(m_map.ClipRange(numbering, passage));
-            if (m_passages.back().IsEmpty())
-                missing += QString::fromStdString(FormatBCVRange(m_map, passage));
-        }
-        if (!m_passages.empty() && missing.empty())
-            return true;
-        if (problem.isEmpty())
-            problem = m_passages.empty()
-                          ? tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1")
-                                .arg(findUnreadable())
-                          : tr("There is no %1.").arg(missing.join("; "));
+    QStringList missing;
+    m_passages.clear();
+    const auto passages = readTypedReferences(m_references->text(), m_map, m_translation);
+    for (const BCVRange& passage : passages.value_or(std::vector<BCVRange>())) {
+        m_passages.push_back(m_map.ClipRange(passage.start.translation, passage));
+        if (m_passages.back().IsEmpty())
+            missing += QString::fromStdString(FormatBCVRange(m_map, passage));
     }
-    m_referenceProblem->tell(problem);
+    if (!m_passages.empty() && missing.empty())
+        return true;
+    m_referenceProblem->tell(
+        m_passages.empty()
+            ? tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1").arg(findUnreadable())
+            : tr("There is no %1.").arg(missing.join("; ")));
     m_references->setFocus();
     return false;
 }

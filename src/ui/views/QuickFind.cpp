@@ -3,9 +3,7 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
-#include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
-#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -97,14 +95,11 @@ bool QuickFind(const QString& text)
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
 
     CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
-    BCVRange passage;
-    for (const std::string& numbering :
-         {GetReadersNumbering(), lm::BookLookup::current().defaultTranslation(), std::string(CLMBookMap::allBooks)}) {
-        if (isNone(place) && passage.IsEmpty())
-            passage = lm::readTypedPlace(text, *services.m_bookMap, numbering);
+    if (isNone(place)) {
+        const BCVRange passage = lm::readTypedPlace(text, *services.m_bookMap, GetReadersNumbering());
+        if (!passage.IsEmpty())
+            place = CLMBookReference(passage);
     }
-    if (!passage.IsEmpty())
-        place = CLMBookReference(passage);
     const bool isForWords = book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Word;
     if (const CLMBookPtr dictionary =
             isNone(place) && isForWords ? services.m_bookCache->GetDefaultDictionary() : nullptr)

@@ -15,16 +15,12 @@ namespace
 /// "1 Thessalonians 5:16-18" and "Song of Solomon 2:1" are the longest kinds.
 constexpr int longestReference = 5;
 
-/// The reference that the whole text is, in that translation or else in any; empty when it is none.
+/// The reference that the whole text is; empty when it is none.
 BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    for (const std::string& numbering : {translation, std::string(CLMBookMap::allBooks)}) {
-        auto ranges = readTypedReferences(text, map, numbering);
-        const bool isReference = ranges && ranges->size() == 1 && ranges->front().start.b;
-        if (isReference && map.ResolveRange(ranges->front()))
-            return ranges->front();
-    }
-    return {};
+    auto ranges = readTypedReferences(text, map, translation);
+    const bool isReference = ranges && ranges->size() == 1 && ranges->front().start.b;
+    return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }
 
 } // namespace

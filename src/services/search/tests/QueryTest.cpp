@@ -62,7 +62,7 @@ public:
         for (int more = below(3); request.kind == SearchKind::Phrase && more > 0; --more)
             query += u' ' + term();
         request.AdjustDiacritics(request.kind == SearchKind::Phrase ? query : expression(2));
-        if (request.Prepare(library.map) != SearchError::None)
+        if (request.Prepare(library.map, "KJV") != SearchError::None)
             qFatal("%s", qPrintable(request.GetSearchString()));
         return request;
     }

@@ -50,6 +50,6 @@ CLMSearchParams SmallLibrary::request(const QString& query, std::vector<lm::Book
     CLMSearchParams request;
     request.books = std::move(books);
     request.AdjustDiacritics(query);
-    request.Prepare(map);
+    request.Prepare(map, "KJV");
     return request;
 }

@@ -73,7 +73,7 @@ void WordFormsTest::aSearchFindsFormsAndSynonyms()
     const auto find = [&](const char* query, auto change) {
         CLMSearchParams request = library.request(query, {});
         change(request);
-        request.Prepare(library.map);
+        request.Prepare(library.map, "KJV");
         CLMBookSearcher searcher(request, {library.map, "KJV", library.path("thesaurus.db3")});
         return searcher.SearchBook(*library.books.GetBook(library.otherBible)).sections;
     };

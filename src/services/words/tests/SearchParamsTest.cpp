@@ -47,11 +47,22 @@ private slots:
         params.kind = kind;
         params.AdjustDiacritics(query);
         for (int time = 0; time < 2; ++time) {
-            QTEST(int(params.Prepare(m_map)), "error");
+            QTEST(int(params.Prepare(m_map, "KJV")), "error");
             QTEST(int(params.GetExpression().size()), "terms");
             QTEST(int(params.GetReferences().size()), "references");
             QTEST(int(params.GetScope().size()), "scope");
         }
+    }
+
+    void passagesAreThoseOfTheReadersBible()
+    {
+        CLMSearchParams params("Jonah 2:1");
+        params.kind = SearchKind::References;
+        params.AdjustDiacritics("Jonah 2:1");
+        QCOMPARE(params.Prepare(m_map, "RV1909"), SearchError::None);
+        QCOMPARE(m_map.InTranslation(params.GetScope().at(0).start, "KJV"), BCV(32, 1, 17, "KJV"));
+        // Links in books don't say how they count.
+        QCOMPARE(params.GetReferences().at(0).start.ToString(), "32,1,17");
     }
 
     void aRepeatedSearchIsRecognised()

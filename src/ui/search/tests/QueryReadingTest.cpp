@@ -42,7 +42,7 @@ void QueryReadingTest::tellsWhatIsSearched()
     CLMSearchParams request;
     request.kind = kind;
     request.AdjustDiacritics(query);
-    request.Prepare(CLMBookMap());
+    request.Prepare(CLMBookMap(), "KJV");
     QTEST(lm::readOut(request), "reading");
 }
 

@@ -47,6 +47,7 @@ private slots:
             record.TITLE = title;
             record.LOCATION = path;
             record.CATEGORY = category;
+            record.TRANSLATION = category == ebcBibles ? title : QString();
             services.m_library->AddBook(record);
         }
         CLMSettings::Instance()->m_masterBible = std::int32_t(webster);
@@ -85,6 +86,19 @@ private slots:
         CLMDocBase* const inUse = OpenBookById(kingJames);
         QCOMPARE(OpenDefaultBook(ebcBibles), inUse);
         QVERIFY(!OpenDefaultBook(ebcCommentaries));
+    }
+
+    void typedPassagesAreThoseOfTheBibleThatIsRead()
+    {
+        OpenBookById(kingJames);
+        QCOMPARE(GetReadersNumbering(), "King James");
+        OpenBookById(easton);
+        QCOMPARE(GetReadersNumbering(), "King James");
+        OpenBookById(webster, false);
+        m_window->documents().activate(FindOpenBookDocument(easton));
+        QCOMPARE(GetReadersNumbering(), "Webster"); // the default one
+        m_window->documents().activate(FindOpenBookDocument(kingJames));
+        QCOMPARE(GetReadersNumbering(), "King James");
     }
 
     void historyOpensTheBookAndGoesToItsSection()
