@@ -33,15 +33,24 @@ TabLocation makeTab(lm::BookId book, std::int32_t section, const std::string& an
     return {std::make_shared<CLMInfoLocation>(page, anchor, "default"), name, book};
 }
 
-/// The library's books that may know of the reference, in its order.
+/// Those that the reader ticked, and the default one, which he may have chosen since.
+std::vector<BookPtr> chosenBooks(CLibrary& library, _EBookCategory category, const BookPtr& standard)
+{
+    std::vector<BookPtr> books = LMBookSelect::GetSelection(CLMSettings::Instance()->m_booksettings, library, category);
+    const auto isStandard = [&](const BookPtr& book) { return book->BOOKID == standard->BOOKID; };
+    if (standard && std::ranges::none_of(books, isStandard))
+        books.push_back(standard);
+    return books;
+}
+
+/// The library's books that may know of the reference.
 std::vector<BookPtr> findCandidates(const CLMBookReference& reference, CLibrary& library)
 {
-    LMBookSelect::CLMBookSettings& selection = CLMSettings::Instance()->m_booksettings;
     switch (reference.GetKind()) {
     case Kind::Verses:
-        return LMBookSelect::GetSelection(selection, library, ebcBibles);
+        return chosenBooks(library, ebcBibles, FindDefaultBible(library));
     case Kind::Word:
-        return LMBookSelect::GetSelection(selection, library, ebcDictionaries);
+        return chosenBooks(library, ebcDictionaries, FindDefaultDictionary(library));
     case Kind::Path:
     case Kind::Strong: {
         const BookPtr hebrew = FindDefaultHebrewStrongDictionary(library);
@@ -137,10 +146,6 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
 {
     const CLMBookReference reference(word.GetWord());
     std::vector<BookPtr> dictionaries = findCandidates(reference, library);
-    const BookPtr standard = FindDefaultDictionary(library);
-    const auto isStandard = [&](const BookPtr& book) { return book->BOOKID == standard->BOOKID; };
-    if (standard && std::ranges::none_of(dictionaries, isStandard))
-        dictionaries.push_back(standard);
     // English dictionaries know no Greek.
     const BookPtr lexicon = isGreek(reference.GetWord()) ? FindGreekMorphologyText(library) : nullptr;
     const auto isLexicon = [&](const BookPtr& book) { return book->BOOKID == lexicon->BOOKID; };
@@ -160,7 +165,7 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
         for (const BookPtr& dictionary : findCandidates(number, library))
             tabs.add(*dictionary, number, BookTabs::Name::title);
     }
-    tabs.setDefault(standard);
+    tabs.setDefault(FindDefaultDictionary(library));
     InfoTabs result = tabs.take();
     if (result.tabs.empty())
         result.tabs.push_back({std::make_shared<CLMQuickDefineLocation>(word), QObject::tr("Quick Define")});

@@ -26,12 +26,14 @@ private slots:
         const auto section = [this](SmallLibrary::Book book, const CLMBookReference& reference) {
             return MakeBookUrl(BookId(book), m_books.section(book, reference), "page.htm");
         };
+        // The reader chose the default Bible after he had ticked others.
+        CLMSettings::Instance()->m_booksettings.m_refbibles = {{SmallLibrary::kjv, true}};
         row("verse", passage(1), "KJV, [WEB]");
         row("verse that the default Bible lacks", passage(2), "[KJV]");
         row("verse that no Bible has", passage(66), "");
         row("section of a Bible", section(SmallLibrary::kjv, CLMBookReference(BCV(1, 1, 2))), "KJV, [WEB]");
         row("section of the default Bible", section(SmallLibrary::web, CLMBookReference(BCV(1, 1, 2))), "[WEB], KJV");
-        row("word", MakeWordUrl({}, "Grace", ""), "[Smith & Sons]");
+        row("word", MakeWordUrl({}, "Grace", ""), "Smith & Sons, [Easton]");
         row("section of a dictionary that isn't ticked",
             section(SmallLibrary::easton, CLMBookReference(QString("Grace"))), "[Easton], Smith & Sons");
         row("section of a book that is gone", MakeBookUrl(BookId(99), 4, "page.htm"), "[Unknown]");
