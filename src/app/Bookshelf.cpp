@@ -60,6 +60,19 @@ std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, co
     return opened ? findSubject(*opened->GetStructure(), subject, key) : key;
 }
 
+std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& translation) const
+{
+    const LMLibrary::BookPtr record = m_library.FindBookByTrans(QString::fromStdString(translation));
+    const CLMBookPtr bible = record ? m_books.GetBook(record->BOOKID) : nullptr;
+    std::vector<BookName> names;
+    if (bible)
+        for (const auto& [key, title] : bible->GetStructure()->GetChildKeys(0))
+            if (const std::uint32_t book = bible->GetStructure()->GetReference(key)->GetRange().start.b;
+                book && !title.isEmpty())
+                names.push_back({book, title});
+    return names;
+}
+
 std::string Bookshelf::defaultTranslation() const
 {
     // The book itself may be missing, on a disk that isn't there today. Passages are typed all the same.

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace lm
 {
@@ -27,6 +28,12 @@ public:
     {
         return key;
     }
+    struct BookName {
+        std::uint32_t book;
+        QString name;
+    };
+    /// What the Bible of that translation calls its books in its contents.
+    virtual std::vector<BookName> bookNames(const std::string& /*translation*/) const { return {}; }
     /// The translation of the default Bible, such as "KJV"; empty when there is none.
     virtual std::string defaultTranslation() const = 0;
 

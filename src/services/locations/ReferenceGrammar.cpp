@@ -1,10 +1,13 @@
 #include "locations/ReferenceGrammar.h"
 
+#include "base/WordMatching.h"
+#include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
 #include <QRegularExpression>
 
 #include <charconv>
+#include <set>
 #include <span>
 
 namespace
@@ -258,27 +261,51 @@ namespace
 
 constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
 
-/// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well.
+/// So that "1 juan" is the same as "1Juan", and "Exodo" as "Éxodo".
+QString lettersOf(const QString& name)
+{
+    return lm::wordKey(QString(name).remove(u' '), {});
+}
+
+/// The books that the contents of the Bible call so, such as "Jonás" or, of two words, "San Mateo".
+std::set<std::uint32_t> findInContents(const QString& typed, const std::string& bible)
+{
+    std::set<std::uint32_t> fitting;
+    for (const auto& [book, title] : lm::BookLookup::current().bookNames(bible)) {
+        const bool isOfSaint = title.count(u' ') == 1 && !title.front().isDigit();
+        if (lettersOf(title).startsWith(typed) || (isOfSaint && lettersOf(title.section(u' ', 1)).startsWith(typed)))
+            fitting.insert(book);
+    }
+    return fitting;
+}
+
+/// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well. The reader may also call books
+/// as his Bibles do.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
     constexpr int leastLength = 3;
     if (name.size() < leastLength || map.FindBookNumber(name.toStdString(), translation))
         return name;
-    const QString typed = QString(name).remove(u' ').toLower();
-    QStringList fitting;
+    const QString typed = lettersOf(name);
+    std::set<std::uint32_t> fitting;
     for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
-        const QString full = QString::fromStdString(book.name);
-        const QString letters = QString(full).remove(u' ').toLower();
+        const QString letters = lettersOf(QString::fromStdString(book.name));
         if (letters.startsWith(typed) || letters + u's' == typed)
-            fitting += full;
+            fitting.insert(book.number);
     }
-    return fitting.size() == 1 ? fitting.front() : name;
+    for (const std::string& bible : {translation, lm::BookLookup::current().defaultTranslation()})
+        if (fitting.empty())
+            fitting = findInContents(typed, bible);
+    const auto names =
+        fitting.size() == 1 ? map.GetBookNames(translation, *fitting.begin()) : std::vector<std::string>();
+    return names.empty() ? name : QString::fromStdString(names.front());
 }
 
 /// The names in front of numbers.
 void completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression written("\\b(?:\\d ?)?[A-Za-z]+(?: [A-Za-z]+)*(?= \\d)");
+    static const QRegularExpression written("\\b(?:\\d ?)?\\pL+(?: \\pL+)*(?= \\d)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
     for (qsizetype at = 0;;) {
         const QRegularExpressionMatch match = written.match(text, at);
         if (!match.hasMatch())
@@ -337,9 +364,9 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
-        {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},              // 3.16
-        {QRegularExpression("(?<=[A-Za-z])\\.?\\s*(?=\\d)"), " "},                  // John3
-        {QRegularExpression("(?<=[A-Za-z] )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
+        {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},          // 3.16
+        {QRegularExpression("(?<=\\pL)\\.?\\s*(?=\\d)"), " "},                  // John3
+        {QRegularExpression("(?<=\\pL )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
     };
     const bool isOpen = readFollowing(text);
     for (const Habit& habit : habits)
@@ -368,15 +395,20 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     if (!ranges)
         return std::nullopt;
     for (BCVRange& range : *ranges) {
-        const bool isElsewhere = map.GetVerses(own, range).empty() && !map.GetVerses(anyBible, range).empty();
-        range.start.translation = range.end.translation = isElsewhere ? anyBible : own;
+        const auto isIn = [&](const std::string& numbering) {
+            range.start.translation = range.end.translation = numbering;
+            BCVRange whole = range;
+            return map.ResolveRange(whole);
+        };
+        if (!isIn(own) && !isIn(anyBible))
+            range.start.translation = range.end.translation = own;
     }
     return ranges;
 }
 
 BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression chapterAndVerse("^([^,:]*[A-Za-z]\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
+    static const QRegularExpression chapterAndVerse("^([^,:]*\\pL\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
     for (const QString& reading : {QString(text).replace(chapterAndVerse, "\\1:"), text}) {
         const auto passages = readTypedReferences(reading, map, translation);
         if (!passages || passages->empty())

@@ -22,6 +22,28 @@ QString text(const std::vector<BCVRange>& ranges)
     return texts.join(", ");
 }
 
+/// The default Bible is Spanish.
+class ReinaValera : public lm::BookLookup
+{
+public:
+    ReinaValera() { setCurrent(this); }
+    ~ReinaValera() override { setCurrent(nullptr); }
+
+    QString folder(lm::BookId) const override { return {}; }
+    std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
+    std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
+    std::vector<BookName> bookNames(const std::string& translation) const override
+    {
+        return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},
+                                                               {32, "Jonás"},
+                                                               {40, "San Mateo"},
+                                                               {43, "San Juan"},
+                                                               {62, "1 Juan"}}
+                                       : std::vector<BookName>();
+    }
+    std::string defaultTranslation() const override { return "RV1909"; }
+};
+
 } // namespace
 
 class ReferenceGrammarTest : public QObject
@@ -177,6 +199,26 @@ private slots:
         for (const BCVRange& range : ranges.value())
             passages += QString::fromStdString(range.start.translation) + ' ' + text({range});
         QTEST(passages.join(", "), "passages");
+    }
+
+    void booksAreCalledAsInTheReadersBibles_data()
+    {
+        QTest::addColumn<QString>("passages");
+        const auto row = [](const char* typed, const char* passages) { QTest::newRow(typed) << QString(passages); };
+        row("Jonás 2:1", "32 2:1");
+        row("jonas 2.1; 1Juan 4:8, 9", "32 2:1, 62 4:8, 62 4:9");
+        row("Josué1:9", "6 1:9");
+        row("Juan 3:16; San Mateo 5:3; Matt 6", "43 3:16, 40 5:3, 40 6:0");
+        row("Jo 3", "nothing");
+        row("Pedro 3", "nothing");
+    }
+    void booksAreCalledAsInTheReadersBibles()
+    {
+        const ReinaValera library;
+        for (const char* translation : {"RV1909", "KJV"}) {
+            const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, translation);
+            QTEST(ranges ? text(*ranges) : "nothing", "passages");
+        }
     }
 
     void oneTypedPlaceMayHaveAComma_data()
