@@ -47,6 +47,29 @@ QString lm::setAside(const QString& path)
     return other;
 }
 
+static QString removeDatabase(const QString& path)
+{
+    QFile::remove(path);
+    lm::removeJournals(path);
+    return path;
+}
+
+QString lm::unfinished(const QString& path)
+{
+    return removeDatabase(path + QStringLiteral(".new"));
+}
+
+QString lm::unfinishedCopy(const QString& path)
+{
+    return removeDatabase(path + QStringLiteral(".copy"));
+}
+
+void lm::removeUnfinished(const QString& path)
+{
+    unfinished(path);
+    unfinishedCopy(path);
+}
+
 void lm::removeJournals(const QString& path)
 {
     for (const char* part : {"-wal", "-shm", "-journal"})

@@ -26,4 +26,10 @@ QString setAside(const QString& path);
 /// next.
 void removeJournals(const QString& path);
 
+/// What is made beside a database has one of these names until it is complete, and the database is there meanwhile. So
+/// what a killed program left can go. These remove it, and answer with the name.
+QString unfinished(const QString& path);
+QString unfinishedCopy(const QString& path);
+void removeUnfinished(const QString& path);
+
 } // namespace lm

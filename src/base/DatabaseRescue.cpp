@@ -1,9 +1,11 @@
 #include "base/DatabaseRescue.h"
 
+#include "base/Bytes.h"
 #include "base/DatabaseCopy.h"
 #include "base/SafeFile.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QtEndian>
 
 #include <sqlite3.h>
@@ -157,8 +159,55 @@ bool hasTables(const QString& path)
     }
 }
 
-/// It tells where the list of tables lies, which is the same place in all databases that were made in the same way. A
-/// short list stands on the page itself; that of another database might take one table for another.
+/// How many values the first row of a table has; 0 when none can be read. `file` is the whole database.
+int countValues(QByteArrayView file, qint64 pageSize, quint32 page)
+{
+    constexpr quint8 inner = 5, leaf = 13;
+    constexpr int deepest = 20, cellsOfLeaf = 8, cellsOfInner = 12, rightmost = 8;
+    for (int depth = 0; depth < deepest && page > 1; ++depth) {
+        const qint64 start = (page - 1) * pageSize;
+        if (start + pageSize > file.size())
+            return 0;
+        const QByteArrayView bytes = file.sliced(start, pageSize);
+        const auto kind = numberAt<quint8>(bytes, 0);
+        const auto rows = qFromBigEndian(numberAt<quint16>(bytes, 3));
+        if (kind == inner) {
+            const int child = rows ? qFromBigEndian(numberAt<quint16>(bytes, cellsOfInner)) : rightmost;
+            page = qFromBigEndian(numberAt<quint32>(bytes, child));
+            continue;
+        }
+        if (kind != leaf || rows == 0)
+            return 0;
+        qint64 at = qFromBigEndian(numberAt<quint16>(bytes, cellsOfLeaf));
+        // The last byte of a number has no upper bit.
+        const auto skipNumber = [&] {
+            while (numberAt<quint8>(bytes, at++) & 0x80)
+                ;
+        };
+        skipNumber(); // length of the row
+        skipNumber(); // its key
+        const qint64 end = at + numberAt<quint8>(bytes, at);
+        int values = -1; // the first number is the length of this list
+        for (; at < end; ++values)
+            skipNumber();
+        return values;
+    }
+    return 0;
+}
+
+/// Databases that were made in the same way have their tables in the same places. In another one, some table has more
+/// values in a row than it should.
+bool hasTablesOf(Connection& sibling, QByteArrayView file, qint64 pageSize)
+{
+    sqlite3_statement tables(sibling, "select rootpage, (select count(*) from pragma_table_info(main.name)) "
+                                      "from sqlite_master as main where type = 'table' and rootpage > 0");
+    for (sqlite3_cursor table = tables.execute_reader(); table.read();)
+        if (countValues(file, pageSize, quint32(table.get_int(0))) > table.get_int(1))
+            return false;
+    return true;
+}
+
+/// It tells where the tables lie.
 bool replaceFirstPage(const QString& path, Connection& sibling)
 {
     sqlite3_int64 size = 0;
@@ -168,11 +217,11 @@ bool replaceFirstPage(const QString& path, Connection& sibling)
     QFile file(path);
     if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite))
         return false;
-    unsigned char* const page = bytes.get();
-    constexpr int changes = 24, pages = 28, unusedPages = 32, countedAt = 92, kind = 100;
-    constexpr unsigned char leadsToOthers = 5;
-    if (page[kind] != leadsToOthers)
+    const uchar* const content = file.map(0, file.size());
+    if (!content || !hasTablesOf(sibling, QByteArrayView(content, file.size()), pageSize))
         return false;
+    unsigned char* const page = bytes.get();
+    constexpr int changes = 24, pages = 28, unusedPages = 32, countedAt = 92;
     qToBigEndian(quint32(file.size() / pageSize), page + pages);
     qToBigEndian(quint64(0), page + unusedPages);
     std::copy_n(page + changes, sizeof(quint32), page + countedAt);
@@ -203,6 +252,7 @@ bool needsRescue(const QString& path, const TablesToCheck& tables)
     }
     QFile::remove(complete(path));
     QFile::remove(mark(path));
+    removeUnfinished(path);
     return false;
 }
 
@@ -215,11 +265,10 @@ QString rescueDatabase(const QString& path, const std::function<void(const QStri
 {
     const QString whole = complete(path);
     if (!QFile::exists(whole)) {
-        const QString unfinished = path + QStringLiteral(".new");
-        QFile::remove(unfinished);
-        removeJournals(unfinished);
-        make(unfinished);
-        if (!QFile::rename(unfinished, whole))
+        const auto clearAway = qScopeGuard([&] { removeUnfinished(path); });
+        const QString fresh = unfinished(path);
+        make(fresh);
+        if (!QFile::rename(fresh, whole))
             throw FileError(whole, QStringLiteral("it can't be made"));
     }
     const bool wasInterrupted = !QFile::exists(path);
@@ -234,12 +283,10 @@ void carryOver(const QString& damaged, Connection& database)
 {
     if (hasTables(damaged))
         return copyTables(damaged, database);
-    const QString copy = damaged + QStringLiteral(".copy");
-    QFile::remove(copy);
-    if (QFile::copy(damaged, copy) && replaceFirstPage(copy, database))
+    const auto removeCopy = qScopeGuard([&] { unfinishedCopy(damaged); });
+    const QString copy = unfinishedCopy(damaged);
+    if (copyDatabase(damaged, copy) && replaceFirstPage(copy, database))
         copyTables(copy, database);
-    QFile::remove(copy);
-    removeJournals(copy);
 }
 
 } // namespace lm

@@ -12,7 +12,7 @@ namespace lm
 
 /// Whether the file is damaged. `tables` names those of the open database that have to be whole; it answers with none
 /// for a file that is to be left alone, and throws when something else lies there. All is looked
-/// through after suspectDamage().
+/// through after suspectDamage(). What a killed program left beside a whole file goes.
 using TablesToCheck = std::function<std::vector<std::string>(sqlite3x::sqlite3_connection& database)>;
 bool needsRescue(const QString& path, const TablesToCheck& tables);
 

@@ -157,6 +157,7 @@ private slots:
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
     void aDamagedBookGivesWhatItStillHolds();
+    void textsOutliveALostFirstPage();
     void textsOutliveADamagedTree();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
@@ -495,6 +496,41 @@ void UserBookTest::aDamagedBookGivesWhatItStillHolds()
     QVERIFY2(found > count / 2 && found < count, qPrintable(QString::number(found)));
     const std::int32_t added = book.GetUserBookStructure()->AddSection(0, QStringLiteral("New"));
     QVERIFY(added > count && save(book, added, "goes on"));
+}
+
+void UserBookTest::textsOutliveALostFirstPage()
+{
+    const QString file = path(Organisation::Words);
+    const auto book = open(file);
+    const auto structure = book->GetUserBookStructure();
+    const std::int32_t topic = structure->GetChildKeys(0).front().key;
+    const std::int32_t branch = structure->AddItem(topic, QStringLiteral("Branch"), {});
+    const std::int32_t section = structure->AddSection(branch, QStringLiteral("Leaf"));
+    QVERIFY(save(*book, section, "still here"));
+    // As a killed program leaves it: the last text lies in the journal.
+    const QString copy = m_folder->filePath(QStringLiteral("copy/KD4.udf"));
+    for (const char* const name : {"KD4.udf", "KD4.udf-wal", "KD4.dsc"})
+        lm::writeFile(QFileInfo(copy).dir().filePath(name), lm::readFile(QFileInfo(file).dir().filePath(name)));
+    constexpr int pageSize = 4096;
+    lm::writeFile(copy, lm::readFile(copy).replace(0, pageSize, QByteArray(pageSize, '?')));
+
+    const auto rescued = open(copy);
+    QVERIFY(page(*rescued, CLMBookLocation(bookId, section)).contains(QStringLiteral("still here")));
+    const auto leaves = rescued->GetUserBookStructure()->GetChildKeys(branch);
+    QCOMPARE(std::ranges::count(leaves, section, &CLMBookStructure::Child::key), 1);
+    QCOMPARE(QFileInfo(copy).dir().entryList({"*.new*", "*.copy*"}), QStringList());
+
+    // Where the tables lie in another order, nothing is taken for something else.
+    const QString other = m_folder->filePath(QStringLiteral("other/KD4.udf"));
+    lm::writeFile(other, {});
+    sqlite3x::sqlite3_connection(other).run_script(
+        "create table SECTIONS (A, B, C, D, E); create table WORDLIST (A, B); create table TOPICS (A, B);"
+        "insert into SECTIONS values (1, 2, 3, 4, 5); insert into TOPICS values ('x', 'y');"
+        "insert into WORDLIST values ('x', 'y')");
+    const QByteArray bytes = lm::readFile(other).replace(0, pageSize, QByteArray(pageSize, '?'));
+    lm::writeFile(other, bytes);
+    QVERIFY_EXCEPTION_THROWN(open(other), lm::FileError);
+    QCOMPARE(lm::readFile(other), bytes);
 }
 
 void UserBookTest::textsOutliveADamagedTree()
