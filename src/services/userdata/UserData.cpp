@@ -7,6 +7,7 @@
 #include "userdata/NoteWords.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QStorageInfo>
 
 #include <sqlite3.h>
@@ -264,20 +265,20 @@ void takeOver(Connection& database, const QString& backup)
 
 } // namespace
 
-QString backUpUserData(const QString& userData, const QString& backup)
+namespace
 {
-    if (QFileInfo(backup) == QFileInfo(userData))
-        return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
 
-    const QString unfinished = backup + QStringLiteral(".new");
-    QFile::remove(unfinished);
+/// The file `fresh` becomes the backup when it is complete.
+QString backUp(const QString& userData, const QString& backup, const QString& fresh)
+{
     QString problem;
     {
+        std::unique_ptr<QTemporaryDir> copy;
         Connection source, target;
         try {
-            source.open(userData, Connection::Access::existing);
+            copy = openWhereItLies(source, userData, Connection::Access::existing);
             source.set_busy_timeout(patience);
-            target.open(unfinished);
+            target.open(fresh);
             copyContent(source, target);
             target.execute("pragma journal_mode = delete"); // one file, without others beside it
             if (target.execute_string("pragma quick_check(1)") != "ok") {
@@ -292,19 +293,33 @@ QString backUpUserData(const QString& userData, const QString& backup)
     }
     if (problem.isEmpty()) {
         removeJournals(backup);
-        if (std::rename(QFile::encodeName(unfinished), QFile::encodeName(backup)) != 0)
+        if (std::rename(QFile::encodeName(fresh), QFile::encodeName(backup)) != 0)
             problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
     }
-    if (!problem.isEmpty())
-        QFile::remove(unfinished);
     return problem;
+}
+
+QString tellNoBackup(const QString& file)
+{
+    return tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(file));
+}
+
+} // namespace
+
+QString backUpUserData(const QString& userData, const QString& backup)
+{
+    if (QFileInfo(backup) == QFileInfo(userData))
+        return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
+    const auto clearAway = qScopeGuard([&] { removeUnfinished(backup); });
+    return backUp(userData, backup, unfinished(backup));
 }
 
 QString checkUserDataBackup(const QString& backup)
 {
-    const QString noBackup = tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(backup));
     try {
-        Connection database(backup, Connection::Access::readOnly);
+        std::unique_ptr<QTemporaryDir> copy;
+        Connection database;
+        copy = openWhereItLies(database, backup, Connection::Access::readOnly);
         database.execute("pragma trusted_schema = off");
         requireOwnTables(database);
         const int version = database.execute_int("pragma user_version");
@@ -314,9 +329,9 @@ QString checkUserDataBackup(const QString& backup)
         const int active = database.execute_int("select count(*) from sqlite_master "
                                                 "where type not in ('table', 'index') or sql like 'create virtual%'");
         const bool isSound = version > 0 && active == 0 && database.execute_string("pragma quick_check(1)") == "ok";
-        return isSound ? QString() : noBackup;
+        return isSound ? QString() : tellNoBackup(backup);
     } catch (const database_error&) {
-        return noBackup;
+        return tellNoBackup(backup);
     }
 }
 
@@ -327,26 +342,30 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         return problem;
 
     // A copy is brought up to date first: what goes wrong until then goes wrong beside the user's data.
-    const QString fresh = userData + QStringLiteral(".new");
-    problem = backUpUserData(backup, fresh);
+    const auto clearAway = qScopeGuard([&] { removeUnfinished(userData); });
+    const QString fresh = unfinished(userData);
+    problem = backUp(backup, fresh, unfinishedCopy(userData));
     if (problem.isEmpty()) {
         Connection copy;
         problem = open(copy, fresh);
+        if (!problem.isEmpty() && !isDiskFull(fresh))
+            problem = tellNoBackup(backup);
     }
     if (problem.isEmpty()) {
         Connection database;
         problem = open(database, userData);
         if (problem.isEmpty() && !former.isEmpty())
-            problem = backUpUserData(userData, former);
+            problem = backUp(userData, former, unfinishedCopy(userData));
         try {
             if (problem.isEmpty())
                 takeOver(database, fresh);
         } catch (const database_error& error) {
-            problem = explain(error, userData);
+            // What the reader has fits; so it is the backup whose tables have other columns or rows.
+            problem = error.reason() == database_error::Reason::other ? tellNoBackup(backup) : explain(error, userData);
+            if (!former.isEmpty() && error.reason() != database_error::Reason::damaged)
+                QFile::remove(former); // all of it is where it was
         }
     }
-    QFile::remove(fresh);
-    removeJournals(fresh);
     return problem;
 }
 

@@ -147,7 +147,8 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 {
     const QString raw = folder + QStringLiteral("/other.db3");
     if (!copyDatabase(other, raw))
-        return UserDataStore::tr("%1 can't be read.").arg(QDir::toNativeSeparators(other));
+        return UserDataStore::tr("%1 can't be read, or there is no room for a copy of it in %2.")
+            .arg(QDir::toNativeSeparators(other), QDir::toNativeSeparators(QDir::tempPath()));
     return restoreUserData(raw, copy).replace(QDir::toNativeSeparators(raw), QDir::toNativeSeparators(other));
 }
 

@@ -1,8 +1,10 @@
 #include "frame/NotesBackup.h"
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabaseRescue.h"
 #include "base/SafeFile.h"
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "kit/Help.h"
 #include "kit/TaskDialog.h"
 #include "search/SearchStore.h"
@@ -25,12 +27,32 @@ namespace
 
 constexpr int messageTime = 10'000;
 
+/// Holds the name of the last backup.
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("last.backup"));
+}
+
+QString lastBackup()
+{
+    return QString::fromStdString(ReadUserArchiveText(entryName()).value_or(std::string()));
+}
+
+/// Where the last backup was made.
+QString folderForBackups()
+{
+    // A folder that isn't there would be taken for the name of a file.
+    for (const QString& folder :
+         {QFileInfo(lastBackup()).path(), QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
+        if (QDir::isAbsolutePath(folder) && QFileInfo(folder).isDir())
+            return folder;
+    return QDir::homePath();
+}
+
 /// Empty when the user changes his mind.
 QString askForFile(MainWindow& window, const QString& title, QFileDialog::AcceptMode mode)
 {
-    // A folder that isn't there would be taken for the name of a file.
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    QFileDialog dialog(&window, title, QFileInfo::exists(documents) ? documents : QDir::homePath());
+    QFileDialog dialog(&window, title, folderForBackups());
     dialog.setAcceptMode(mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("db3");
@@ -85,6 +107,10 @@ void backUpNotes(MainWindow& window)
     if (backup.isEmpty())
         return;
     const QString userData = LM::services().m_paths.GetUserDataFile();
+    // It may have been killed half-way.
+    if (const QString last = lastBackup(); !last.isEmpty())
+        removeUnfinished(last);
+    WriteUserArchiveEntry(entryName(), backup.toStdString());
     const QString problem = withWaitCursor([&] { return backUpUserData(userData, backup); });
     if (problem.isEmpty())
         window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup),

@@ -245,6 +245,30 @@ private slots:
         QCOMPARE(lm::restoreUserData(backup, m_path), QString());
         QVERIFY(store.Open(m_path));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        QVERIFY(QFile::copy(backup, m_path + QStringLiteral(".new")));
+        QCOMPARE(lm::rescueUserData(m_path), QString());
+        QCOMPARE(QDir(m_folder->path()).entryList({"*.new*", "*.copy*"}), QStringList());
+    }
+
+    void aFullDiskKeepsTheBackupThatIsThere()
+    {
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "saved"));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        const QByteArray saved = lm::readFile(backup);
+        QVERIFY(addNote(store, std::string(500'000, 'x')));
+        const QStringList before = QDir(m_folder->path()).entryList(QDir::Files);
+        {
+            const FullDisk full(saved.size() + 10'000);
+            QVERIFY(lm::backUpUserData(m_path, backup).contains("disk is full"));
+            QVERIFY(lm::restoreUserData(backup, m_path, m_folder->filePath(QStringLiteral("former.db3")))
+                        .contains("disk is full"));
+        }
+        QCOMPARE(lm::readFile(backup), saved);
+        QCOMPARE(QDir(m_folder->path()).entryList(QDir::Files), before);
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 2u);
     }
 
     void aBackupTakesThePlaceOfNotesThatCantBeRead()
@@ -333,6 +357,11 @@ private slots:
             "pragma journal_mode = delete; create trigger T after insert on "
             "NOTES begin delete from NOTES; end");
         QTest::newRow("a backup that acts by itself") << lm::readFile(active);
+        const QString poor = m_other.filePath(QStringLiteral("poor.db3"));
+        lm::writeFile(poor, validFile());
+        sqlite3x::sqlite3_connection(poor).run_script("pragma journal_mode = delete; drop table BOOKMARKS; "
+                                                      "create table BOOKMARKS (PKID integer primary key, X)");
+        QTest::newRow("tables of another program") << lm::readFile(poor);
     }
 
     void onlyBackupsAreRestored()
@@ -344,8 +373,7 @@ private slots:
         const QString path = m_folder->filePath(QStringLiteral("chosen"));
         lm::writeFile(path, content);
 
-        QVERIFY(!lm::checkUserDataBackup(path).isEmpty());
-        QVERIFY(!lm::restoreUserData(path, m_path).isEmpty());
+        QVERIFY2(lm::restoreUserData(path, m_path).contains("is no backup"), "the reader is told what it isn't");
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
         QCOMPARE(lm::readFile(path), content);
     }
