@@ -20,29 +20,53 @@ constexpr std::size_t mostItems = 1'000;
 constexpr std::size_t longestText = 1'000'000;
 constexpr int longestDeclaration = 200;
 
+bool isXmlEntity(const QByteArray& name)
+{
+    static const QByteArrayList known{"amp", "lt", "gt", "quot", "apos"};
+    bool isNumber = false;
+    if (name.startsWith("#x"))
+        name.sliced(2).toUInt(&isNumber, 16);
+    else if (name.startsWith('#'))
+        name.sliced(1).toUInt(&isNumber);
+    return isNumber || known.contains(name);
+}
+
 /// What HTML allows and XML doesn't: bare ampersands, and entities such as "&nbsp;".
 QByteArray withXmlEntities(const QByteArray& text)
 {
-    static const QRegularExpression pattern(
-        QStringLiteral("<!\\[CDATA\\[.*?\\]\\]>|&(?!#x?[0-9a-f]+;|(?:amp|lt|gt|quot|apos);)(?:(\\w+);)?"),
-        QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
-    // Byte for byte, whatever the encoding is.
-    const QString input = QString::fromLatin1(text);
-    QString output;
+    const qsizetype lastEnd = text.lastIndexOf("]]>");
+    QByteArray output;
     qsizetype copied = 0;
-    for (auto matches = pattern.globalMatch(input); matches.hasNext();) {
-        const QRegularExpressionMatch match = matches.next();
-        if (input[match.capturedStart()] == u'<')
+    const auto copyTo = [&](qsizetype end) {
+        output += QByteArrayView(text).sliced(copied, end - copied);
+        copied = end;
+    };
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        if (text[at] == '<' && at < lastEnd && QByteArrayView(text).sliced(at).startsWith("<![CDATA["))
+            at = text.indexOf("]]>", at);
+        if (text[at] != '&')
             continue;
-        output += QStringView(input).sliced(copied, match.capturedStart() - copied);
-        const QByteArray name = match.captured(1).toLatin1();
-        const htmlEntityDesc* entity = htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.constData()));
-        output +=
-            entity ? QStringLiteral("&#%1;").arg(entity->value) : QStringLiteral("&amp;") + match.captured().sliced(1);
-        copied = match.capturedEnd();
+        copyTo(at);
+        qsizetype end = at + 1;
+        while (end < text.size() && (isalnum(uchar(text[end])) || text[end] == '#' || text[end] == '_'))
+            ++end;
+        const bool isClosed = end < text.size() && text[end] == ';';
+        const QByteArray name = isClosed ? text.sliced(at + 1, end - at - 1) : QByteArray();
+        if (isXmlEntity(name))
+            continue;
+        // Millions of bare ones shouldn't be looked up.
+        const auto* const entity =
+            isClosed ? htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.constData())) : nullptr;
+        if (entity) {
+            output += "&#" + QByteArray::number(entity->value) + ';';
+            copied = end + 1;
+        } else {
+            output += "&amp;";
+            copied = at + 1;
+        }
     }
-    output += QStringView(input).sliced(copied);
-    return output.toLatin1();
+    copyTo(text.size());
+    return output;
 }
 
 /// "title"; with its prefix only where that differs from the parent's, as in "dc:date".
