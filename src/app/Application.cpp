@@ -11,6 +11,7 @@
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "frame/MainFrame.h"
+#include "kit/ProgressWnd.h"
 #include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
@@ -169,7 +170,8 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
         }
         LMVolinstall::CLMVolinstall installer(*objects.m_library, *objects.m_bookFactory,
                                               objects.m_paths.GetBooksFolder());
-        const LMVolinstall::Installed installed = installer.InstallBook(argument);
+        lm::LateProgress progress(m_frame, tr("Installing books"));
+        const LMVolinstall::Installed installed = installer.InstallBook(argument, &progress);
         for (const LMLibrary::_sBook& book : installed.books) {
             objects.m_bookCache->Forget(book.BOOKID);
             emit objects.m_events->bookAdded(book.BOOKID);
@@ -188,7 +190,7 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
         QTimer::singleShot(longestWait, this, [=, this] { CreateMainWindow(address, books); });
         return;
     }
-    if (!m_frame)
+    if (!m_frame && !m_isToldToEnd)
         MakeFrame();
     if (m_isToldToEnd)
         return;
@@ -267,6 +269,7 @@ void CLMApp::End()
     m_isToldToEnd = true;
     // First of all: the system may not wait for windows that ask something.
     ::SaveSettings();
+    CProgressWnd::StopAll();
     // It takes its floating windows along. Closed on their own, they would be missing at the next start.
     if (m_frame)
         m_frame->close();

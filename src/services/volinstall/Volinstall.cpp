@@ -92,7 +92,7 @@ CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, Q
         InstallBook(book);
 }
 
-Installed CLMVolinstall::InstallBook(const QString& path)
+Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* progress)
 {
     const QString full = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
     try {
@@ -102,7 +102,7 @@ Installed CLMVolinstall::InstallBook(const QString& path)
             return InstallVolumeIni(full);
         const QString file = QFileInfo(full).isDir() ? m_factory.FindMainFile(full) : full;
         if (file.isEmpty())
-            return InstallFolder(full);
+            return InstallFolder(full, progress);
         const _sBook book = InstallFile(file);
         const QString& place = book.LOCATION;
         const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
@@ -113,11 +113,21 @@ Installed CLMVolinstall::InstallBook(const QString& path)
 }
 
 /// Somebody meant the books in it, or took it for one.
-Installed CLMVolinstall::InstallFolder(const QString& folder)
+Installed CLMVolinstall::InstallFolder(const QString& folder, ILMProgressHandler* progress)
 {
     Installed all;
-    for (const QFileInfo& book : FindBooks(folder, m_factory))
-        all.append(InstallBook(book.filePath()));
+    const QFileInfoList books = FindBooks(folder, m_factory);
+    for (qsizetype i = 0; i < books.size(); ++i) {
+        const float done = 100.0F * static_cast<float>(i) / static_cast<float>(books.size());
+        if (progress && !progress->OnProgress(done, QStringLiteral("Reading \"%1\"").arg(books[i].fileName()))) {
+            all.problems += QStringLiteral("You stopped after %1 of %2 books. Install the folder again for those that "
+                                           "are left.")
+                                .arg(i)
+                                .arg(books.size());
+            return all;
+        }
+        all.append(InstallBook(books[i].filePath()));
+    }
     for (const QFileInfo& list : QDir(folder).entryInfoList({"*.ini"}, QDir::Files | QDir::Readable)) {
         if (CLMVolumeIniReader(list.filePath()).Section(1))
             all.append(InstallBook(list.filePath()));

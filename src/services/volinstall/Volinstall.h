@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Progress.h"
 #include "books/BookFactory.h"
 #include "library/Library.h"
 #include "library/VolumeIniReader.h"
@@ -31,15 +32,15 @@ public:
     CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder);
 
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, and a volume
-    /// ini file. Of any other folder it takes the books that lie in it.
-    Installed InstallBook(const QString& path);
+    /// ini file. Of any other folder it takes the books that lie in it, and tells of each.
+    Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
 
 private:
     // These throw a std::exception whose text tells the user why there is no such book.
     LMLibrary::_sBook InstallFile(const QString& file);
     LMLibrary::_sBook InstallLMBook(const QString& package);
     Installed InstallVolumeIni(const QString& path);
-    Installed InstallFolder(const QString& folder);
+    Installed InstallFolder(const QString& folder, ILMProgressHandler* progress);
 
     static bool Keeps(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book);
     LMLibrary::_sBook ReadBook(const QString& file) const;

@@ -167,7 +167,7 @@ void CProgressWnd::SetText(const QString& text)
 
 void CProgressWnd::PeekAndPump(bool cancelOnEscape)
 {
-    if (m_cancelled)
+    if (cancelled())
         return;
     m_cancelOnEscape = cancelOnEscape;
     qApp->installEventFilter(this);
@@ -180,13 +180,18 @@ bool CProgressWnd::OnProgress(float percentage, const QString& text)
     SetPos(m_lower + static_cast<int>(std::lround(percentage * (m_upper - m_lower) / 100)));
     SetText(text);
     PeekAndPump();
-    return !m_cancelled;
+    return !cancelled();
+}
+
+void CProgressWnd::StopAll()
+{
+    s_isStopped = true;
 }
 
 bool CProgressWnd::eventFilter(QObject* receiver, QEvent* event)
 {
     // A message that asks something during the work must get its answer.
-    if (!isUserInput(event) || QApplication::activeModalWidget())
+    if (!isUserInput(event) || QApplication::activeModalWidget() || s_isStopped)
         return false;
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
         if (m_cancelOnEscape)
@@ -213,4 +218,21 @@ void CProgressWnd::cancel()
     hide();
     if (parentWidget())
         parentWidget()->window()->activateWindow();
+}
+
+LateProgress::LateProgress(QWidget* parent, const QString& title)
+    : m_parent(parent)
+    , m_title(title)
+{
+    m_time.start();
+}
+
+bool LateProgress::OnProgress(float percentage, const QString& text)
+{
+    constexpr int moment = 300;
+    if (!m_window && m_time.elapsed() < moment)
+        return true;
+    if (!m_window)
+        m_window.emplace(m_parent, m_title);
+    return m_window->OnProgress(percentage, text);
 }

@@ -2,7 +2,10 @@
 
 #include "base/Progress.h"
 
+#include <QElapsedTimer>
 #include <QWidget>
+
+#include <optional>
 
 class QLabel;
 class QProgressBar;
@@ -39,12 +42,15 @@ public:
     /// Lets windows repaint and Cancel work. Other clicks and keys are dropped: they would start things in the middle
     /// of this one.
     void PeekAndPump(bool cancelOnEscape = true);
-    bool cancelled() const { return m_cancelled; }
+    bool cancelled() const { return m_cancelled || s_isStopped; }
 
     // For work that reports to whom it may concern.
     void OnStart() override { Show(); }
     void OnFinish() override { hide(); }
     bool OnProgress(float percentage, const QString& text) override;
+
+    /// The program has to end: all work stops at its next step, and windows can be closed meanwhile.
+    static void StopAll();
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -56,6 +62,7 @@ private:
     void place();
     void rememberPlace();
 
+    static inline bool s_isStopped = false;
     const QString m_title;
     QLabel* m_text;
     QProgressBar* m_bar;
@@ -67,3 +74,26 @@ private:
     bool m_cancelled = false;
     bool m_cancelOnEscape = false;
 };
+
+namespace lm
+{
+
+/// For work that is mostly done before a window could be read.
+class LateProgress : public ILMProgressHandler
+{
+public:
+    LateProgress(QWidget* parent, const QString& title);
+
+    void OnStart() override {}
+    void OnFinish() override {}
+    bool OnProgress(float percentage, const QString& text) override;
+    bool isCancelled() const { return m_window && m_window->cancelled(); }
+
+private:
+    QWidget* m_parent;
+    const QString m_title;
+    QElapsedTimer m_time;
+    std::optional<CProgressWnd> m_window;
+};
+
+} // namespace lm

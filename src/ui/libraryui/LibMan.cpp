@@ -343,7 +343,7 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 {
     LMVolinstall::Installed installed;
     {
-        CProgressWnd progress(this, tr("Installing books"), false);
+        CProgressWnd progress(this, tr("Installing books"));
         progress.SetRange(0, int(paths.size()) + 1);
         progress.SetText(tr("Initializing..."));
         progress.Show();
@@ -353,8 +353,10 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
             progress.SetText(tr("Installing \"%1\"").arg(path));
             progress.Advance();
             progress.PeekAndPump();
+            if (progress.cancelled())
+                break;
             const bool isPdf = path.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive) && QFileInfo(path).isFile();
-            installed.append(isPdf ? addPdfFile(path) : installer.InstallBook(path));
+            installed.append(isPdf ? addPdfFile(path) : installer.InstallBook(path, &progress));
         }
     }
     showInstalled(installed);

@@ -11,38 +11,10 @@
 #include "views/MapiMail.h"
 #include "web/OfflineDocument.h"
 
-#include <QElapsedTimer>
-
 using LM::CLMGlobalObjects;
 
 namespace
 {
-
-/// Most work is done before a window could be read.
-class LateProgress : public ILMProgressHandler
-{
-public:
-    LateProgress() { m_time.start(); }
-
-    void OnStart() override {}
-    void OnFinish() override {}
-    bool OnProgress(float percentage, const QString& text) override
-    {
-        constexpr int moment = 300;
-        if (!m_window && m_time.elapsed() < moment)
-            return true;
-        if (!m_window)
-            m_window.emplace(lm::MainWindow::get(), QObject::tr("Reading books"));
-        m_isCancelled = !m_window->OnProgress(percentage, text);
-        return !m_isCancelled;
-    }
-    bool isCancelled() const { return m_isCancelled; }
-
-private:
-    bool m_isCancelled = false;
-    QElapsedTimer m_time;
-    std::optional<CProgressWnd> m_window;
-};
 
 CLMPassagePages passagePages()
 {
@@ -112,7 +84,7 @@ CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPas
     std::vector<BCVRange> missing;
     bool isCancelled = false;
     {
-        LateProgress progress;
+        lm::LateProgress progress(lm::MainWindow::get(), QObject::tr("Reading books"));
         page = passagePages().BuildPassagePageForAction(passages, collectBooks(source), action, &progress, &missing);
         isCancelled = progress.isCancelled();
     }

@@ -119,6 +119,23 @@ private slots:
         const CProgressWnd next(&window, QStringLiteral("Reading"));
         QVERIFY(window.frameGeometry().contains(next.geometry()));
     }
+
+    /// The last one: nothing follows the end of the program.
+    void windowsCloseWhenTheProgramHasToEnd()
+    {
+        struct Window : QWidget {
+            void closeEvent(QCloseEvent*) override { isStored = true; }
+            bool isStored = false;
+        } window;
+        window.show();
+        CProgressWnd progress(&window, QStringLiteral("Reading"));
+        QTimer::singleShot(0, &window, [&] {
+            CProgressWnd::StopAll();
+            window.close();
+        });
+        QVERIFY(!progress.OnProgress(10, "Genesis"));
+        QVERIFY(window.isStored);
+    }
 };
 
 QTEST_MAIN(ProgressWndTest)
