@@ -68,8 +68,12 @@ void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::in
         if (!isStudyView && !name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
             continue;
         const std::optional<UserArchive::Entry> entry = old.read(name);
-        if (own.info(name)) {
-            ++part.known;
+        if (const std::optional<UserArchive::Entry> present = own.read(name)) {
+            if (isStudyView || !entry || present->bytes == entry->bytes)
+                ++part.known;
+            else
+                part.problems.push_back(tr("%1: you have other answers here. They stay as they are.")
+                                            .arg(QString::fromStdString(name.substr(name.find('\\') + 1))));
         } else if (entry && entry->isWhole) {
             own.write(name, isStudyView ? renumber(entry->bytes, numbers) : entry->bytes);
             part.came.push_back(QString::fromStdString(name.substr(name.find('\\') + 1)));

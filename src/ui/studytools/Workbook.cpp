@@ -19,28 +19,45 @@ namespace
 constexpr char recordName[] = "Answers";
 
 struct Answers {
-    std::vector<QString> texts;
+    std::vector<QString> texts; ///< also to questions that the file had once
+    // Of the workbook. Older ones lack both.
+    QString path;
+    QString title;
 };
 
 template <class Archive>
 void members(Archive& archive, Answers& answers)
 {
     archive("Answer", answers.texts);
+    archive("Path", answers.path);
+    archive("Title", answers.title);
 }
 
-std::string entryOf(const Workbook& workbook)
-{
-    return MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(),
-                               QFileInfo(workbook.path).completeBaseName() + QStringLiteral(".xml"));
-}
-
-/// Also to questions that the file had once.
-std::vector<QString> readAllAnswers(const Workbook& workbook)
-{
+struct StoredAnswers {
+    std::string entry; ///< where they are to be kept
     Answers answers;
-    if (const auto text = ReadUserArchiveText(entryOf(workbook)))
-        readRecord(QByteArray::fromStdString(*text), recordName, answers);
-    return answers.texts;
+};
+
+/// Workbooks of one name may lie in several folders. Answers that don't tell whose they are show up in all of these.
+StoredAnswers findAnswers(const Workbook& workbook)
+{
+    const QFileInfo file(workbook.path);
+    StoredAnswers found{{}, {{}, file.canonicalFilePath(), workbook.title}};
+    for (int number = 1;; ++number) {
+        const QString name = file.completeBaseName() + (number > 1 ? QStringLiteral(" #%1").arg(number) : QString());
+        found.entry = MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), name + QStringLiteral(".xml"));
+        const std::optional<std::string> text = ReadUserArchiveText(found.entry);
+        if (!text)
+            return found;
+        Answers stored;
+        readRecord(QByteArray::fromStdString(*text), recordName, stored);
+        const bool hasMoved = stored.title == found.answers.title && !QFile::exists(stored.path);
+        const bool isOwn = stored.path == found.answers.path || (!stored.path.isEmpty() && hasMoved);
+        if (isOwn || stored.path.isEmpty())
+            found.answers.texts = stored.texts;
+        if (isOwn)
+            return found;
+    }
 }
 
 } // namespace
@@ -82,17 +99,18 @@ std::vector<Workbook> listWorkbooks()
 
 std::vector<QString> readAnswers(const Workbook& workbook)
 {
-    std::vector<QString> answers = readAllAnswers(workbook);
+    std::vector<QString> answers = findAnswers(workbook).answers.texts;
     answers.resize(workbook.questions.size());
     return answers;
 }
 
 bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
 {
-    std::vector<QString> all = readAllAnswers(workbook);
+    StoredAnswers stored = findAnswers(workbook);
+    std::vector<QString>& all = stored.answers.texts;
     all.resize(std::max(all.size(), answers.size()));
     std::ranges::copy(answers, all.begin());
-    return WriteUserArchiveEntry(entryOf(workbook), writeRecord(recordName, Answers{all}).toStdString());
+    return WriteUserArchiveEntry(stored.entry, writeRecord(recordName, stored.answers).toStdString());
 }
 
 } // namespace lm

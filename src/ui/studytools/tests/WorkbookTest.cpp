@@ -1,6 +1,8 @@
 #include "studytools/WorkbookDialogs.h"
 
 #include "base/SafeFile.h"
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
 
 #include <QTextEdit>
 #include <QtTest>
@@ -25,6 +27,27 @@ private slots:
         shortened.questions.pop_back();
         QVERIFY(lm::writeAnswers(shortened, lm::readAnswers(shortened)));
         QCOMPARE(lm::readAnswers(workbooks.front()), answers);
+    }
+
+    void workbooksOfOneNameHaveAnswersOfTheirOwn()
+    {
+        QTemporaryDir folder;
+        const auto make = [&](const char* place) {
+            const QString path = folder.filePath(place) + "/lesson.wbk";
+            lm::writeFile(path, "<Workbook Title='Lesson'><Question>Why?</Question></Workbook>");
+            return lm::readWorkbook(path);
+        };
+        const lm::Workbook one = make("one"), other = make("other");
+        const std::string entry = MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), "lesson.xml");
+        QVERIFY(WriteUserArchiveEntry(entry, "<Answers><Answer><count>1</count><item>old</item></Answer></Answers>"));
+        QVERIFY(lm::writeAnswers(one, {"mine"}));
+        QCOMPARE(lm::readAnswers(other)[0], "old");
+        QVERIFY(lm::writeAnswers(other, {"yours"}));
+        QCOMPARE(lm::readAnswers(one)[0], "mine");
+        QCOMPARE(lm::readAnswers(other)[0], "yours");
+
+        QVERIFY(QDir(folder.path()).rename("one", "moved"));
+        QCOMPARE(lm::readAnswers(make("moved"))[0], "mine");
     }
 
     void answersAreKeptHoweverItsWindowEnds()
