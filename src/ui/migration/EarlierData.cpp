@@ -1,6 +1,7 @@
 #include "migration/EarlierData.h"
 
 #include "core/AppPaths.h"
+#include "migration/LibraryImport.h"
 #include "userdata/UserData.h"
 
 #include <QCoreApplication>
@@ -45,6 +46,8 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         found.catalogue = findFile(path, ours.GetLibraryFile());
         found.userData = findFile(path, ours.GetUserDataFile());
         found.archive = findFile(path, ours.GetUserArchiveFile());
+        if (found.isEmpty() && !findOwnBooks(path).isEmpty())
+            found.catalogue = path;
     } else if (place.fileName() == QFileInfo(ours.GetUserArchiveFile()).fileName()) {
         found.archive = path;
     } else if (place.fileName() == QFileInfo(ours.GetLibraryFile()).fileName()) {

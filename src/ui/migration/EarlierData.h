@@ -12,11 +12,11 @@ namespace lm
 /// The files of another data folder of this program: of an old disk, of another user, or a backup. Those that aren't
 /// there have no name.
 struct EarlierData {
-    QString place; ///< what was looked at
-    QString catalogue = {};
-    QString userData = {}; ///< notes, bookmarks and highlights
-    QString archive = {};  ///< preferences, study views and answers
-    QString numbers = {};  ///< the catalogue that tells which books the others are about, wanted or not
+    QString place;          ///< what was looked at
+    QString catalogue = {}; ///< or a folder with own books alone
+    QString userData = {};  ///< notes, bookmarks and highlights
+    QString archive = {};   ///< preferences, study views and answers
+    QString numbers = {};   ///< the catalogue that tells which books the others are about, wanted or not
 
     bool isEmpty() const { return catalogue.isEmpty() && userData.isEmpty() && archive.isEmpty(); }
 };

@@ -321,15 +321,34 @@ void renumberLinks(const QString& file, const std::map<std::int32_t, std::int32_
 /// Opens a copy, as the file has to stay as it is.
 QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& folder)
 {
+    if (QFileInfo(catalogue).isDir()) {
+        old.Open(QStringLiteral(":memory:"));
+        for (const QString& book : findOwnBooks(catalogue)) {
+            const LMUserBook::CSummaryInfo header(book);
+            old.AddBook(
+                {0, header.GetBookId(), 0, header.GetBookName(), header.GetDatabasePath(), "", 0, ebcUserBooks});
+        }
+        return {};
+    }
     const QString copy = folder + QStringLiteral("/lib.db3");
     if (!copyDatabase(catalogue, copy))
-        return tr("%1 can't be read.").arg(catalogue);
+        return tr("%1 can't be read, or there is no room for a copy of it in %2.").arg(catalogue, QDir::tempPath());
     if (QFileInfo(copy).size() == 0 || old.Open(copy) == CLibrary::State::notACatalogue)
         return tr("%1 is no library of Lanternist, or it is damaged.").arg(catalogue);
     return old.GetProblem().replace(copy, catalogue);
 }
 
 } // namespace
+
+QStringList findOwnBooks(const QString& folder)
+{
+    QStringList found{folder};
+    for (const QFileInfo& below : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        found.append(below.filePath());
+    erase_if(found,
+             [](const QString& book) { return !QFile::exists(LMUserBook::CSummaryInfo(book).GetDatabasePath()); });
+    return found;
+}
 
 ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMBookFactory& factory,
                          const CLMAppPaths& paths, ILMProgressHandler& progress)

@@ -13,8 +13,11 @@ class CLibrary;
 namespace lm
 {
 
+/// The reader's own books that a folder is or holds: their folders.
+QStringList findOwnBooks(const QString& folder);
+
 /// Copies the books of another catalogue into the library, with their titles and folders. What the library has already
-/// stays as it is. Any thread may call it.
+/// stays as it is. In the place of a catalogue, a folder gives its own books. Any thread may call it.
 ImportPart importLibrary(const QString& catalogue, LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                          const CLMAppPaths& paths, ILMProgressHandler& progress);
 

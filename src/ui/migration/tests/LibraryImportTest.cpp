@@ -198,6 +198,21 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
+    void anOwnBookComesFromItsFolderAlone()
+    {
+        makeOwnBook(path("stick/own"), "Sunday");
+        for (const char* const place : {"stick/own", "stick"}) {
+            QString problem;
+            const lm::EarlierData found = lm::findEarlierData(path(place), CLMAppPaths(), problem);
+            const lm::ImportPart part = lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, m_all);
+            QVERIFY(part.problems.empty());
+            const auto books = m_library->FindBooksByCategory(ebcUserBooks);
+            QCOMPARE(books.size(), 1u);
+            QVERIFY(books[0]->LOCATION.startsWith(path("new/")));
+            QCOMPARE(textOf(books[0]->LOCATION), "Sunday");
+        }
+    }
+
     void whatWasStoppedGoesOnLater()
     {
         QCOMPARE(import(1).came.size(), 1u);
