@@ -54,6 +54,7 @@ struct CLMInternetSettings {
         std::string urlpattern; ///< "%term%" stands for the word
         QString title;
         LM_RECORD(urlpattern, title)
+        bool operator==(const CLMDictionary&) const = default;
     };
 
     std::vector<CLMDictionary> m_dictionaries;

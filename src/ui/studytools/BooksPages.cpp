@@ -98,9 +98,10 @@ void ShownBooksPage::addList(const QString& heading, const QString& explanation,
     books->setFixedHeight(std::min(books->count(), 5) * (books->sizeHintForRow(0) + 1) + 2 * books->frameWidth());
     form()->addRow(books);
     connect(books, &QListWidget::itemChanged, this, [this, list](const QListWidgetItem* item) {
-        for (auto& [id, isTicked] : CLMSettings::Instance()->m_booksettings.*list)
-            if (id == item->data(Qt::UserRole).toInt())
-                isTicked = item->checkState() == Qt::Checked;
-        emit changed();
+        change([&] {
+            for (auto& [id, isTicked] : CLMSettings::Instance()->m_booksettings.*list)
+                if (id == item->data(Qt::UserRole).toInt())
+                    isTicked = item->checkState() == Qt::Checked;
+        });
     });
 }

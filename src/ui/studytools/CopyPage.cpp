@@ -73,7 +73,8 @@ QWidget* CLMEnhancedDlg::makeTab(const std::vector<SettingDesc*>& options)
         }
         auto* const box = new QCheckBox(tr(option->name.c_str()));
         box->setChecked(option->value.second);
-        connect(box, &QCheckBox::toggled, this, [option](bool on) { option->value.second = on; });
+        connect(box, &QCheckBox::toggled, this,
+                [this, option](bool on) { change([&] { option->value.second = on; }); });
         layout->addWidget(box);
     }
     std::stable_sort(inOrder.begin(), inOrder.end(),
@@ -85,8 +86,9 @@ QWidget* CLMEnhancedDlg::makeTab(const std::vector<SettingDesc*>& options)
         layout->addStretch(1);
         return tab;
     }
-    connect(ordered, &QListWidget::itemChanged, this, [](const QListWidgetItem* item) {
-        item->data(Qt::UserRole).value<SettingDesc*>()->value.second = item->checkState() == Qt::Checked;
+    connect(ordered, &QListWidget::itemChanged, this, [this](const QListWidgetItem* item) {
+        change(
+            [&] { item->data(Qt::UserRole).value<SettingDesc*>()->value.second = item->checkState() == Qt::Checked; });
     });
     ordered->setFixedHeight(ordered->count() * (ordered->sizeHintForRow(0) + 1) + 2 * ordered->frameWidth());
     ordered->setAccessibleName(tr("About the book, in this order"));
@@ -99,7 +101,8 @@ QWidget* CLMEnhancedDlg::makeTab(const std::vector<SettingDesc*>& options)
     for (const auto& [text, step] : {std::pair(tr("&Up"), -1), std::pair(tr("&Down"), 1)}) {
         auto* const button = new QPushButton(text);
         button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, ordered, [ordered, step = step] { moveItem(*ordered, step); });
+        connect(button, &QPushButton::clicked, ordered,
+                [this, ordered, step = step] { change([&] { moveItem(*ordered, step); }); });
         buttons->addWidget(button);
     }
     buttons->addStretch(1);

@@ -35,10 +35,8 @@ CLMAppearanceDialog::CLMAppearanceDialog()
     addGroup(tr("Library and contents"), tr("Holds for windows that are opened from now on."));
     auto* const face = new QFontComboBox;
     face->setCurrentFont(treeFont());
-    connect(face, &QFontComboBox::currentFontChanged, this, [this](const QFont& font) {
-        settings().m_tocfontface = font.family().toStdString();
-        emit changed();
-    });
+    connect(face, &QFontComboBox::currentFontChanged, this,
+            [this](const QFont& font) { change([&] { settings().m_tocfontface = font.family().toStdString(); }); });
     addRow(tr("&Font:"), face);
     addNumber(tr("&Size:"), tr(" points"), 6, 24, QFontInfo(treeFont()).pointSize(), setTreeFontSize);
     addRow(tr("&Background:"), makeColorButton(tr("Background"), treeBackground,
@@ -87,10 +85,8 @@ void CLMDocColorsDialog::addLink(const QString& label, Color color, CLMSetting<L
     auto* const lines = new QComboBox;
     lines->addItems({tr("No line"), tr("Underlined"), tr("Overlined")});
     lines->setCurrentIndex(decoration.m_value);
-    connect(lines, &QComboBox::activated, this, [this, &decoration](int line) {
-        decoration = LMColors::_TextDecoration(line);
-        emit changed();
-    });
+    connect(lines, &QComboBox::activated, this,
+            [this, &decoration](int line) { change([&] { decoration = LMColors::_TextDecoration(line); }); });
     auto* const both = new QWidget;
     auto* const row = new QHBoxLayout(both);
     row->setContentsMargins({});

@@ -1,5 +1,6 @@
 #include "studytools/SettingsDialog.h"
 
+#include "base/RecordChanges.h"
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
@@ -52,10 +53,21 @@ void ShowChangedSettings()
     emit LM::services().m_events->libraryChanged(); // other books may be the default ones
 }
 
+void SettingsUndo::follow(SettingsPage* page)
+{
+    connect(page, &SettingsPage::changing, this, [this] { takeChanges(m_without, m_known, *CLMSettings::Instance()); });
+    connect(page, &SettingsPage::changed, this, &SettingsUndo::begin);
+}
+
+void SettingsUndo::takeBack()
+{
+    takeChanges(m_without, m_known, *CLMSettings::Instance());
+    *CLMSettings::Instance() = m_without;
+}
+
 CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     : CLMVistaDialog(parent)
-    , m_before(*CLMSettings::Instance())
-    , m_shown(m_before)
+    , m_shown(*CLMSettings::Instance())
     , m_names(new QListWidget)
     , m_pages(new QStackedWidget)
 {
@@ -81,6 +93,7 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     addPage(new CLMSettingsDialogRSS);
     addPage(new CLMSettingsDialogSmarttags);
 
+    m_undo.begin();
     m_apply.setSingleShot(true);
     m_apply.setInterval(patience);
     connect(&m_apply, &QTimer::timeout, this, [this] { showChanges(m_shown); });
@@ -100,13 +113,14 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     for (QWidget* const part : {scroller->viewport(), static_cast<QWidget*>(page)})
         part->setAutoFillBackground(false); // the dialog's shows
     m_pages->addWidget(scroller);
+    m_undo.follow(page);
     connect(page, &SettingsPage::changed, &m_apply, QOverload<>::of(&QTimer::start));
 }
 
 void CLMSettingsDialog::reject()
 {
     m_apply.stop();
-    *CLMSettings::Instance() = m_before;
+    m_undo.takeBack();
     showChanges(m_shown);
     CLMVistaDialog::reject();
 }
@@ -122,8 +136,7 @@ void CLMSettingsDialog::done(int result)
 
 CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, const QString& title, SettingsPage* page)
     : CLMVistaDialog(parent)
-    , m_before(*CLMSettings::Instance())
-    , m_shown(m_before)
+    , m_shown(*CLMSettings::Instance())
 {
     setWindowTitle(title);
     SetMainInstruction(title);
@@ -131,12 +144,14 @@ CLMSingleCategorySettingsDlg::CLMSingleCategorySettingsDlg(QWidget* parent, cons
     page->layout()->setContentsMargins({});
     body()->addWidget(page, 1);
     addOkCancel();
+    m_undo.follow(page);
+    m_undo.begin();
     connect(page, &SettingsPage::changed, this, [this] { showChanges(m_shown); });
 }
 
 void CLMSingleCategorySettingsDlg::reject()
 {
-    *CLMSettings::Instance() = m_before;
+    m_undo.takeBack();
     showChanges(m_shown);
     CLMVistaDialog::reject();
 }

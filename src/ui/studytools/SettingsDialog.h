@@ -14,6 +14,20 @@ namespace lm
 class SettingsPage;
 }
 
+/// Takes back what pages have changed, and nothing that others have changed meanwhile.
+class SettingsUndo : public QObject
+{
+public:
+    /// When the pages are made.
+    void begin() { m_known = *CLMSettings::Instance(); }
+    void follow(lm::SettingsPage* page);
+    void takeBack();
+
+private:
+    CLMSettings m_without = *CLMSettings::Instance(); ///< the settings as they were without these pages
+    CLMSettings m_known;                              ///< after the last change of a page
+};
+
 /// The preferences. What is changed shows at once in all open windows; Cancel takes everything back.
 class CLMSettingsDialog : public CLMVistaDialog
 {
@@ -40,7 +54,7 @@ public:
 private:
     void addPage(lm::SettingsPage* page);
 
-    const CLMSettings m_before;
+    SettingsUndo m_undo;
     CLMSettings m_shown; ///< by the open windows
     QListWidget* m_names;
     QStackedWidget* m_pages;
@@ -58,6 +72,6 @@ public:
     void reject() override;
 
 private:
-    const CLMSettings m_before;
+    SettingsUndo m_undo;
     CLMSettings m_shown; ///< by the open windows
 };

@@ -81,10 +81,7 @@ void SettingsPage::addCheck(const QString& text, bool& setting)
 {
     auto* const box = new QCheckBox(text);
     box->setChecked(setting);
-    connect(box, &QCheckBox::toggled, this, [this, &setting](bool on) {
-        setting = on;
-        emit changed();
-    });
+    connect(box, &QCheckBox::toggled, this, [this, &setting](bool on) { change([&] { setting = on; }); });
     m_form->addRow(box);
 }
 
@@ -103,10 +100,8 @@ void SettingsPage::addChoice(const QString& label, const std::vector<Choice>& ch
     for (const Choice& choice : choices)
         list->addItem(choice.text, choice.value);
     list->setCurrentIndex(list->findData(value));
-    connect(list, &QComboBox::activated, this, [this, list, set = std::move(set)](int row) {
-        set(list->itemData(row).toInt());
-        emit changed();
-    });
+    connect(list, &QComboBox::activated, this,
+            [this, list, set = std::move(set)](int row) { change([&] { set(list->itemData(row).toInt()); }); });
     addRow(label, list);
 }
 
@@ -122,10 +117,8 @@ void SettingsPage::addNumber(const QString& label, const QString& unit, int leas
     number->setRange(least, most);
     number->setSuffix(unit);
     number->setValue(value);
-    connect(number, &QSpinBox::valueChanged, this, [this, set = std::move(set)](int now) {
-        set(now);
-        emit changed();
-    });
+    connect(number, &QSpinBox::valueChanged, this,
+            [this, set = std::move(set)](int now) { change([&] { set(now); }); });
     addRow(label, number);
 }
 
@@ -133,10 +126,8 @@ void SettingsPage::addText(const QString& label, const QString& example, std::st
 {
     auto* const field = new QLineEdit(QString::fromStdString(setting));
     field->setPlaceholderText(example);
-    connect(field, &QLineEdit::textEdited, this, [this, &setting](const QString& now) {
-        setting = now.trimmed().toStdString();
-        emit changed();
-    });
+    connect(field, &QLineEdit::textEdited, this,
+            [this, &setting](const QString& now) { change([&] { setting = now.trimmed().toStdString(); }); });
     addRow(label, field);
 }
 
@@ -152,10 +143,8 @@ QWidget* SettingsPage::makeColorButton(const QString& name, std::function<QColor
     connect(this, &SettingsPage::changed, button, QOverload<>::of(&QWidget::update));
     connect(button, &QPushButton::clicked, this, [this, button, name, set = std::move(set)] {
         const QColor chosen = QColorDialog::getColor(button->color(), this, name);
-        if (!chosen.isValid())
-            return;
-        set(toSetting(chosen));
-        emit changed();
+        if (chosen.isValid())
+            change([&] { set(toSetting(chosen)); });
     });
     return button;
 }

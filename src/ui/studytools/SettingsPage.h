@@ -26,7 +26,8 @@ public:
     const char* iconName() const { return m_icon; }
 
 signals:
-    /// A setting has another value now.
+    /// Around each change of settings.
+    void changing();
     void changed();
 
 protected:
@@ -49,6 +50,14 @@ protected:
     /// have it.
     QWidget* makeColorButton(const QString& name, std::function<QColor()> shown, std::function<void(std::int32_t)> set);
     void addRow(const QString& label, QWidget* field);
+    /// Settings are changed in here only.
+    template <class Work>
+    void change(Work work)
+    {
+        emit changing();
+        work();
+        emit changed();
+    }
 
     QFormLayout* form() const { return m_form; }
 

@@ -84,9 +84,8 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     auto* const problemLine = new lm::ProblemLine;
     const auto store = [this, table, services, problemLine] {
         QString problem;
-        settings().m_webdefine.*services = read(*table, problem);
+        change([&] { settings().m_webdefine.*services = read(*table, problem); });
         problemLine->tell(problem);
-        emit changed();
     };
     connect(table, &QTableWidget::itemChanged, this, store);
     form()->addRow(table);

@@ -54,8 +54,10 @@ private slots:
         QVERIFY(settings.m_VerseLinkPolicy.m_bHoverInformationWindow == false);
         QVERIFY(settings.m_enhanced.BibleSettings.bAttributesItalic.value.second);
 
+        settings.m_drpsettings.m_planId = 7; // by another window
         dialog.reject();
         const CLMSettings delivered;
+        QCOMPARE(settings.m_drpsettings.m_planId.m_value, 7u);
         QCOMPARE(settings.m_masterBible.m_value, delivered.m_masterBible.m_value);
         QCOMPARE(settings.m_ribbontheme.m_value, delivered.m_ribbontheme.m_value);
         QCOMPARE(settings.m_rssrefreshtime.m_value, delivered.m_rssrefreshtime.m_value);
