@@ -190,6 +190,15 @@ function getLines(holder) {
         const getColumn = (name, i) => [...columns.rows].map(row => row.cells[i].innerText.trim()).filter(text => text).join("\n");
         return [...columns.rows[0].cells].map(getColumn).join("\n\n");
     }
+    // Paragraphs that the page shows close together are lines.
+    for (const paragraph of holder.querySelectorAll("p")) {
+        const { marginTop, marginBottom, fontSize } = getComputedStyle(paragraph);
+        if (parseFloat(marginTop) + parseFloat(marginBottom) < parseFloat(fontSize)) {
+            const line = document.createElement("div");
+            line.append(...paragraph.childNodes);
+            paragraph.replaceWith(line);
+        }
+    }
     // Paragraphs in a table would part its cells.
     return holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
 }
@@ -205,9 +214,10 @@ function getSelectionToCopy() {
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
+    const html = holder.innerHTML;
     const text = getLines(holder);
     holder.remove();
-    return [holder.innerHTML, text];
+    return [html, text];
 }
 
 /** Numbers of the first and last word that the selection touches, or null. */

@@ -94,8 +94,9 @@ void startLineWithEachVerse(QString& html)
     // The anchor of a verse is empty and has its number for a name, or it holds the verse's number.
     static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|"
                                          "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+[\"']?><(?!/a)))");
-    static const auto atCellStart = expression("(<td[^>]*>(?:\\s|<(?!br|/?td)[^>]*>)*)<br>");
-    html.replace(verse, QStringLiteral("\\1<br>")).replace(atCellStart, QStringLiteral("\\1"));
+    // Cells and paragraphs begin a line themselves.
+    static const auto atStart = expression("(<(?:td|p)\\b[^>]*>(?:\\s|<(?!br|/?(?:td|p)\\b)[^>]*>)*)<br>");
+    html.replace(verse, QStringLiteral("\\1<br>")).replace(atStart, QStringLiteral("\\1"));
 }
 
 /// Numbers of verses, and Strong's numbers, which are links.

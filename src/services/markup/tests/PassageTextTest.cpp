@@ -36,6 +36,9 @@ void PassageTextTest::pageBecomesText_data()
     row("verses side by side", "l",
         "<table><td><p><a name=1></a>a<a name=2></a>b</p></td><td><a name=1></a>c</td></table>",
         "<table><td valign=\"top\"><p>a<br>b</p></td><td valign=\"top\">c</td></table>");
+    row("verses in paragraphs", "l",
+        "<p><a name=1></a>a<a name=2></a>b</p>\n<p style='x'><span><a name=3></a>c</span></p>",
+        "<p>a<br>b</p>\n<p style='x'><span>c</span></p>");
     row("indents", "as it stands",
         "<p style='margin-left: 36; margin-right: 0; text-indent: -18; text-align: left'>a</p>",
         "<p style='margin-left: 36px; margin-right: 0; text-indent: -18px; text-align: left'>a</p>");
