@@ -296,8 +296,9 @@ std::optional<UserArchive::Entry> UserArchive::read(const std::string& name) con
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(m_zip, index, 0), zip_fclose);
     Entry entry{{}, false};
     char block[16384];
-    // Read to the end: only there the check sum is compared.
-    for (std::int64_t count = 1; file && count > 0;) {
+    // Read to the end: only there the check sum is compared. Another one's archive may be made to fill the memory.
+    constexpr qsizetype most = 256 << 20;
+    for (std::int64_t count = 1; file && count > 0 && entry.bytes.size() < most;) {
         count = zip_fread(file.get(), block, sizeof block);
         entry.bytes.append(block, std::max<std::int64_t>(count, 0));
         entry.isWhole = count == 0;
