@@ -52,8 +52,10 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
 
 void CLMHtmlEditWindow::accept()
 {
-    if (m_editor->CanClose())
-        CLMVistaDialog::accept();
+    if (!m_editor->CanClose())
+        return;
+    m_page->setFocus(); // in case it comes back, as the text can't be stored
+    CLMVistaDialog::accept();
 }
 
 void CLMHtmlEditWindow::reject()
