@@ -107,12 +107,30 @@ function tellEditorState() {
     external.SetEditorState(state);
 }
 
+/** The engine does this for letters only, not for what is pasted, undone or done again. */
+function showCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    if (!focusNode)
+        return;
+    const caret = document.createRange();
+    caret.setStart(focusNode, focusOffset);
+    if (!caret.getClientRects().length) // behind a picture or the end of a line
+        caret.setStart(focusNode, Math.max(0, focusOffset - 1));
+    const place = [...caret.getClientRects()].at(-1) ?? caret.startContainer.parentElement.getBoundingClientRect();
+    const line = 24;
+    if (place.bottom + line > window.innerHeight)
+        window.scrollBy(0, place.bottom + line - window.innerHeight);
+    else if (place.bottom < line)
+        window.scrollBy(0, place.bottom - 2 * line);
+}
+
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
         insertHtml(value);
     else
         document.execCommand(name, false, value);
     AdjustDocumentColors();
+    showCaret();
     tellEditorState();
 }
 
@@ -282,6 +300,7 @@ function pasteClean(event) {
     event.preventDefault();
     insertHtml(html);
     AdjustDocumentColors();
+    showCaret();
 }
 
 /**

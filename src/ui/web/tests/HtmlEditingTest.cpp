@@ -26,6 +26,7 @@ private slots:
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
     void aLongLineIsPastedAndUndone();
+    void writingGoesOnInSight();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
     void aPageThatWasNeverSeenHasTheKeys();
@@ -214,6 +215,17 @@ void HtmlEditingTest::aLongLineIsPastedAndUndone()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void HtmlEditingTest::writingGoesOnInSight()
+{
+    const auto scrolled = [this] { return evaluate(*m_view, "window.scrollY").toInt(); };
+    m_editing->Execute("insertHTML", QString("And God said<br>").repeated(500));
+    QTRY_VERIFY(scrolled() > 500);
+    evaluate(*m_view, "window.scrollTo(0, 0)");
+    m_editing->Execute("undo");
+    m_editing->Execute("redo");
+    QTRY_VERIFY(scrolled() > 500);
 }
 
 void HtmlEditingTest::copiesHaveTheLooksOfTheText()
