@@ -50,7 +50,7 @@ constexpr char placeName[] = "MainWindow";
 constexpr QSize firstSize{1280, 800};
 /// A crash takes no more than the moves and choices of this time, in milliseconds.
 constexpr int saveInterval = 2'000;
-/// What the reader opens or closes is stored once its page is on its way, in milliseconds.
+/// What the reader opens, closes or pulls to another size is stored once its page is on its way, in milliseconds.
 constexpr int openingPause = 200;
 constexpr int connectionDelay = 1'000;
 
@@ -238,11 +238,12 @@ void CMainFrame::saveWorkspace()
 
 bool CMainFrame::event(QEvent* event)
 {
-    const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize;
-    // A button is released here when a border between panes was dragged.
-    const bool isArranged = event->type() == QEvent::WindowStateChange || event->type() == QEvent::MouseButtonRelease;
-    if (isVisible() && (isPlaced || isArranged))
+    const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize ||
+                          event->type() == QEvent::WindowStateChange;
+    if (isVisible() && isPlaced)
         saveSoon();
+    if (event->type() == QEvent::MouseButtonRelease) // a border between panes was dragged
+        m_saveTimer.start(openingPause);
     return MainWindow::event(event);
 }
 

@@ -12,6 +12,7 @@
 #include <QProxyStyle>
 #include <QScrollArea>
 #include <QStyleOption>
+#include <QTableView>
 
 namespace lm
 {
@@ -114,7 +115,8 @@ public:
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
     {
         // The texts of a table stand below those of its headings.
-        if (metric == PM_FocusFrameHMargin && qobject_cast<const ReportTable*>(widget))
+        const bool isTable = qobject_cast<const ReportTable*>(widget) || qobject_cast<const QTableView*>(widget);
+        if (metric == PM_FocusFrameHMargin && isTable)
             return look::gap - 1;
         return QProxyStyle::pixelMetric(metric, option, widget);
     }
