@@ -54,7 +54,7 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
     choices->addWidget(caption);
     choices->addWidget(m_translations);
     form()->addRow(forAll);
-    addOkCancel();
+    needText(addOkCancel(), m_name);
     m_name->setFocus();
 
     const auto showLastDay = [this, days = services.m_plans->GetDays(plan.PKID)] {
@@ -106,8 +106,7 @@ void CLMDrpPropertiesDialog::accept()
         m_firstDay->setFocus();
         return m_firstDay->lineEdit()->selectAll();
     }
-    if (!chosen.name.isEmpty())
-        m_plan.NAME = chosen.name.toStdString();
+    m_plan.NAME = chosen.name.toStdString();
     if (m_plan.STARTDATE.isValid() || chosen.firstDay != m_before.firstDay)
         m_plan.STARTDATE = chosen.firstDay;
     m_plan.SOURCEBOOK = BookId(chosen.bible);
