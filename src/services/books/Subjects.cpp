@@ -1,7 +1,8 @@
 #include "books/Subjects.h"
 
-#include "books/BookStructure.h"
+#include "books/Book.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 
 namespace lm
 {
@@ -38,6 +39,14 @@ std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const
     if (found == sections.end())
         return std::nullopt;
     return *std::ranges::min_element(found->second, {}, [key](std::int32_t other) { return std::abs(other - key); });
+}
+
+std::string lastingAddress(const CLMBook& book, std::int32_t key)
+{
+    const auto information = book.GetInformation();
+    // What the reader writes himself keeps its keys, whatever he calls it.
+    const bool isOwn = information->GetCategory() == ebcUserBooks;
+    return MakeBookUrl(information->GetBookId(), key, isOwn ? std::string() : subjectOf(*book.GetStructure(), key));
 }
 
 } // namespace lm

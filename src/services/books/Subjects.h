@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+class CLMBook;
 class CLMBookStructure;
 
 /// Sections are found by what they are about where a new printing of a book may have given them other keys.
@@ -19,5 +20,7 @@ std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(con
 /// The section that had the key when it was about that; of several the nearest one.
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
                                         std::int32_t key);
+/// The address of the section, which leads there in other printings, too.
+std::string lastingAddress(const CLMBook& book, std::int32_t key);
 
 } // namespace lm

@@ -333,7 +333,7 @@ bool readFollowing(QString& text)
     return isOpen;
 }
 
-/// Copied passages are headed "John 3:16 (KJV)": takes the name out of the text.
+/// Copied passages are headed "John 3:16 (KJV)": takes the name out of the text, when all passages have that one.
 std::string takeTranslation(QString& text, const CLMBookMap& map, const std::string& usual)
 {
     std::vector<std::string> names = map.GetTranslations();
@@ -341,7 +341,8 @@ std::string takeTranslation(QString& text, const CLMBookMap& map, const std::str
     for (const std::string& name : names) {
         const QRegularExpression written(
             "(?<=\\d) \\(?" + QRegularExpression::escape(QString::fromStdString(name)) + "\\)?(?= ?(?:;|$))", anyCase);
-        if (!name.empty() && text.contains(written)) {
+        const qsizetype count = name.empty() ? 0 : text.count(written);
+        if (count > 0 && (name == usual || count == text.count(u';') + 1)) {
             text.remove(written);
             return name;
         }

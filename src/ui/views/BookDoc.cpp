@@ -1,5 +1,6 @@
 #include "views/BookDoc.h"
 
+#include "books/Subjects.h"
 #include "core/GlobalObjects.h"
 #include "kit/NewDay.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
@@ -86,14 +87,12 @@ std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
     return std::make_shared<CLMBookLocation>(GetBook()->GetInformation()->GetBookId(), m_view->GetSection());
 }
 
-/// By what the section is about: until the view is opened, the book may have been printed anew.
+/// Until the view is opened, the book may have been printed anew.
 std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
 {
     std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
-    const auto structure = GetBook()->GetStructure();
-    const auto reference = structure->GetReference(m_view->GetSection());
-    if (entry && structure->FindKey(*reference, true) == m_view->GetSection())
-        entry->m_strURL = CLMBookLocation(BookId(entry->m_lBookId), reference).GetURL();
+    if (entry)
+        entry->m_strURL = lm::lastingAddress(*GetBook(), m_view->GetSection());
     return entry;
 }
 

@@ -22,8 +22,9 @@ void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
     const BookId book = information->GetBookId();
     const BCVRange verses = view.GetSelectedVerseRange();
     const bool hasVerse = verses.start.v > 0 || verses.end.v > 0;
-    if (information->GetCategory() == ebcBibles && hasVerse)
-        take(BuildPassageHtml(verses, book));
+    const bool isPassage = information->GetCategory() == ebcBibles && hasVerse;
+    if (const CLMMemBufPtr passage = isPassage ? BuildPassageHtml(verses, book) : nullptr)
+        take(passage);
     else
         view.CallPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
             take(BuildSelectionPassageHtml(html.toString().toStdString(), book));

@@ -187,6 +187,8 @@ private slots:
         };
         row("Jonah 2:1", "RV1909", "RV1909 32 2:1");
         row("Jonah 2:1 (KJV)", "RV1909", "KJV 32 2:1");
+        row("Jonah 2:1; Joel 2:1 (RV1909)", "RV1909", "RV1909 32 2:1, RV1909 29 2:1");
+        row("Jonah 2:1; Joel 2:1 (KJV)", "RV1909", "");
         row("Sirach 24:1; Jonah 2:1", "RV1909", "ZID 73 24:1, RV1909 32 2:1");
         row("3 John 15; Esther 10:4", "KJV", "ZID 64 1:15, ZID 17 10:4");
         row("John 3:99", "KJV", "KJV 43 3:99");
@@ -196,7 +198,7 @@ private slots:
         QFETCH(QString, translation);
         QStringList passages;
         const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, translation.toStdString());
-        for (const BCVRange& range : ranges.value())
+        for (const BCVRange& range : ranges.value_or(std::vector<BCVRange>()))
             passages += QString::fromStdString(range.start.translation) + ' ' + text({range});
         QTEST(passages.join(", "), "passages");
     }

@@ -2,7 +2,6 @@
 
 #include "books/Subjects.h"
 #include "libraryui/contents/TOCTree.h"
-#include "locations/InternalUrl.h"
 
 #include <QFormLayout>
 #include <QLineEdit>
@@ -40,13 +39,8 @@ CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
 void CLMSelectTopicDialog::accept()
 {
     if (const QTreeWidgetItem* const item = m_topics->currentItem()) {
-        const auto information = m_book.GetInformation();
-        const std::int32_t key = CLMTOCTree::KeyOf(item);
-        // What the reader writes himself keeps its keys, whatever he calls it.
-        const bool isOwn = information->GetCategory() == ebcUserBooks;
         m_title = item->text(0);
-        m_url = MakeBookUrl(information->GetBookId(), key,
-                            isOwn ? std::string() : lm::subjectOf(*m_book.GetStructure(), key));
+        m_url = lm::lastingAddress(m_book, CLMTOCTree::KeyOf(item));
     }
     CLMVistaDialog::accept();
 }
