@@ -209,7 +209,11 @@ void CLMUserBookTOCView::RenameItem()
     const CLMBookReference reference = isOfWords(m_book.get()) ? CLMBookReference(name) : CLMBookReference();
     if (!m_book->RenameItem(KeyOf(currentItem()), name, reference))
         return;
-    ShowChanges(); // it may stand elsewhere now
+    const bool isOpen = currentItem()->isExpanded();
+    ShowChanges();
+    // It may stand elsewhere now.
+    currentItem()->setExpanded(isOpen);
+    scrollToItem(currentItem());
     emit contentsChanged();
 }
 

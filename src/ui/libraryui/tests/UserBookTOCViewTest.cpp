@@ -140,12 +140,14 @@ private slots:
         QCOMPARE(m_book->GetTitle(m_section), "Saved through it");
         QCOMPARE(m_view->currentItem()->text(0), "Saved through it");
 
-        // A word goes to its new letter, with all that is under it.
+        // A word goes to its new letter, with all that is under it, and stays in sight.
+        m_view->resize(200, 60);
         m_view->SyncToSection(m_grace);
         answerDialog("Éclat", "OK");
         QTest::keyClick(m_view.get(), Qt::Key_F2);
         QCOMPARE(m_view->currentItem()->text(0), "Éclat");
         QCOMPARE(m_view->currentItem()->parent()->text(0), "E");
+        QVERIFY(m_view->viewport()->rect().intersects(m_view->visualItemRect(m_view->currentItem())));
         QVERIFY(m_book->HasKey(m_grace));
 
         answerDialog({}, "Don't Delete");
