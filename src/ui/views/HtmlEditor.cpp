@@ -162,9 +162,10 @@ CLMMemBufPtr choosePassages(QWidget* parent)
     const LM::CLMGlobalObjects& services = LM::services();
     const CLMBookMap& map = *services.m_bookMap;
     const std::string translation = GetReadersNumbering();
-    const BCV first(1, 1, 1, translation);
+    const BCV here = map.InTranslation(GetReadersPassage(), translation);
+    const BCV proposed = here.IsEmpty() ? BCV(1, 1, 1, translation) : here;
     PassageDialog dialog(parent, PassageDialog::Purpose::paste, map, translation,
-                         QString::fromStdString(FormatBCV(map, first)));
+                         QString::fromStdString(FormatBCV(map, proposed)));
     return dialog.exec() == QDialog::Accepted
                ? BuildSelectedPassages(dialog.passages(), dialog.action(), dialog.source())
                : nullptr;
