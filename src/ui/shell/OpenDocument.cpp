@@ -131,6 +131,13 @@ CLMBookPtr findBookWith(const CLMBookLocation& place)
     return nullptr;
 }
 
+/// Whoever is led to a window reads there, also when a note beside the text had the keys last.
+void readIn(CLMDocBase* document)
+{
+    MainWindow::get()->documents().activate(document);
+    document->GetMainView()->setFocus();
+}
+
 /// Where the reader sees the place from now on.
 CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
 {
@@ -140,7 +147,7 @@ CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBa
     if (source && !isCommentary(source) && lead(source, place))
         return source;
     if (window) {
-        MainWindow::get()->documents().activate(window);
+        readIn(window);
         return window;
     }
     const CLMBookPtr book = findBookWith(*place);
@@ -258,7 +265,7 @@ CLMDocBase* OpenBookById(lm::BookId book, bool activate)
 {
     if (CLMDocBase* const document = FindOpenBookDocument(book)) {
         if (activate)
-            MainWindow::get()->documents().activate(document);
+            readIn(document);
         return document;
     }
     const LMLibrary::BookPtr record = library().FindBook(book);
@@ -309,7 +316,7 @@ bool GoToReference(const CLMBookReference& place)
     // He reads on there, and Back leads on from there, also when it is a window beside the one in front.
     const CLMDocBase* const active = GetActiveDocument();
     if (CLMDocBase* const window = active && active->IsAt(*location) ? nullptr : findWindowAt(*location, nullptr))
-        MainWindow::get()->documents().activate(window);
+        readIn(window);
     return true;
 }
 

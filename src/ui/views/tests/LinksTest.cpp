@@ -10,6 +10,7 @@
 #include "views/Links.h"
 
 #include <QTest>
+#include <QTreeWidget>
 
 Q_DECLARE_METATYPE(CLMLinkPolicy)
 
@@ -73,9 +74,11 @@ private slots:
         CLMBookDoc* const bible = m_program->open(kingJames);
         bible->ShowLocation(CreateLocationFromUrl(verse(3, 16).toStdString()));
         QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        bible->GetMainView()->findChild<QTreeWidget*>()->setFocus();
         CLMBookDoc* const commentary = m_program->open(henry);
         emit FindDocView<CLMView>(commentary)->linkClicked(verse(4, 2));
         QCOMPARE(placeOf(GetActiveDocument()), "King James: John 4:2");
+        QVERIFY(FindDocView<CLMView>(bible)->isAncestorOf(m_program->focusWidget())); // to read on
         QCOMPARE(LM::services().m_history->GetEvents().back().m_address, "John 4:2");
         m_program->commands().run(lm::backCommand);
         QCOMPARE(GetActiveDocument(), commentary);
