@@ -98,9 +98,19 @@ function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
 
+/** Who goes to another verse means that one, and may not even see what he selected before. */
+function leaveSelection(verse) {
+    const range = getSelectionRange();
+    if (range && (range.compareBoundaryPoints(Range.START_TO_END, verse) <= 0 ||
+        range.compareBoundaryPoints(Range.END_TO_START, verse) >= 0))
+        document.getSelection().removeAllRanges();
+}
+
 /** The program goes to a section that this page shows; headings above it want to be seen too. */
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
+    if (index >= 0)
+        leaveSelection(getVerseRange(index));
     if (isAtTop)
         window.scrollTo(0, 0);
     else if (index >= 0)

@@ -66,6 +66,7 @@ private slots:
     void highlightsCoverTheirWords_data();
     void highlightsCoverTheirWords();
     void highlightOfTheSelectionIsKept();
+    void selectionEndsWithItsVerse();
     void bookmarksStandBesideTheirLine();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
@@ -174,6 +175,17 @@ void PageScriptTest::highlightOfTheSelectionIsKept()
     QCOMPARE(m_view->marks[0].end, 6);
     QCOMPARE(m_view->marks[0].text, "house, 100 men");
     QCOMPARE(highlightedText(), "house, 100 men");
+}
+
+void PageScriptTest::selectionEndsWithItsVerse()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "document.getSelection().addRange(getWordRange(4, 12))"); // in the first and the second verse
+    const char* const selected = "house, 100 men sang well In the LORD's house";
+    for (const auto& [verse, text] : {std::pair("T:4", selected), std::pair("T:3", selected), std::pair("T:5", "")}) {
+        evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
+        QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString(), text);
+    }
 }
 
 void PageScriptTest::bookmarksStandBesideTheirLine()
