@@ -1,12 +1,14 @@
 #include "kit/Theme.h"
 
 #include "base/Resources.h"
+#include "kit/MenuSearch.h"
 #include "kit/ReportTable.h"
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
@@ -86,6 +88,8 @@ public:
         // The controls in it have the keys. With them, it would show nothing.
         if (qobject_cast<QScrollArea*>(widget))
             widget->setFocusPolicy(Qt::NoFocus);
+        if (qobject_cast<QMenu*>(widget))
+            widget->installEventFilter(&m_menuSearch);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -132,20 +136,14 @@ public:
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     }
 
-    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
-                  QStyleHintReturn* result) const override
-    {
-        // No menu marks letters; what one types, blanks too, leads to the entry that begins so.
-        if (hint == SH_Menu_KeyboardSearch || hint == SH_Menu_SpaceActivatesItem)
-            return hint == SH_Menu_KeyboardSearch;
-        return QProxyStyle::styleHint(hint, option, widget, result);
-    }
-
     QIcon standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const override
     {
         // The style sheet has one. To find Qt's own, the start would load the readers of all kinds of pictures.
         return name == SP_ToolBarHorizontalExtensionButton ? QIcon() : QProxyStyle::standardIcon(name, option, widget);
     }
+
+private:
+    MenuSearch m_menuSearch;
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)

@@ -3,6 +3,7 @@
 #include "core/DocColorSettings.h"
 
 #include <QComboBox>
+#include <QMenu>
 #include <QRegularExpression>
 #include <QSpinBox>
 #include <QtTest>
@@ -15,6 +16,8 @@ private slots:
     void picturesOfControlsAreThere_data();
     void picturesOfControlsAreThere();
     void theWheelChangesNoField();
+    void lettersFindEntriesOfMenus_data();
+    void lettersFindEntriesOfMenus();
     void allTextCanBeRead();
 };
 
@@ -55,6 +58,31 @@ void ThemeTest::theWheelChangesNoField()
     }
     QCOMPARE(list->currentIndex(), 0);
     QCOMPARE(number->value(), 0);
+}
+
+void ThemeTest::lettersFindEntriesOfMenus_data()
+{
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("found");
+    QTest::newRow("first letter, not any") << "r" << "Regroup Windows";
+    QTest::newRow("what can't be chosen") << "e" << "Edit Item";
+    QTest::newRow("words") << "dock r" << "Dock Right";
+    QTest::newRow("a letter again") << "dd" << "Dock Right";
+    QTest::newRow("marked letter") << "u" << "Undo";
+    QTest::newRow("nothing") << "x" << "";
+}
+
+void ThemeTest::lettersFindEntriesOfMenus()
+{
+    QFETCH(QString, typed);
+    lm::applyTheme(lm::Theme::blue);
+    QMenu menu;
+    menu.addAction("Enhanced Copy")->setEnabled(false);
+    for (const char* const entry : {"Dock Left", "Dock Right", "Edit Item", "&Undo", "Regroup Windows"})
+        menu.addAction(entry);
+    menu.popup({});
+    QTest::keyClicks(&menu, typed);
+    QTEST(menu.activeAction() ? menu.activeAction()->text().remove('&') : QString(""), "found");
 }
 
 void ThemeTest::allTextCanBeRead()

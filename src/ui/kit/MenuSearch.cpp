@@ -1,0 +1,50 @@
+#include "kit/MenuSearch.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+
+namespace lm
+{
+
+bool MenuSearch::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::Show)
+        m_typed.clear();
+    if (event->type() != QEvent::KeyPress)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    const bool isLetter = key.text().size() == 1 && key.text().front().isPrint();
+    if (!isLetter || (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
+        return false;
+
+    constexpr int pause = 1000;
+    if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(pause))
+        m_typed.clear();
+    m_sinceLetter.start();
+    m_typed += key.text();
+    auto* const menu = static_cast<QMenu*>(object);
+    const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
+    QAction* found = find(*menu, m_typed);
+    if (!found && isRepeated)
+        found = find(*menu, m_typed.first(1));
+    if (found)
+        menu->setActiveAction(found);
+    return true;
+}
+
+QAction* MenuSearch::find(const QMenu& menu, const QString& start) const
+{
+    const QList<QAction*> actions = menu.actions();
+    const qsizetype current = actions.indexOf(menu.activeAction());
+    // More letters of a word may still mean the entry that its first ones have found.
+    const qsizetype first = start.size() > 1 ? std::max<qsizetype>(current, 0) : current + 1;
+    for (qsizetype i = 0; i < actions.size(); ++i) {
+        QAction* const action = actions[(first + i) % actions.size()];
+        if (action->isEnabled() && action->isVisible() && !action->isSeparator() &&
+            action->text().remove(u'&').startsWith(start, Qt::CaseInsensitive))
+            return action;
+    }
+    return nullptr;
+}
+
+} // namespace lm
