@@ -167,6 +167,7 @@ void CustomizeDialog::showKeys()
 
 void CustomizeDialog::filter(const QString& text)
 {
+    QTreeWidgetItem* first = nullptr;
     for (int i = 0; i < m_list->topLevelItemCount(); ++i) {
         QTreeWidgetItem* const group = m_list->topLevelItem(i);
         bool isFound = false;
@@ -174,9 +175,12 @@ void CustomizeDialog::filter(const QString& text)
             const bool fits = group->child(j)->text(commandColumn).contains(text, Qt::CaseInsensitive);
             group->child(j)->setHidden(!fits);
             isFound |= fits;
+            if (fits && !first)
+                first = group->child(j);
         }
         group->setHidden(!isFound);
     }
+    m_list->setCurrentItem(first, buttonColumn); // never one that can't be seen: it gets the keys
 }
 
 void CustomizeDialog::showCurrent()

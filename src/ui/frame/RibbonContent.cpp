@@ -468,7 +468,8 @@ std::vector<CommandGroup> commandGroups(MainWindow& window)
     // What else the tool bars and the tabs of windows offer can have a key, too.
     groups.push_back({MainWindow::tr("Window")});
     add({toggleContentsCommand, toggleSyncCommand, detachCommand, dockLeftCommand, dockRightCommand, dockTopCommand,
-         dockBottomCommand, attachCommand, undockAllCommand});
+         dockBottomCommand, attachCommand, undockAllCommand, addItemCommand, editItemCommand, removeItemCommand,
+         editParallelBookCommand, verticalLayoutCommand, horizontalLayoutCommand, markReadCommand});
     return groups;
 }
 
