@@ -34,8 +34,18 @@ void lm::giveKeys(QWidget& widget)
 namespace
 {
 
-/// What docks and splitters divide the window into, from left to right, and from top to bottom.
-std::vector<QWidget*> partsOf(const QWidget& window)
+/// The document that it is a part of, or itself.
+const QWidget* wholeOf(const MainWindow& window, const QWidget* part)
+{
+    for (const CLMDocBase* const document : window.documents().all())
+        if (document->GetMainView()->isAncestorOf(part))
+            return document->GetMainView();
+    return part;
+}
+
+/// What docks and splitters divide the window into, from left to right, and from top to bottom, one document after the
+/// other.
+std::vector<QWidget*> partsOf(const MainWindow& window)
 {
     std::vector<QWidget*> parts;
     for (QWidget* const widget : window.findChildren<QWidget*>()) {
@@ -50,9 +60,13 @@ std::vector<QWidget*> partsOf(const QWidget& window)
         const auto* const tabs = qobject_cast<QTabWidget*>(widget);
         parts.push_back(tabs && tabs->count() ? tabs->currentWidget() : widget);
     }
-    std::ranges::stable_sort(parts, {}, [](const QWidget* part) {
-        const QPoint place = part->mapToGlobal(QPoint());
+    const auto placeOf = [](const QWidget* widget) {
+        const QPoint place = widget->mapToGlobal(QPoint());
         return std::pair(place.x(), place.y());
+    };
+    std::ranges::stable_sort(parts, {}, [&](const QWidget* part) {
+        const QWidget* const whole = wholeOf(window, part);
+        return std::tuple(placeOf(whole), whole, placeOf(part));
     });
     return parts;
 }
@@ -115,8 +129,11 @@ void MainWindow::addCommands()
     m_commands.add(undockAllCommand, tr("Regroup Windows"),
                    {.run =
                         [this] {
+                            CLMDocBase* const active = m_documents.active();
                             while (!m_viewDocks.empty())
                                 undockView(m_viewDocks.begin()->first);
+                            if (active)
+                                m_documents.activate(active);
                         },
                     .isEnabled = [this] { return !m_viewDocks.empty(); }});
     m_commands.add(detachCommand, tr("Detach Window"),

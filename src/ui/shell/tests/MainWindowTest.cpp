@@ -141,6 +141,30 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
+    void keysGoThroughOneDocumentAfterTheOther()
+    {
+        Program program;
+        std::vector<QWidget*> parts;
+        for (int i = 0; i < 2; ++i) {
+            PassageDoc* const document = program.open();
+            auto* const parted = new QSplitter(document->page());
+            parted->setGeometry(0, 0, 400, 100);
+            for (int part = 0; part < 2; ++part) {
+                parted->addWidget(new QLineEdit);
+                parts.push_back(parted->widget(part));
+            }
+            parted->show();
+        }
+        program.tabs().SetHorizSplit(true); // one above the other
+        program.tabs().MoveToNewWorkspace(GetActiveDocument()->GetMainView(), 1);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        parts[0]->setFocus();
+        for (const int next : {1, 2, 3, 0}) {
+            QTest::keyClick(&program, Qt::Key_F6);
+            QCOMPARE(QApplication::focusWidget(), parts[next]);
+        }
+    }
+
     void theActiveWindowHasTheKeys()
     {
         Program program;
