@@ -32,6 +32,7 @@ bool StudyViewNameExists(const std::string& name)
 
 CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     : CLMVistaDialog(&window)
+    , m_window(window)
     , m_name(new QLineEdit(tr("New Study View")))
     , m_view(newStudyViewEntry(), {})
 {
@@ -40,7 +41,6 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
     SetMainIcon(QStringLiteral("studyview-save"));
     setHelpTopic(helpTopic);
     m_view.Capture(window);
-    m_view.CaptureThumbnail(window);
 
     auto* const contents = new ReportTable({tr("Document")});
     contents->setSelectionMode(QAbstractItemView::NoSelection);
@@ -63,7 +63,9 @@ void CLMStudySaveDlg::accept()
     m_view.m_name = name.toStdString();
     const QString question = tr("A study view with the name \"%1\" already exists\n"
                                 "Are you sure you want to save the study view with this name?");
-    if (!StudyViewNameExists(m_view.m_name) ||
-        ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(name)) == idYes)
-        CLMVistaDialog::accept();
+    if (StudyViewNameExists(m_view.m_name) &&
+        ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(name)) != idYes)
+        return;
+    m_view.CaptureThumbnail(m_window); // takes a while, in which the name would be typed into nothing
+    CLMVistaDialog::accept();
 }

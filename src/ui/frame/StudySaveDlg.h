@@ -19,6 +19,7 @@ public:
     void accept() override;
 
 private:
+    lm::MainWindow& m_window;
     QLineEdit* m_name;
     CLMStudyView m_view;
 };
