@@ -9,8 +9,8 @@ class QMenu;
 namespace lm
 {
 
-/// What one types in a menu, blanks too, leads to the entry that begins so. Qt itself would take the one that holds most
-/// of these letters anywhere. Entries that can't be chosen are left out; a letter typed again goes to the next one.
+/// What one types in a menu, blanks too, leads to the entry that begins so; a letter typed again, to the next one. Qt
+/// itself would take the entry that holds most of these letters anywhere.
 class MenuSearch : public QObject
 {
 public:

@@ -64,12 +64,18 @@ void ThemeTest::lettersFindEntriesOfMenus_data()
 {
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("found");
-    QTest::newRow("first letter, not any") << "r" << "Regroup Windows";
-    QTest::newRow("what can't be chosen") << "e" << "Edit Item";
-    QTest::newRow("words") << "dock r" << "Dock Right";
-    QTest::newRow("a letter again") << "dd" << "Dock Right";
-    QTest::newRow("marked letter") << "u" << "Undo";
-    QTest::newRow("nothing") << "x" << "";
+    QTest::newRow("first letter, not any") << "r"
+                                           << "Regroup Windows";
+    QTest::newRow("what can't be chosen") << "e"
+                                          << "Edit Item";
+    QTest::newRow("words") << "dock r"
+                           << "Dock Right";
+    QTest::newRow("a letter again") << "dd"
+                                    << "Dock Right";
+    QTest::newRow("marked letter") << "u"
+                                   << "Undo";
+    QTest::newRow("nothing") << "x"
+                             << "";
 }
 
 void ThemeTest::lettersFindEntriesOfMenus()
