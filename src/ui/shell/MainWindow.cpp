@@ -111,7 +111,13 @@ bool MainWindow::event(QEvent* event)
 {
     // A maximised window gets its size once it is shown. What was fitted into less before doesn't grow with it.
     if (event->type() == QEvent::Resize && isVisible() && !m_layoutToCome.isEmpty())
-        QTimer::singleShot(0, this, [this] { LoadDockingLayout(std::exchange(m_layoutToCome, {})); });
+        QTimer::singleShot(0, this, [this] {
+            // A book that the program was started with is in front by now.
+            CLMDocBase* const active = m_documents.active();
+            LoadDockingLayout(std::exchange(m_layoutToCome, {}));
+            if (active)
+                m_documents.activate(active);
+        });
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
