@@ -285,7 +285,10 @@ void carryOver(const QString& damaged, Connection& database)
         return copyTables(damaged, database);
     const auto removeCopy = qScopeGuard([&] { unfinishedCopy(damaged); });
     const QString copy = unfinishedCopy(damaged);
-    if (copyDatabase(damaged, copy) && replaceFirstPage(copy, database))
+    // Without it, what could still be read would be taken for lost.
+    if (!copyDatabase(damaged, copy))
+        throw database_error("there is no room for a copy of it", database_error::Reason::diskFull);
+    if (replaceFirstPage(copy, database))
         copyTables(copy, database);
 }
 

@@ -24,7 +24,7 @@ void suspectDamage(const QString& path);
 QString rescueDatabase(const QString& path, const std::function<void(const QString& path)>& make);
 
 /// Copies the rows that can still be read in a damaged database into the tables of a new one, in the place of rows with
-/// the same keys. Tables without row numbers are left out.
+/// the same keys. Tables without row numbers are left out. Throws when there is no room for it.
 void carryOver(const QString& damaged, sqlite3x::sqlite3_connection& database);
 
 } // namespace lm

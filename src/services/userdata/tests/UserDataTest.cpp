@@ -211,6 +211,26 @@ private slots:
         }
     }
 
+    void aRescueWaitsForRoom()
+    {
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, std::string(500'000, 'x')));
+        }
+        constexpr int pageSize = 4096;
+        lm::writeFile(m_path, lm::readFile(m_path).replace(0, pageSize, QByteArray(pageSize, '?')));
+        const QByteArray damaged = lm::readFile(m_path);
+        {
+            const FullDisk full(300'000);
+            QVERIFY2(lm::rescueUserData(m_path).contains("Make room"), "there is room for an empty one");
+        }
+        QCOMPARE(lm::readFile(m_path), damaged);
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void anEmptiedFileIsTold()
     {
         lm::writeFile(m_path, {});
