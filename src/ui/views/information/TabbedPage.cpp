@@ -42,6 +42,7 @@ TabbedPage::TabbedPage(MainWindow& window, int paneId)
     , m_buttons(new QHBoxLayout)
     , m_page(new InfoPage)
 {
+    setAttribute(Qt::WA_StyledBackground); // behind the tabs
     m_tabBar->setExpanding(false);
     m_tabBar->setUsesScrollButtons(true);
 
