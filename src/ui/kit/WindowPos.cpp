@@ -47,7 +47,9 @@ std::string entryName()
 /// The system draws a title bar and borders around the window, nobody knows how large before it is shown.
 constexpr QMargins frame{4, 40, 4, 4};
 
-QRect onScreen(QRect place)
+} // namespace
+
+QRect lm::onScreen(QRect place)
 {
     const QScreen* screen = QGuiApplication::screenAt(place.center());
     if (!screen)
@@ -60,8 +62,6 @@ QRect onScreen(QRect place)
     place.moveTop(std::max(place.top(), room.top()));
     return place;
 }
-
-} // namespace
 
 bool CLMWindowPos::Save(const char* name) const
 {
@@ -87,7 +87,7 @@ bool CLMWindowPos::Restore(const char* name) const
     const QRect normal(place.left, place.top, place.right - place.left, place.bottom - place.top);
     if (normal.isEmpty())
         return false;
-    m_window->setGeometry(onScreen(normal));
+    m_window->setGeometry(lm::onScreen(normal));
     if (place.show == Placement::maximized)
         m_window->setWindowState(m_window->windowState() | Qt::WindowMaximized);
     return true;

@@ -2,10 +2,15 @@
 
 #include <QString>
 
+class QRect;
 class QWidget;
 
 namespace lm
 {
+
+/// The place, or the next one on a screen that is there.
+QRect onScreen(QRect place);
+
 
 /// Puts a new window in the middle of another, or of the screen that the other is about to fill.
 void centerOn(QWidget& window, const QWidget& other);

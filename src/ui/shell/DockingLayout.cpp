@@ -76,6 +76,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     for (const QString& name : layout.passing)
         if (auto* const dock = findChild<QDockWidget*>(name))
             dock->hide();
+    gatherFloatingDocks(*this);
     m_isClickAwaited = false;
     m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
     for (const auto& [document, dock] : m_viewDocks)

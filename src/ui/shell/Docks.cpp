@@ -1,11 +1,15 @@
 #include "shell/Docks.h"
 
 #include "kit/PartNames.h"
+#include "kit/WindowPos.h"
 #include "shell/Document.h"
 #include "shell/TabGroup.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QScreen>
+
+#include <algorithm>
 
 using namespace lm;
 
@@ -72,4 +76,22 @@ void ViewDock::contextMenuEvent(QContextMenuEvent* event)
     // On the title: the document has a menu of its own.
     if (!widget()->geometry().contains(event->pos()))
         emit menuRequested(event->globalPos());
+}
+
+void lm::gatherFloatingDocks(const QWidget& window)
+{
+    constexpr QPoint step(-32, 32);
+    std::vector<QPoint> taken;
+    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (!dock->isFloating() || dock->isHidden())
+            continue;
+        QRect place = dock->geometry();
+        if (!QGuiApplication::screenAt({place.center().x(), place.top()}))
+            place = onScreen(place);
+        while (std::ranges::count(taken, place.topLeft()))
+            place.translate(step);
+        taken.push_back(place.topLeft());
+        if (place != dock->geometry())
+            dock->setGeometry(place);
+    }
 }

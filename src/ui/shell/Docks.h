@@ -47,4 +47,7 @@ private:
     const std::int32_t m_id;
 };
 
+/// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
+void gatherFloatingDocks(const QWidget& window);
+
 } // namespace lm

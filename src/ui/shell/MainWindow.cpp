@@ -91,6 +91,9 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     addWindowKeys();
     setAcceptDrops(true);
     new DoubleClicks(this);
+    // The system moves them first.
+    connect(qApp, &QGuiApplication::screenRemoved, this,
+            [this] { QTimer::singleShot(openingTime, this, [this] { gatherFloatingDocks(*this); }); });
 }
 
 MainWindow::~MainWindow()

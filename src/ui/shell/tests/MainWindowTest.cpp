@@ -539,6 +539,23 @@ private slots:
         QVERIFY(next.pane(3)->isVisible());
     }
 
+    void windowsOfAScreenThatIsGoneComeBackSideBySide()
+    {
+        Program program;
+        std::vector<const QWidget*> windows;
+        for (int i = 0; i < 2; ++i) {
+            program.floatView(program.open());
+            windows.push_back(GetActiveDocument()->GetMainView()->window());
+        }
+        const QRect screen = program.screen()->geometry();
+        for (const QWidget* const window : windows)
+            const_cast<QWidget*>(window)->setGeometry(screen.right() + 500, 50, 300, 300);
+        QVERIFY(program.LoadDockingLayout(program.SaveDockingLayout()));
+        for (const QWidget* const window : windows)
+            QVERIFY(screen.contains(window->geometry()));
+        QVERIFY(windows[0]->pos() != windows[1]->pos());
+    }
+
     void whatFloatedForTheMomentDoesNotComeBack()
     {
         Program program;
