@@ -4,6 +4,8 @@
 #include "starterlibrary/EntryModule.h"
 #include "starterlibrary/TagReader.h"
 
+#include <QRegularExpression>
+
 namespace lm
 {
 
@@ -21,6 +23,22 @@ QString topicTitle(const QString& key)
             *letter = letter->toUpper();
     }
     return words.join(' ').replace(".v.)", ".V.)");
+}
+
+/// Links to books of one chapter end too early, as in "Jude 1" of "Jude 1:9,14-16", and lead to the first verse.
+QByteArray withVersesOfShortBooks(QByteArrayView text)
+{
+    static const QRegularExpression link(
+        R"((<ref osisRef="(?:Obad|Phlm|2John|3John|Jude)\.1\.)1">([^<]*)</ref>:(\d[\d,-]*))");
+    static const QRegularExpression verses(R"((\d+)(-\d+)?)");
+    QString mended = QString::fromUtf8(text);
+    for (QRegularExpressionMatch found = link.match(mended); found.hasMatch();
+         found = link.match(mended, found.capturedStart() + 1)) {
+        QString links = found.captured(3).replace(verses, found.captured(1) + R"(\1">\1\2</ref>)");
+        links.insert(links.indexOf('>') + 1, found.captured(2) + ':');
+        mended.replace(found.capturedStart(), found.capturedLength(), links);
+    }
+    return mended.toUtf8();
 }
 
 class TopicsMaker
@@ -99,7 +117,8 @@ void TopicsMaker::addTopic(const QString& key, QByteArrayView text)
     m_book.newParagraph();
     m_book.setStyle(m_text);
     linkToMaps(title);
-    TagReader reader(text);
+    const QByteArray mended = withVersesOfShortBooks(text);
+    TagReader reader(mended);
     while (reader.next()) {
         if (reader.isText())
             m_book.text(reader.text().remove("→ "));

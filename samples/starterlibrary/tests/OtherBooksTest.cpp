@@ -182,6 +182,9 @@ void OtherBooksTest::saysWhatItsSourceSays_data()
     QTest::newRow("a topic of two entries") << "nave"
                                             << "Sin"
                                             << "MISCELLANY OF MINOR SUB-TOPICS";
+    QTest::newRow("links to a book of one chapter") << "nave"
+                                                    << "Adultery"
+                                                    << ",1,7]|Jude 1:7 ]";
     QTest::newRow("the outline of a chapter") << "mhcc"
                                               << "1:1:0"
                                               << "Genesis is a name taken from the Greek";
