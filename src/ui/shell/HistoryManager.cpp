@@ -8,6 +8,7 @@
 #include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
 
@@ -48,12 +49,23 @@ const char* const typeNames[] = {
     "Open Parallel View",
 };
 
+/// As the Bible there counts its verses.
+QString nameIn(const LMLibrary::BookPtr& book, const CLMBookReference& place)
+{
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    const bool isPassage = place.GetKind() == CLMBookReference::Kind::Verses && book && book->CATEGORY == ebcBibles;
+    return isPassage && !book->TRANSLATION.isEmpty()
+               ? QString::fromStdString(
+                     FormatBCVRanges(map, map.InTranslation(place.GetRange(), book->TRANSLATION.toStdString())))
+               : GetPlaceName(place);
+}
+
 QString addressOf(const CLMLocation* location)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(location)) {
         if (place->GetSection() < 0)
-            return GetPlaceName(*place->GetReference());
+            return nameIn(services.m_library->FindBook(place->GetBookId()), *place->GetReference());
         const CLMBookPtr book = services.m_bookCache->GetBook(place->GetBookId());
         return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();
     }

@@ -37,9 +37,9 @@ private slots:
     void initTestCase()
     {
         const LM::CLMGlobalObjects& services = makeServices();
-        for (const auto& [id, title, category] :
-             {std::tuple(kingJames, "King James", ebcBibles), std::tuple(webster, "Webster", ebcBibles),
-              std::tuple(easton, "Easton", ebcDictionaries)}) {
+        for (const auto& [id, title, category, translation] :
+             {std::tuple(kingJames, "King James", ebcBibles, "KJV"),
+              std::tuple(webster, "Webster", ebcBibles, "RV1909"), std::tuple(easton, "Easton", ebcDictionaries, "")}) {
             const QString path = m_folder.filePath(QString(title) + ".zid");
             QVERIFY(QFile(path).open(QFile::WriteOnly));
             LMLibrary::_sBook record;
@@ -47,7 +47,7 @@ private slots:
             record.TITLE = title;
             record.LOCATION = path;
             record.CATEGORY = category;
-            record.TRANSLATION = category == ebcBibles ? title : QString();
+            record.TRANSLATION = translation;
             services.m_library->AddBook(record);
         }
         CLMSettings::Instance()->m_masterBible = std::int32_t(webster);
@@ -91,14 +91,14 @@ private slots:
     void typedPassagesAreThoseOfTheBibleThatIsRead()
     {
         OpenBookById(kingJames);
-        QCOMPARE(GetReadersNumbering(), "King James");
+        QCOMPARE(GetReadersNumbering(), "KJV");
         OpenBookById(easton);
-        QCOMPARE(GetReadersNumbering(), "King James");
+        QCOMPARE(GetReadersNumbering(), "KJV");
         OpenBookById(webster, false);
         m_window->documents().activate(FindOpenBookDocument(easton));
-        QCOMPARE(GetReadersNumbering(), "Webster"); // the default one
+        QCOMPARE(GetReadersNumbering(), "RV1909"); // the default one
         m_window->documents().activate(FindOpenBookDocument(kingJames));
-        QCOMPARE(GetReadersNumbering(), "King James");
+        QCOMPARE(GetReadersNumbering(), "KJV");
     }
 
     void historyOpensTheBookAndGoesToItsSection()
@@ -115,9 +115,14 @@ private slots:
         QCOMPARE(static_cast<BookDoc*>(GetActiveDocument())->place, place);
         QCOMPARE(history.GetEvents().back().m_address, QString("Genesis 42"));
 
+        // A verse is called as in the Bible that showed it.
+        const auto fish = std::make_shared<CLMBookReference>(BCV(32, 1, 17, "KJV"));
+        history.AddEvent({.m_lType = htVerse, .m_location = std::make_shared<CLMBookLocation>(webster, fish)});
+        QCOMPARE(history.GetEvents().back().m_address, QString("Jonah 2:1"));
+
         // A book that is gone: the event stays where it was.
         QVERIFY(!history.ReplayEvent(events[1].m_lSequence));
-        QCOMPARE(history.GetEvents().size(), size_t(2));
+        QCOMPARE(history.GetEvents().size(), size_t(3));
     }
 
 private:

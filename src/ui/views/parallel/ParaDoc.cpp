@@ -201,9 +201,19 @@ void CLMParaDoc::OnSync(const CLMLocationPtr& location, bool force)
             ShowWord(word.toStdString());
     } else if (verse.b && GetKind() == ParallelGospels) {
         ShowEventOf(verse);
-    } else if (verse.b) {
+    } else if (verse.b && HasVerse(verse)) {
         ShowVerse(verse);
     }
+}
+
+bool CLMParaDoc::HasVerse(const BCV& verse) const
+{
+    const CLMBookReference place(BCV(verse.b, std::max(verse.c, 1u), std::max(verse.v, 1u), verse.translation));
+    const std::vector<BookId> books = GetSearchedBooks();
+    return books.empty() || std::ranges::any_of(books, [&](BookId id) {
+               const CLMBookPtr book = services().m_bookCache->GetBook(id);
+               return book && book->GetStructure()->FindKey(place, true);
+           });
 }
 
 bool CLMParaDoc::IsAt(const CLMLocation& location) const

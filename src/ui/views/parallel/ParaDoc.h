@@ -41,6 +41,8 @@ private:
     void FillVerseCounts();
     void ShowKind();
     void ShowStart();
+    /// Whether any of its books has it.
+    bool HasVerse(const BCV& verse) const;
     void ShowVerse(const BCV& verse);
     void SetVerse(const BCV& verse);
     void ShowWord(const std::string& word);

@@ -8,6 +8,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
@@ -196,6 +197,8 @@ private slots:
         QVERIFY(QuickFind("John 4:1"));
         QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         QCOMPARE(parallel->GetPaperTitle(), "John 4:1");
+        parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(73, 24, 1)), true); // which its books lack
+        QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         parallel->GetParallelBook()->GetParallelBookFile()->SetSettings({{kingJames}, 0});
         QCOMPARE(parallel->GetPaperTitle(), "John 4");
         m_program->commands().run(lm::horizontalLayoutCommand);
