@@ -15,6 +15,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
 
 using namespace lm;
 
@@ -38,6 +39,12 @@ void setText(QLabel* label, const QString& text)
     // Without a link, the keyboard has nothing to do there.
     if (text.contains(u"<a "))
         label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+}
+
+QSize roomOn(const QScreen& screen)
+{
+    constexpr QSize frame(16, 40); // of the window, which isn't there yet
+    return screen.availableSize() - frame;
 }
 
 } // namespace
@@ -254,8 +261,11 @@ void CLMVistaDialog::setVisible(bool visible)
         nameParts(*this);
         fitScreen();
         if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
-            if (!testAttribute(Qt::WA_Resized))
+            if (!testAttribute(Qt::WA_Resized)) {
+                const int wanted = std::min(sizeHint().width(), roomOn(*screen()).width());
                 adjustSize();
+                resize(std::max(width(), wanted), height()); // Qt keeps a third of the screen free, whatever that cuts
+            }
             centerOn(*this, *parentWidget());
         }
     }
@@ -265,8 +275,8 @@ void CLMVistaDialog::setVisible(bool visible)
 /// Large letters on a small screen leave less room than some dialogs need: what stands above the buttons scrolls then.
 void CLMVistaDialog::fitScreen()
 {
-    constexpr QSize frame(16, 40); // of the window, which isn't there yet
-    const QSize room = screen()->availableSize() - frame;
+    const QSize room = roomOn(*screen());
+    const QSize wanted = sizeHint().expandedTo(size()); // what scrolls asks for less
     if (layout()->totalMinimumSize().width() > room.width())
         for (QComboBox* const list : findChildren<QComboBox*>())
             list->setMinimumWidth(list->minimumSizeHint().width() / 2); // it can do with a part of its longest entry
@@ -277,10 +287,11 @@ void CLMVistaDialog::fitScreen()
         m_scroller->setWidgetResizable(true);
         delete layout()->replaceWidget(page, m_scroller);
         m_scroller->setWidget(page);
-        m_scroller->setMinimumWidth(std::min(least.width(), room.width()));
+        const int bar = m_scroller->verticalScrollBar()->sizeHint().width();
+        m_scroller->setMinimumWidth(std::min(least.width() + bar, room.width()));
     }
     if (testAttribute(Qt::WA_Resized) || m_scroller)
-        resize((m_scroller ? sizeHint().expandedTo(size()) : size()).boundedTo(room));
+        resize((m_scroller ? wanted : size()).boundedTo(room));
 }
 
 /// The keyboard reaches the buttons behind everything else, whatever was made first.
