@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
+#include "kit/Tree.h"
 #include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/MediaLocation.h"
@@ -14,7 +15,6 @@
 #include "web/HtmlView.h"
 
 #include <QLabel>
-#include <QListWidget>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QTimer>
@@ -45,7 +45,7 @@ QLabel* makeStatusLabel()
 CLMMapView::CLMMapView(lm::MainWindow& window)
     : m_view(new CLM9BitmapView(m_map))
     , m_toolBar(new QToolBar)
-    , m_places(new QListWidget)
+    , m_places(new lm::Tree)
     , m_maps(new QStackedWidget)
     , m_splitter(new QSplitter)
     , m_status(makeStatusLabel())
@@ -69,11 +69,9 @@ CLMMapView::CLMMapView(lm::MainWindow& window)
     layout->addLayout(status);
     FillToolBar(window);
 
-    const auto locate = [this](const QListWidgetItem* item) {
-        LocatePlace(item ? item->data(Qt::UserRole).toInt() : -1);
-    };
-    connect(m_places, &QListWidget::currentItemChanged, this, locate);
-    connect(m_places, &QListWidget::itemClicked, this, locate); // once more, after the map was moved
+    m_places->setRootIsDecorated(false);
+    connect(m_places, &lm::Tree::itemChosen, this,
+            [this](const QTreeWidgetItem* item) { LocatePlace(lm::Tree::dataOf(item).toInt()); });
     connect(m_view, &CLM9BitmapView::measured, this, [this](const CLMCoordinates& from, const CLMCoordinates& to) {
         m_distance->setText(tr("%1 – %2   %3 mi")
                                 .arg(FormatCoordinates(from), FormatCoordinates(to))
@@ -166,24 +164,21 @@ void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
 
 void CLMMapView::Fill()
 {
-    const QSignalBlocker blocker(m_places);
     m_places->clear();
     const std::vector<CLM9PlaceName>& places = m_map.GetPlaceNames();
     for (int i = int(places.size()) - 1; i >= 0; --i) {
-        auto* const item = new QListWidgetItem(places[i].name, m_places);
-        item->setToolTip(FormatCoordinates(places[i].coordinates));
-        item->setData(Qt::UserRole, i);
+        auto* const item = new QTreeWidgetItem(m_places, {places[i].name});
+        item->setToolTip(0, FormatCoordinates(places[i].coordinates));
+        item->setData(0, Qt::UserRole, i);
     }
 }
 
 /// A link whose text is the name of a place leads to that place.
 void CLMMapView::SelectPlace(const QString& name)
 {
-    const QList<QListWidgetItem*> found = m_places->findItems(name, Qt::MatchFixedString);
-    if (found.isEmpty())
-        return;
-    m_places->setCurrentItem(found.first());
-    LocatePlace(found.first()->data(Qt::UserRole).toInt());
+    const QList<QTreeWidgetItem*> found = m_places->findItems(name, Qt::MatchFixedString);
+    if (!found.isEmpty())
+        m_places->chooseItem(found.first());
 }
 
 void CLMMapView::LocatePlace(int place)

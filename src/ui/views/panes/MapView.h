@@ -9,14 +9,14 @@ class CLM9BitmapView;
 class CLMHtmlView;
 class QAction;
 class QLabel;
-class QListWidget;
 class QSplitter;
 class QStackedWidget;
 class QToolBar;
 namespace lm
 {
 class MainWindow;
-}
+class Tree;
+} // namespace lm
 
 /// A map of a book with the list of its places. It opens the maps that links lead to. The chosen place can be seen on
 /// the map of the web, too.
@@ -50,7 +50,7 @@ private:
     CLMHtmlView* m_webMap = nullptr; ///< once it was asked for
     QToolBar* m_toolBar;
     QAction* m_webMapShown = nullptr;
-    QListWidget* m_places; ///< each with its number in the map
+    lm::Tree* m_places; ///< each with its number in the map
     QStackedWidget* m_maps;
     QSplitter* m_splitter;
     QLabel* m_status;

@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "core/GlobalObjects.h"
+#include "kit/Tree.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "mapwriter/MapWriter.h"
@@ -16,7 +17,6 @@
 #include <QBuffer>
 #include <QClipboard>
 #include <QLabel>
-#include <QListWidget>
 #include <QScrollBar>
 #include <QtTest>
 
@@ -146,15 +146,15 @@ private slots:
         program.showPane(lm::mapPane);
         auto* const pane = static_cast<CLMMapView*>(program.pane(lm::mapPane)->widget());
         auto* const map = pane->findChild<CLM9BitmapView*>();
-        auto* const places = pane->findChild<QListWidget*>();
+        auto* const places = pane->findChild<lm::Tree*>();
         const auto says = [pane](const QString& text) {
             return std::ranges::any_of(pane->findChildren<QLabel*>(),
                                        [&](const QLabel* label) { return label->text().contains(text); });
         };
         // A link whose text is a place of the map leads to it.
         pane->OnSync(linkTo("land.png", "Gaza"), false);
-        QCOMPARE(places->count(), 2);
-        QCOMPARE(places->currentItem()->text(), "Gaza");
+        QCOMPARE(places->topLevelItemCount(), 2);
+        QCOMPARE(places->currentItem()->text(0), "Gaza");
         QCOMPARE(map->zoom(), 1.0);
 
         const Follower follower;
@@ -169,17 +169,20 @@ private slots:
         map->copyMap->trigger();
         QCOMPARE(QGuiApplication::clipboard()->image().size(), QSize(2000, 1500));
 
-        // Another map has other places.
+        // Another map has other places. Who passes by them with the Tab key hasn't chosen one.
         desk.addMap("other");
         pane->OnSync(linkTo("other.png"), false);
+        places->setFocus(Qt::TabFocusReason);
         QCOMPARE(map->GetHighlightedPlace(), -1);
+        QTest::keyClick(places, Qt::Key_Down);
+        QVERIFY(map->GetHighlightedPlace() >= 0);
         QFile::remove(desk.path("land.png"));
         pane->OnSync(linkTo("land.png"), false);
-        QCOMPARE(places->count(), 0);
+        QCOMPARE(places->topLevelItemCount(), 0);
         QVERIFY(says("land.png"));
         QVERIFY(!map->zoomIn->isEnabled());
         pane->OnSync(linkTo("other.png"), false);
-        QCOMPARE(places->count(), 2);
+        QCOMPARE(places->topLevelItemCount(), 2);
     }
 
     void theWheelZoomsAtThePointer()
