@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
+#include "frame/CustomizeDialog.h"
 #include "frame/FrameCommands.h"
 #include "frame/MainFrame.h"
 #include "frame/Panes.h"
@@ -22,6 +23,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QScreen>
 #include <QTabBar>
@@ -117,6 +119,18 @@ private slots:
         QCOMPARE(m_frame->findChild<Ribbon*>()->quickAccess(), {m_frame->commands().action(helpCommand)});
         QCOMPARE(m_frame->commands().action(printCommand)->shortcut(), key);
         QVERIFY(m_frame->commands().action(copyCommand)->shortcut().isEmpty());
+    }
+
+    void keysGoToTheCommandThatWasSearchedFor()
+    {
+        CustomizeDialog dialog(*m_frame, {{.title = "Home", .commands = {printCommand, copyCommand}}}, {}, {});
+        const QList<QLineEdit*> fields = dialog.findChildren<QLineEdit*>();
+        fields[0]->setText("nothing");
+        QTest::keyClick(fields[1], Qt::Key_J, Qt::ControlModifier);
+        QVERIFY(dialog.keys().empty());
+        fields[0]->setText(m_frame->commands().action(copyCommand)->iconText());
+        QTest::keyClick(fields[1], Qt::Key_J, Qt::ControlModifier);
+        QCOMPARE(dialog.keys(), (KeyMap{{copyCommand, QKeySequence(Qt::CTRL | Qt::Key_J)}}));
     }
 
     void panesBelowEachOtherKeepTheirHeights_data()
@@ -360,8 +374,8 @@ private slots:
 
 private:
     using Answers = std::vector<std::function<void(QDialog&)>>;
-    /// One after another, as they open.
-    static void answerDialogs(Answers answers, const QWidget* before = nullptr)
+    /// One after another, as they open, perhaps at the address of the one before.
+    static void answerDialogs(Answers answers, const QPointer<QDialog>& before = {})
     {
         if (answers.empty())
             return;
