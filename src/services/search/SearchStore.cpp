@@ -349,12 +349,12 @@ std::vector<CLMSearchStore::SavedSearch> CLMSearchStore::LoadAllResults() const
 {
     return read([](Connection& database) {
         sqlite3x::sqlite3_statement statement(
-            database, "select RESULT.ID, SEARCHSTR, WITHIN from RESULT join PARAM on PARAM.ID = PARAMID "
-                      "where RESULT.ID > 0 group by RESULT.ID order by min(RESULT.PKID)");
+            database, "select ID, PARAMID from RESULT where ID > 0 group by ID order by min(PKID)");
         sqlite3x::sqlite3_cursor rows = statement.execute_reader();
         std::vector<SavedSearch> results;
         while (rows.read())
-            results.push_back({RunKey(rows.get_int(0)), rows.get_qstring(1), rows.get_qstring(2)});
+            for (CLMSearchParams& request : readRequests(database, "where ID = ?", rows.get_int(1)))
+                results.push_back({RunKey(rows.get_int(0)), std::move(request)});
         return results;
     });
 }

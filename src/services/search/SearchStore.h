@@ -51,8 +51,7 @@ public:
     bool LoadResult(lm::RunKey run, const CLMBookMap& map);
     struct SavedSearch {
         lm::RunKey run;
-        QString query;
-        QString within; ///< as in its request
+        CLMSearchParams request;
         friend bool operator==(const SavedSearch&, const SavedSearch&) = default;
     };
     /// In the order in which they were saved.

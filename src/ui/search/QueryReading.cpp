@@ -1,5 +1,6 @@
 #include "searchui/QueryReading.h"
 
+#include "books/DefaultBooks.h"
 #include "views/BookSearch.h"
 #include "words/MorphTags.h"
 
@@ -92,6 +93,28 @@ QString readOutWords(const CLMSearchParams& request)
     }
 }
 
+/// Empty for the whole Bible, and where there is no other text.
+QString readOutRange(const CLMSearchParams& request)
+{
+    const bool isGreek = request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
+    if (request.range.isEmpty() || request.range == QLatin1String(wholeBible) ||
+        (isGreek && request.range == QLatin1String(newTestament)))
+        return {};
+    if (request.range == QLatin1String(oldTestament))
+        return tr("in the Old Testament");
+    return request.range == QLatin1String(newTestament) ? tr("in the New Testament") : tr("in %1").arg(request.range);
+}
+
+/// Empty for the reader's Bible, and for several books.
+QString readOutBook(const CLMSearchParams& request, LMLibrary::CLibrary& library)
+{
+    const LMLibrary::BookPtr usual = FindDefaultBible(library);
+    if (request.books.size() != 1 || (usual && usual->BOOKID == request.books.front()))
+        return {};
+    const LMLibrary::BookPtr book = FindLibraryBook(library, std::int32_t(request.books.front()));
+    return book ? tr("in %1").arg(book->TRANSLATION.isEmpty() ? book->TITLE : book->TRANSLATION) : QString();
+}
+
 } // namespace
 
 QString findForeignWord(const CLMSearchExpression& expression)
@@ -119,14 +142,8 @@ QString readOut(const CLMSearchParams& request)
     };
     add(hasSign(request.GetExpression(), u'*'), tr("* stands for any letters"));
     add(hasSign(request.GetExpression(), u'?'), tr("? stands for one letter"));
-    const bool isGreek = request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
-    const auto isRange = [&](const char* range) { return request.range == QLatin1String(range); };
-    if (isRange(oldTestament))
-        parts += tr("in the Old Testament");
-    else if (isRange(newTestament))
-        add(!isGreek, tr("in the New Testament"));
-    else
-        add(!request.range.isEmpty() && !isRange(wholeBible), tr("in %1").arg(request.range));
+    const QString range = readOutRange(request);
+    add(!range.isEmpty(), range);
     if (request.GetExpression().size() > 1) {
         add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
         add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
@@ -139,6 +156,17 @@ QString readOut(const CLMSearchParams& request)
     add(request.origin == SearchOrigin::NoteDialog, tr("in annotations"));
     add(!request.within.isEmpty(), tr("only in what \"%1\" has found").arg(request.within));
     return parts.join(QStringLiteral("; "));
+}
+
+QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library)
+{
+    QStringList places{readOutRange(request), readOutBook(request, library)};
+    if (!request.within.isEmpty())
+        places = {tr("in \"%1\"").arg(request.within)};
+    else if (request.origin == SearchOrigin::NoteDialog)
+        places = {tr("in annotations")};
+    places.removeAll(QString());
+    return places.isEmpty() ? QString() : u' ' + places.join(QStringLiteral(", "));
 }
 
 ReadingLine::ReadingLine(QWidget* parent)

@@ -4,6 +4,11 @@
 
 #include <QLabel>
 
+namespace LMLibrary
+{
+class CLibrary;
+}
+
 namespace lm
 {
 
@@ -14,7 +19,11 @@ QString findForeignWord(const CLMSearchExpression& expression);
 /// in the New Testament". Empty while the request has an error. A prepared one is expected.
 QString readOut(const CLMSearchParams& request);
 
-/// Has room for one line of that; all of it stands in the tool tip.
+/// How the name of a search goes on behind its query, such as " in annotations", so that searches for the same words
+/// can be told apart. Empty for all of the reader's Bible, and for several books.
+QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library);
+
+/// Has room for one line of how a search is read; all of it stands in the tool tip.
 class ReadingLine : public QLabel
 {
 public:

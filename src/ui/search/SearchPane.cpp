@@ -2,6 +2,7 @@
 
 #include "kit/TaskDialog.h"
 #include "locations/LocationKinds.h"
+#include "searchui/QueryReading.h"
 #include "searchui/SearchResultDoc.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -44,10 +45,10 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
 void CLMSearchPane::Refill()
 {
     clear();
-    for (const auto& [run, query, within] : m_services.store.LoadAllResults()) {
-        const QString name = within.isEmpty() ? query : tr("%1 in \"%2\"").arg(query, within);
-        addRow({name, QDateTime::fromSecsSinceEpoch(run)}, std::int32_t(run));
-    }
+    for (const auto& [run, request] : m_services.store.LoadAllResults())
+        addRow(
+            {request.GetSearchString() + readOutPlace(request, m_services.library), QDateTime::fromSecsSinceEpoch(run)},
+            std::int32_t(run));
 }
 
 std::optional<RunKey> CLMSearchPane::GetCurrentRun() const

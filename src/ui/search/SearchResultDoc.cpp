@@ -160,9 +160,8 @@ void CLMSearchResultDoc::ShowTitle()
 {
     const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
     const QString& query = request.GetSearchString();
-    SetTitle(query.isEmpty()            ? tr("Search Results")
-             : request.within.isEmpty() ? tr("Search for \"%1\"").arg(query)
-                                        : tr("Search for \"%1\" in \"%2\"").arg(query, request.within));
+    SetTitle(query.isEmpty() ? tr("Search Results")
+                             : tr("Search for \"%1\"").arg(query) + readOutPlace(request, m_services.library));
     m_reading->tell(request);
 }
 

@@ -97,8 +97,7 @@ void SearchStoreTest::aSavedRunComesBack()
 
     CLMSearchStore later;
     QVERIFY(later.Open(library.path("userdata.db3")));
-    const QString query = "love AND hope", within = "faith";
-    const std::vector<CLMSearchStore::SavedSearch> saved = {{run, query, within}, {changed, query, within}};
+    const std::vector<CLMSearchStore::SavedSearch> saved = {{run, request}, {changed, request}};
     QVERIFY(later.LoadAllResults() == saved);
     QVERIFY(!later.LoadResult(next, library.map));
     QVERIFY(later.LoadResult(run, library.map));
