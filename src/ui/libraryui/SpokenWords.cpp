@@ -9,8 +9,7 @@ using lm::MainWindow;
 
 bool CanPronounce(const QString& word)
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    return services && services->m_pronunciations && services->m_pronunciations->HasWord(word.toStdString());
+    return LM::services().m_pronunciations->HasWord(word.toStdString());
 }
 
 void Pronounce(const QString& word)

@@ -149,11 +149,11 @@ constexpr ColorCommand colorCommands[] = {{textColorCommand, "foreColor", "#a324
 
 std::optional<TypedReference> findReference(const QString& text)
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    const CLMBookPtr bible = services && services->m_bookMap ? services->m_bookCache->GetDefaultBible() : nullptr;
+    const LM::CLMGlobalObjects& services = LM::services();
+    const CLMBookPtr bible = services.m_bookCache->GetDefaultBible();
     if (!bible)
         return {};
-    return findTypedReference(text, *services->m_bookMap, GetReadersNumbering(), bible->GetInformation()->GetBookId());
+    return findTypedReference(text, *services.m_bookMap, GetReadersNumbering(), bible->GetInformation()->GetBookId());
 }
 
 /// What the reader chooses, as a page; null when he takes nothing.

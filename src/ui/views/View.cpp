@@ -28,6 +28,7 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
         m_isLoading = false;
         ShowSection();
     });
+    FollowMarks();
 }
 
 std::string CLMView::GetLinkTarget(const std::string& link) const

@@ -128,7 +128,8 @@ private:
     /// What the page still tells is of no interest.
     bool IsLeavingPage() const { return m_isWanted || m_isLoading; }
 
-    CLMAnnotationStore* GetAnnotations();
+    static CLMAnnotationStore& GetAnnotations();
+    void FollowMarks();
     /// In which the selection starts.
     std::int32_t FindSelectedSection() const;
     std::optional<CLMBookMark> FindBookmark(std::int32_t id);

@@ -9,18 +9,18 @@
 #include "views/HtmlEditWindow.h"
 #include "views/View.h"
 
-/// The first page may be on its way before the store is open.
-CLMAnnotationStore* CLMView::GetAnnotations()
+void CLMView::FollowMarks()
 {
-    const LM::CLMGlobalObjects* const services = LM::CLMGlobalObjects::Get();
-    CLMAnnotationStore* const store = services ? services->m_annotations.get() : nullptr;
-    if (store) {
-        connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks, Qt::UniqueConnection);
-        connect(store, &CLMAnnotationStore::opened, this, &CLMView::ReloadMarks, Qt::UniqueConnection);
-        for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
-            connect(store, signal, this, &CLMView::ReloadNotes, Qt::UniqueConnection);
-    }
-    return store;
+    const CLMAnnotationStore* const store = &GetAnnotations();
+    connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks);
+    connect(store, &CLMAnnotationStore::opened, this, &CLMView::ReloadMarks);
+    for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
+        connect(store, signal, this, &CLMView::ReloadNotes);
+}
+
+CLMAnnotationStore& CLMView::GetAnnotations()
+{
+    return *LM::services().m_annotations;
 }
 
 /// They may have come out of a backup, or gone to other places with a new printing of the book.
@@ -40,12 +40,12 @@ void CLMView::ReloadBookmarks(lm::BookId book, std::int32_t section)
 
 std::vector<lm::PageMark> CLMView::GetBookmarks()
 {
-    const CLMAnnotationStore* const store = GetAnnotations();
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
-    if (!store || !page)
+    if (!page)
         return {};
     std::vector<lm::PageMark> marks;
-    for (const CLMBookMark& mark : store->GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
+    for (const CLMBookMark& mark :
+         GetAnnotations().GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
         marks.push_back({.id = mark.GetId(),
                          .position = mark.GetWordPosition(),
                          .start = mark.GetStart(),
@@ -60,10 +60,10 @@ std::vector<lm::PageMark> CLMView::GetBookmarks()
 
 std::optional<CLMBookMark> CLMView::FindBookmark(std::int32_t id)
 {
-    const CLMAnnotationStore* const store = GetAnnotations();
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
-    if (store && page)
-        for (CLMBookMark& mark : store->GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
+    if (page)
+        for (CLMBookMark& mark :
+             GetAnnotations().GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection()))
             if (mark.GetId() == id)
                 return std::move(mark);
     return {};
@@ -71,39 +71,37 @@ std::optional<CLMBookMark> CLMView::FindBookmark(std::int32_t id)
 
 bool CLMView::CreateBookmark(int word)
 {
-    CLMAnnotationStore* const store = GetAnnotations();
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
-    if (!store || !page)
+    if (!page)
         return false;
     CLMBookMark bookmark(*page, word);
     bookmark.SetName(GetSectionTitle().toStdString());
-    return CLMBookmarkDialog(this, *store, bookmark).exec() == QDialog::Accepted;
+    return CLMBookmarkDialog(this, GetAnnotations(), bookmark).exec() == QDialog::Accepted;
 }
 
 bool CLMView::CreateHighlight(int first, int last, const QString& text)
 {
-    CLMAnnotationStore* const store = GetAnnotations();
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
-    if (!store || !page)
+    if (!page)
         return false;
     CLMBookMark highlight(*page, {first, last}, GetHighlightColor());
     highlight.SetName(m_structure->GetTitle(FindSelectedSection()).toStdString());
     highlight.SetText(text.toStdString());
-    return store->UpdateBookmark(highlight);
+    return GetAnnotations().UpdateBookmark(highlight);
 }
 
 bool CLMView::EditBookmark(std::int32_t id)
 {
     std::optional<CLMBookMark> bookmark = FindBookmark(id);
     return bookmark && !bookmark->IsHighlight() &&
-           CLMBookmarkDialog(this, *GetAnnotations(), *bookmark).exec() == QDialog::Accepted;
+           CLMBookmarkDialog(this, GetAnnotations(), *bookmark).exec() == QDialog::Accepted;
 }
 
 bool CLMView::DeleteBookmark(std::int32_t id)
 {
     const std::optional<CLMBookMark> bookmark = FindBookmark(id);
     return bookmark && ShowAppTaskDialog(window(), "ConfirmDeleteBookmark") == lm::idYes &&
-           GetAnnotations()->DeleteBookmark(*bookmark);
+           GetAnnotations().DeleteBookmark(*bookmark);
 }
 
 std::int32_t CLMView::GetHighlightColor()
@@ -114,17 +112,16 @@ std::int32_t CLMView::GetHighlightColor()
 void CLMView::DeleteHighlight()
 {
     if (CanDeleteHighlight())
-        GetAnnotations()->TrimHighlights(*GetPageLocation(),
-                                         {GetHitInfo().m_firstSelectedWord, GetHitInfo().m_lastSelectedWord});
+        GetAnnotations().TrimHighlights(*GetPageLocation(),
+                                        {GetHitInfo().m_firstSelectedWord, GetHitInfo().m_lastSelectedWord});
 }
 
 bool CLMView::CanDeleteHighlight()
 {
     const CLMHtmlHitInfo& hit = GetHitInfo();
-    const CLMAnnotationStore* const store = GetAnnotations();
     const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
-    return store && page && !hit.m_bOverBookmark && hit.m_firstSelectedWord > 0 &&
-           store->CountOverlappingHighlights(*page, {hit.m_firstSelectedWord, hit.m_lastSelectedWord}) > 0;
+    return page && !hit.m_bOverBookmark && hit.m_firstSelectedWord > 0 &&
+           GetAnnotations().CountOverlappingHighlights(*page, {hit.m_firstSelectedWord, hit.m_lastSelectedWord}) > 0;
 }
 
 // --- notes
@@ -138,12 +135,12 @@ void CLMView::ReloadNotes(const CLMNote& note)
 
 std::vector<lm::PageNote> CLMView::GetNotes()
 {
-    const CLMAnnotationStore* const store = GetAnnotations();
-    if (!store || !m_book)
+    if (!m_book)
         return {};
     const CLMBookStructure::KeyRange page = m_structure->GetPageRange(m_section);
     std::vector<lm::PageNote> notes;
-    for (const CLMNote& note : store->GetNotesInRange(m_book->GetInformation()->GetBookId(), page.first, page.last))
+    for (const CLMNote& note :
+         GetAnnotations().GetNotesInRange(m_book->GetInformation()->GetBookId(), page.first, page.last))
         notes.push_back({.id = note.GetId(),
                          .position = note.GetPosition(),
                          .anchor = m_structure->GetAnchor(note.GetSectionKey()),
@@ -155,26 +152,26 @@ std::vector<lm::PageNote> CLMView::GetNotes()
 
 bool CLMView::UpdateNote(std::int32_t id, const QString& html)
 {
-    std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
+    std::optional<CLMNote> note = GetAnnotations().GetNote(id);
     if (!note)
         return false;
     note->SetText(html.toStdString());
-    return GetAnnotations()->UpdateNote(*note);
+    return GetAnnotations().UpdateNote(*note);
 }
 
 bool CLMView::DeleteNote(std::int32_t id)
 {
-    const std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
-    return note && GetAnnotations()->DeleteNote(*note);
+    const std::optional<CLMNote> note = GetAnnotations().GetNote(id);
+    return note && GetAnnotations().DeleteNote(*note);
 }
 
 /// The notes pane has one note of each section. Imported ones may be a second or third.
 void CLMView::EditNote(std::int32_t id)
 {
-    const std::optional<CLMNote> note = GetAnnotations()->GetNote(id);
+    const std::optional<CLMNote> note = GetAnnotations().GetNote(id);
     if (!note)
         return;
-    if (GetAnnotations()->GetSectionNotesAt(note->GetLocation())->GetId() == id) {
+    if (GetAnnotations().GetSectionNotesAt(note->GetLocation())->GetId() == id) {
         emit noteWanted(note->GetSectionKey());
         return;
     }

@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
+#include "books/sounds/Pronunciation.h"
 #include "library/Library.h"
 #include "locations/Versification.h"
 #include "shell/HistoryManager.h"
@@ -20,6 +21,7 @@ LM::CLMGlobalObjects& makeServices()
     services.m_library->Open(QStringLiteral(":memory:"));
     services.m_bookMap = std::make_shared<CLMBookMap>();
     services.m_bookMap->Open(services.m_paths.GetBookMapFile());
+    services.m_pronunciations = std::make_shared<CLMPronunciationDatabase>();
     services.m_bookFactory = std::make_shared<CLMBookFactory>();
     services.m_bookCache = std::make_shared<CLMBookCache>(*services.m_bookFactory, *services.m_library);
     services.m_gospels = std::make_shared<CLMGospelList>(*services.m_bookCache, *services.m_bookMap);
