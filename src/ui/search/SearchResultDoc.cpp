@@ -382,9 +382,13 @@ void CLMSearchResultDoc::SearchWithin()
 
 // --- Menus
 
+/// Who finds nothing, or searches again at once, means the same books.
 std::vector<BookId> CLMSearchResultDoc::GetSearchedBooks() const
 {
-    return m_hit.book ? std::vector{m_hit.book} : PageDocument::GetSearchedBooks();
+    if (m_hit.book)
+        return {m_hit.book};
+    const std::vector<BookId> books = m_services.store.request(m_run).value_or(CLMSearchParams()).books;
+    return books.empty() ? PageDocument::GetSearchedBooks() : books;
 }
 
 bool CLMSearchResultDoc::BuildContextMenu(QMenu& menu)

@@ -123,6 +123,7 @@ private slots:
 
     void keysGoToTheCommandThatWasSearchedFor()
     {
+        m_frame->commands().setChosenKeys({});
         CustomizeDialog dialog(*m_frame, {{.title = "Home", .commands = {printCommand, copyCommand}}}, {}, {});
         const QList<QLineEdit*> fields = dialog.findChildren<QLineEdit*>();
         fields[0]->setText("nothing");
@@ -335,7 +336,7 @@ private slots:
             QTest::keyClicks(box, "light shone");
             QTest::keyClick(box, Qt::Key_Return);
         }
-        const QString search = "Search for \"light shone\"";
+        const QString search = "Search for \"light shone\" in KJV";
         QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 2:2", "KJV - Gen 2:3", search, search}));
         // Nobody wants to be asked about them.
         while (GetActiveDocument()->GetTitle() == search)

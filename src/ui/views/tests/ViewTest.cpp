@@ -5,8 +5,10 @@
 
 #include "books/ContentFormat.h"
 #include "books/zid/ZidBook.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/InternalUrl.h"
+#include "userdata/AnnotationStore.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -92,6 +94,7 @@ private:
 
 void ViewTest::initTestCase()
 {
+    LM::CLMGlobalObjects::Instance().m_annotations = std::make_shared<CLMAnnotationStore>();
     const QByteArray book = writeBible();
     QVERIFY(CLMMemBuf(book).WriteToFile(m_folder.filePath("7.zid")));
     QVERIFY(CLMMemBuf(book.left(book.size() / 2)).WriteToFile(m_folder.filePath("8.zid")));
