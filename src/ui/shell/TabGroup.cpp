@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QStyle>
 #include <QStyleOption>
+#include <QToolButton>
 
 using namespace lm;
 
@@ -25,6 +26,13 @@ void lm::markActive(QWidget* holder, QWidget* painted, bool isActive)
     holder->setProperty("active", isActive);
     painted->style()->unpolish(painted);
     painted->style()->polish(painted);
+}
+
+/// The arrows that scroll the bar lie on its tabs, also on the buttons that close them.
+void TabBar::tabLayoutChange()
+{
+    for (QToolButton* const arrow : findChildren<QToolButton*>(Qt::FindDirectChildrenOnly))
+        arrow->raise();
 }
 
 void TabBar::mouseMoveEvent(QMouseEvent* event)

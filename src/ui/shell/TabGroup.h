@@ -26,6 +26,7 @@ protected:
     QSize tabSizeHint(int index) const override { return QTabBar::tabSizeHint(index).boundedTo({longestTab, 1000}); }
     /// Where there are so many that nobody could read them any more, the bar scrolls.
     QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index).boundedTo({leastTab, 1000}); }
+    void tabLayoutChange() override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 

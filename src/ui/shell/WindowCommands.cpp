@@ -58,7 +58,8 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
         if (!parts.empty() && parts.back()->isAncestorOf(widget)) // which is divided itself
             parts.pop_back();
         const auto* const tabs = qobject_cast<QTabWidget*>(widget);
-        parts.push_back(tabs && tabs->count() ? tabs->currentWidget() : widget);
+        if (!tabs || tabs->count()) // without documents there is nothing to do in the middle
+            parts.push_back(tabs ? tabs->currentWidget() : widget);
     }
     const auto placeOf = [](const QWidget* widget) {
         const QPoint place = widget->mapToGlobal(QPoint());
