@@ -69,7 +69,8 @@ void saveStudyView(MainWindow& window)
             MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
 }
 
-/// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others.
+/// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others: tiled
+/// again in another way, it's still those that the reader had before him that he sees.
 void tile(MainWindow& window, bool onTopOfEachOther)
 {
     CLMTabClientWnd& tabs = window.tabs();
@@ -79,6 +80,10 @@ void tile(MainWindow& window, bool onTopOfEachOther)
         if (!window.dockId(document))
             pages.push_back(document->GetMainView());
     const std::size_t room = std::max(1, onTopOfEachOther ? tabs.height() / leastHeight : tabs.width() / leastWidth);
+    const std::vector<QWidget*> order = pages;
+    std::ranges::stable_partition(pages, &QWidget::isVisible);
+    std::ranges::sort(pages.begin(), pages.begin() + std::min(room, pages.size()), {},
+                      [&](QWidget* page) { return std::ranges::find(order, page); });
     tabs.SetHorizSplit(onTopOfEachOther);
     for (std::size_t i = 1; i < pages.size(); ++i)
         if (i < room)

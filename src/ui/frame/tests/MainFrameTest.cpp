@@ -30,6 +30,8 @@
 #include <QTest>
 #include <QTimer>
 
+#include <set>
+
 using namespace lm;
 
 namespace
@@ -186,11 +188,22 @@ private slots:
         const QSize size(780, 700);
         m_frame->resize(size);
         m_frame->findChild<CLMStatusBar*>()->SetText(std::string(5000, 'x'));
-        for (const int command : {tileHorizontallyCommand, tileVerticallyCommand}) {
+        const auto inSight = [this] {
+            std::set<const CLMDocBase*> documents;
+            for (const CLMDocBase* const document : m_frame->documents().all())
+                if (document->GetMainView()->isVisible())
+                    documents.insert(document);
+            return documents;
+        };
+        std::set<const CLMDocBase*> before = inSight();
+        for (const int command : {tileHorizontallyCommand, tileVerticallyCommand, tileHorizontallyCommand}) {
             m_frame->commands().run(command);
             QCoreApplication::processEvents();
             QCOMPARE(m_frame->size(), size);
             QVERIFY(m_frame->tabs().GetWorkspaceCount() > 1 && m_frame->tabs().GetWorkspaceCount() < windows);
+            const std::set<const CLMDocBase*> now = inSight();
+            QVERIFY2(std::ranges::includes(now, before) || std::ranges::includes(before, now), "others are in front");
+            before = now;
         }
     }
 
