@@ -2,13 +2,14 @@
 
 #include "base/Resources.h"
 #include "core/Settings.h"
+#include "kit/TaskDialog.h"
 #include "locations/InternalUrl.h"
 #include "markup/DocumentStyleSheet.h"
 #include "pages/PageStore.h"
 #include "web/PageOutput.h"
 #include "web/WebScheme.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QWebEngineScript>
@@ -18,8 +19,12 @@
 namespace
 {
 
-/// A page that takes longer will never be there.
-constexpr auto patience = std::chrono::seconds(30);
+/// A page that takes longer will never be there. What a search found in many books may be a hundred times a chapter.
+std::chrono::milliseconds patienceWith(const CLMMemBuf& page)
+{
+    constexpr int leastBytesEachMillisecond = 100;
+    return std::chrono::seconds(30) + std::chrono::milliseconds(page.bytes().size() / leastBytesEachMillisecond);
+}
 
 /// Shows what it is told to. The text that it holds may come from anywhere, and leads nowhere.
 class OfflinePage : public QWebEnginePage
@@ -70,7 +75,6 @@ QString colouringScript()
 CLMMSHtmlQueue::CLMMSHtmlQueue()
 {
     m_patience.setSingleShot(true);
-    m_patience.setInterval(patience);
     connect(&m_patience, &QTimer::timeout, this, [this] {
         // What it still reports would be taken for the next page's.
         m_document->disconnect(this);
@@ -119,7 +123,7 @@ void CLMMSHtmlQueue::StartNextTask()
     }
     m_storedPage = lm::pageStore().Store(m_current->m_page);
     m_isLoading = true;
-    m_patience.start();
+    m_patience.start(patienceWith(*m_current->m_page));
     m_document->load(lm::toWebAddress(MakeMemoryUrl(m_storedPage)));
 }
 
@@ -180,6 +184,10 @@ void CLMMSHtmlQueue::Finish(CLMMSHtmlTask::State state)
     m_patience.stop();
     lm::pageStore().Take(m_storedPage);
     m_current->m_state = state;
+    const bool isCopyLost = state == CLMMSHtmlTask::failed && m_current->m_kind == CLMMSHtmlTask::taskCopy;
     m_current.reset();
     StartNextTask();
+    if (isCopyLost)
+        ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
+                              tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
 }
