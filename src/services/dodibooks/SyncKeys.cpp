@@ -47,8 +47,9 @@ std::optional<int> SyncKeys::find(const QString& word, bool exact) const
     const QString folded = fold(wanted);
     const auto found = std::ranges::equal_range(keys(), folded, {}, &Key::folded);
     if (found.empty()) {
-        const bool hasNext = !exact && !folded.isEmpty() && found.begin() != keys().end();
-        return hasNext ? std::optional(found.begin()->section) : std::nullopt;
+        const bool isBegun = !exact && !folded.isEmpty() && found.begin() != keys().end() &&
+                             found.begin()->folded.startsWith(folded);
+        return isBegun ? std::optional(found.begin()->section) : std::nullopt;
     }
     constexpr WordMatching strict{.caseSensitive = true, .diacritics = true};
     const QString accented = fold(wanted, strict);

@@ -17,8 +17,7 @@ public:
     {
     }
 
-    /// Accents only decide between words that are alike without them. When not exact, the next word in the alphabet
-    /// will do.
+    /// Accents only decide between words that are alike without them. When not exact, a word that begins so will do.
     std::optional<int> find(const QString& word, bool exact) const;
     /// Empty for a section that no word leads to.
     QString wordOf(int section) const;

@@ -146,7 +146,8 @@ void DodiBooksTest::wordsLeadToTheirArticles_data()
     QTest::newRow("and here") << "πότε" << true << 2;
     QTest::newRow("several words") << "ark of noah" << true << 4;
     QTest::newRow("unknown") << "λόγιος" << true << -1;
-    QTest::newRow("nearest") << "ark" << false << 4;
+    QTest::newRow("beginning") << "ark" << false << 4;
+    QTest::newRow("nothing of it") << "love" << false << -1;
 }
 
 void DodiBooksTest::wordsLeadToTheirArticles()
