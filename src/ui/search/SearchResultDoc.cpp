@@ -352,8 +352,13 @@ void CLMSearchResultDoc::SendResults(int task)
 {
     CProgressWnd progress(MainWindow::get(), tr("Generating Content"));
     const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
-    if (CLMMemBufPtr page = makeResultsPage(m_results, request, m_services.notes, progress))
-        m_services.pages.Enqueue(std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), std::move(page)));
+    const CLMMemBufPtr page = makeResultsPage(m_results, request, m_services.notes, progress);
+    if (!page)
+        return;
+    const auto sent = std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), page);
+    m_services.pages.Enqueue(sent);
+    if (task == CLMMSHtmlTask::taskCopy)
+        m_services.pages.Wait(*sent, progress, tr("Making the text ready for other programs"));
 }
 
 bool CLMSearchResultDoc::CanSearchWithin() const

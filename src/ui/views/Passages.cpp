@@ -68,13 +68,6 @@ std::vector<lm::BookId> collectBooks(PassageSource source)
     return books;
 }
 
-bool enqueue(CLMMSHtmlTask::Kind kind, const CLMMemBufPtr& page)
-{
-    if (page)
-        LM::services().m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(kind, page));
-    return page != nullptr;
-}
-
 } // namespace
 
 CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
@@ -126,12 +119,21 @@ CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book)
 
 bool lm::copyPage(const CLMMemBufPtr& page)
 {
-    return enqueue(CLMMSHtmlTask::taskCopy, page);
+    if (!page)
+        return false;
+    const auto task = std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::taskCopy, page);
+    CLMMSHtmlQueue& queue = *LM::services().m_htmlQueue;
+    queue.Enqueue(task);
+    LateProgress progress(MainWindow::get(), QObject::tr("Copying"));
+    queue.Wait(*task, progress, QObject::tr("Making the text ready for other programs"));
+    return true;
 }
 
 bool lm::printPage(const CLMMemBufPtr& page)
 {
-    return enqueue(CLMMSHtmlTask::taskPrint, page);
+    if (page)
+        LM::services().m_htmlQueue->Enqueue(std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::taskPrint, page));
+    return page != nullptr;
 }
 
 bool lm::mailPage(const CLMMemBufPtr& page)

@@ -76,9 +76,7 @@ CLMMSHtmlQueue::CLMMSHtmlQueue()
 {
     m_patience.setSingleShot(true);
     connect(&m_patience, &QTimer::timeout, this, [this] {
-        // What it still reports would be taken for the next page's.
-        m_document->disconnect(this);
-        m_document.release()->deleteLater();
+        DropDocument();
         Finish(CLMMSHtmlTask::failed);
     });
 }
@@ -100,6 +98,34 @@ bool CLMMSHtmlQueue::Wait(const CLMMSHtmlTask& task)
     while (task.m_state == CLMMSHtmlTask::waiting)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return task.m_state == CLMMSHtmlTask::done;
+}
+
+void CLMMSHtmlQueue::Wait(const CLMMSHtmlTask& task, ILMProgressHandler& progress, const QString& text)
+{
+    constexpr int moment = 50;
+    while (task.m_state == CLMMSHtmlTask::waiting) {
+        QEventLoop pause;
+        QTimer::singleShot(moment, &pause, &QEventLoop::quit);
+        pause.exec(QEventLoop::ExcludeUserInputEvents);
+        if (!progress.OnProgress(100, text) && task.m_state == CLMMSHtmlTask::waiting)
+            return GiveUp(task);
+    }
+}
+
+void CLMMSHtmlQueue::GiveUp(const CLMMSHtmlTask& task)
+{
+    if (m_current.get() != &task) {
+        std::erase_if(m_pending, [&](const auto& other) { return other.get() == &task; });
+        return;
+    }
+    DropDocument();
+    Finish(CLMMSHtmlTask::givenUp);
+}
+
+void CLMMSHtmlQueue::DropDocument()
+{
+    m_document->disconnect(this);
+    m_document.release()->deleteLater();
 }
 
 void CLMMSHtmlQueue::StartNextTask()

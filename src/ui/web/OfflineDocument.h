@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/MemBuf.h"
+#include "base/Progress.h"
 
 #include <QTimer>
 
@@ -17,7 +18,7 @@ struct CLMMSHtmlTask {
         taskAnchorWords = 6, ///< the words of an anchor that has a number for its name
         taskBodyHtml = 7,    ///< what the body holds, with the user's colours if he wants them along
     };
-    enum State { waiting, done, failed };
+    enum State { waiting, done, failed, givenUp };
 
     CLMMSHtmlTask(Kind kind, CLMMemBufPtr page)
         : m_kind(kind)
@@ -50,11 +51,16 @@ public:
     void Enqueue(std::shared_ptr<CLMMSHtmlTask> task);
     /// Lets the program run on until the task has ended. False when it failed.
     bool Wait(const CLMMSHtmlTask& task);
+    /// The same for a task that the reader waits for, and may give up.
+    void Wait(const CLMMSHtmlTask& task, ILMProgressHandler& progress, const QString& text);
 
 private:
+    void GiveUp(const CLMMSHtmlTask& task);
     void StartNextTask();
     void RunTask();
     void Finish(CLMMSHtmlTask::State state);
+    /// What the document still reports would be taken for the next page's.
+    void DropDocument();
     /// The answer is an invalid value when the script fails.
     void Ask(const QString& script, const std::function<bool(const QVariant&)>& useAnswer);
 

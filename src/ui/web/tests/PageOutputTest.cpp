@@ -47,6 +47,7 @@ class PageOutputTest : public QObject
 
 private slots:
     void copiesFormattedAndPlainText();
+    void whoGivesUpACopyKeepsHisClipboard();
     void allWaysOutOfAPageTakeTheSame();
     void booksSideBySideAreCopiedByBook_data();
     void booksSideBySideAreCopiedByBook();
@@ -76,6 +77,25 @@ void PageOutputTest::copiesFormattedAndPlainText()
     const QMimeData* const copied = QApplication::clipboard()->mimeData();
     QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ");
     QVERIFY(copied->html().contains("<b>John 1:1</b><br>Ἐν ἀρχῇ"));
+}
+
+void PageOutputTest::whoGivesUpACopyKeepsHisClipboard()
+{
+    struct Reader : ILMProgressHandler {
+        void OnStart() override {}
+        void OnFinish() override {}
+        bool OnProgress(float, const QString&) override { return false; }
+    } reader;
+    QApplication::clipboard()->setText("mine");
+    const TaskPtr copy = makeTask(CLMMSHtmlTask::taskCopy, QByteArray("<p>too long</p>").repeated(100'000));
+    const TaskPtr waiting = makeTask(CLMMSHtmlTask::taskCopy, "not begun");
+    const TaskPtr next = makeTask(CLMMSHtmlTask::taskBodyHtml, "next");
+    for (const TaskPtr& task : {copy, waiting, next})
+        m_queue.Enqueue(task);
+    m_queue.Wait(*waiting, reader, {});
+    m_queue.Wait(*copy, reader, {});
+    QVERIFY(m_queue.Wait(*next));
+    QCOMPARE(QApplication::clipboard()->text(), "mine");
 }
 
 /// Of all that is in a page, the program's command, the keys and the mouse take the text.
