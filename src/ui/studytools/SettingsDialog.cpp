@@ -53,6 +53,17 @@ void ShowChangedSettings()
     emit LM::services().m_events->libraryChanged(); // other books may be the default ones
 }
 
+SettingsUndo::SettingsUndo(const QDialog& dialog)
+{
+    connect(&dialog, &QDialog::finished, this, [this] { m_isAnswered = true; });
+}
+
+SettingsUndo::~SettingsUndo()
+{
+    if (!m_isAnswered)
+        takeBack();
+}
+
 void SettingsUndo::follow(SettingsPage* page)
 {
     connect(page, &SettingsPage::changing, this, [this] { takeChanges(m_without, m_known, *CLMSettings::Instance()); });

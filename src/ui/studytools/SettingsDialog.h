@@ -14,10 +14,14 @@ namespace lm
 class SettingsPage;
 }
 
-/// Takes back what pages have changed, and nothing that others have changed meanwhile.
+/// Takes back what pages have changed, and nothing that others have changed meanwhile. The same when the program ends
+/// before the dialog has its answer.
 class SettingsUndo : public QObject
 {
 public:
+    explicit SettingsUndo(const QDialog& dialog);
+    ~SettingsUndo() override;
+
     /// When the pages are made.
     void begin() { m_known = *CLMSettings::Instance(); }
     void follow(lm::SettingsPage* page);
@@ -26,6 +30,7 @@ public:
 private:
     CLMSettings m_without = *CLMSettings::Instance(); ///< the settings as they were without these pages
     CLMSettings m_known;                              ///< after the last change of a page
+    bool m_isAnswered = false;
 };
 
 /// The preferences. What is changed shows at once in all open windows; Cancel takes everything back.
@@ -54,7 +59,7 @@ public:
 private:
     void addPage(lm::SettingsPage* page);
 
-    SettingsUndo m_undo;
+    SettingsUndo m_undo{*this};
     CLMSettings m_shown; ///< by the open windows
     QListWidget* m_names;
     QStackedWidget* m_pages;
@@ -72,6 +77,6 @@ public:
     void reject() override;
 
 private:
-    SettingsUndo m_undo;
+    SettingsUndo m_undo{*this};
     CLMSettings m_shown; ///< by the open windows
 };

@@ -30,22 +30,30 @@ private slots:
     }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
 
+    void cancelTakesEverythingBack_data()
+    {
+        QTest::addColumn<bool>("isAnswered");
+        QTest::newRow("Cancel") << true;
+        QTest::newRow("end of the program") << false;
+    }
+
     /// Every field of every page: a change is in the settings at once, and Cancel takes it back.
     void cancelTakesEverythingBack()
     {
+        QFETCH(bool, isAnswered);
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         CLMSettings& settings = *CLMSettings::Instance();
-        CLMSettingsDialog dialog(nullptr);
-        for (QCheckBox* const box : dialog.findChildren<QCheckBox*>())
+        auto dialog = std::make_unique<CLMSettingsDialog>(nullptr);
+        for (QCheckBox* const box : dialog->findChildren<QCheckBox*>())
             box->click();
-        for (QSpinBox* const number : dialog.findChildren<QSpinBox*>())
+        for (QSpinBox* const number : dialog->findChildren<QSpinBox*>())
             number->stepUp();
-        for (QComboBox* const list : dialog.findChildren<QComboBox*>())
+        for (QComboBox* const list : dialog->findChildren<QComboBox*>())
             if (list->count() > 1) {
                 list->setCurrentIndex(list->count() - 1);
                 emit list->activated(list->currentIndex());
             }
-        for (QTableWidget* const table : dialog.findChildren<QTableWidget*>())
+        for (QTableWidget* const table : dialog->findChildren<QTableWidget*>())
             table->item(0, 0)->setText("Mine");
         QCOMPARE(settings.m_masterBible.m_value, 2);
         QCOMPARE(settings.m_ribbontheme.m_value, int(lm::Theme::silver));
@@ -55,7 +63,9 @@ private slots:
         QVERIFY(settings.m_enhanced.BibleSettings.bAttributesItalic.value.second);
 
         settings.m_drpsettings.m_planId = 7; // by another window
-        dialog.reject();
+        if (isAnswered)
+            dialog->reject();
+        dialog.reset();
         const CLMSettings delivered;
         QCOMPARE(settings.m_drpsettings.m_planId.m_value, 7u);
         QCOMPARE(settings.m_masterBible.m_value, delivered.m_masterBible.m_value);
