@@ -191,6 +191,7 @@ private slots:
         row("Jonah 2:1; Joel 2:1 (KJV)", "RV1909", "");
         row("Sirach 24:1; Jonah 2:1", "RV1909", "ZID 73 24:1, RV1909 32 2:1");
         row("3 John 15; Esther 10:4", "KJV", "ZID 64 1:15, ZID 17 10:4");
+        row("Rom 16:25", "WEB", "ZID 45 16:25");
         row("John 3:99", "KJV", "KJV 43 3:99");
     }
     void eachPassageIsCountedAsItsReaderMeansIt()

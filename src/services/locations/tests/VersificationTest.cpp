@@ -255,6 +255,15 @@ private slots:
         QTEST(text(m_map.InTranslation(BCVRange{place, place}, to.toStdString())), "there");
     }
 
+    void allBooksHaveTheVersesOfEveryBible()
+    {
+        for (const std::string& translation : m_map.GetTranslations())
+            for (const CLMBookMap::Book& book : m_map.GetBookList(translation))
+                for (const BCV& verse : m_map.GetVerses(translation, {BCV(book.number, 0, 0), BCV(book.number, 0, 0)}))
+                    QVERIFY2(!m_map.GetVerses("ZID", {verse, verse}).empty(),
+                             qPrintable(QString::fromStdString(translation) + ' ' + text(verse)));
+    }
+
     void aPassageIsWholeInAnotherOrder_data()
     {
         QTest::addColumn<QString>("there");
