@@ -20,6 +20,7 @@
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
 #include "views/tests/ReadingDesk.h"
+#include "web/tests/Answer.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -433,10 +434,10 @@ private:
     /// What the page beside the list answers.
     static QString ask(const CLMDocBase* document, const QString& script)
     {
-        const auto answer = std::make_shared<std::optional<QString>>();
-        FindDocView<CLMHtmlView>(document)->page()->runJavaScript(
-            script, [answer](const QVariant& text) { *answer = text.toString(); });
-        return QTest::qWaitFor([answer] { return answer->has_value(); }) ? **answer : QString();
+        const auto ask = [&](const auto& take) {
+            FindDocView<CLMHtmlView>(document)->page()->runJavaScript(script, take);
+        };
+        return waitForAnswer<QVariant>(ask).value_or(QVariant()).toString();
     }
     static bool pageShows(const CLMDocBase* document, const QString& text)
     {

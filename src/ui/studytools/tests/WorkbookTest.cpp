@@ -31,6 +31,9 @@ private slots:
 
     void workbooksOfOneNameHaveAnswersOfTheirOwn()
     {
+        for (const std::string& entry : // of the last run
+             FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), "lesson*.xml")))
+            RemoveUserArchiveEntry(entry);
         QTemporaryDir folder;
         const auto make = [&](const char* place) {
             const QString path = folder.filePath(place) + "/lesson.wbk";

@@ -9,6 +9,7 @@
 #include "views/HtmlEditWindow.h"
 #include "views/HtmlEditorPane.h"
 #include "views/QuickFind.h"
+#include "web/tests/Answer.h"
 
 #include <QTest>
 
@@ -191,10 +192,8 @@ private:
     /// What the note's page answers.
     static QVariant askNote(const CLMBookDoc& document, const QString& script)
     {
-        const auto answer = std::make_shared<std::optional<QVariant>>();
-        paneOf(document)->GetPage()->page()->runJavaScript(script,
-                                                           [answer](const QVariant& value) { *answer = value; });
-        return QTest::qWaitFor([&answer] { return answer->has_value(); }, patience / 30) ? **answer : QVariant();
+        const auto ask = [&](const auto& take) { paneOf(document)->GetPage()->page()->runJavaScript(script, take); };
+        return waitForAnswer<QVariant>(ask, patience / 30).value_or(QVariant());
     }
 
     static QString noteText(const CLMBookDoc& document)

@@ -8,6 +8,7 @@
 #include "shell/OpenDocument.h"
 #include "userdata/tests/WebServer.h"
 #include "web/HtmlView.h"
+#include "web/tests/Answer.h"
 
 #include <QLabel>
 #include <QtTest>
@@ -40,13 +41,8 @@ CLMLocationPtr john(std::uint32_t chapter, std::uint32_t verse)
 
 QString textOf(const CLMDocBase* document)
 {
-    QString text;
-    bool isThere = false;
-    FindDocView<CLMHtmlView>(document)->page()->toPlainText([&](const QString& answer) {
-        text = answer;
-        isThere = true;
-    });
-    return QTest::qWaitFor([&] { return isThere; }) ? text : QString();
+    const auto ask = [&](const auto& take) { FindDocView<CLMHtmlView>(document)->page()->toPlainText(take); };
+    return waitForAnswer<QString>(ask).value_or(QString());
 }
 
 } // namespace

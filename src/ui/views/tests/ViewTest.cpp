@@ -9,6 +9,7 @@
 #include "core/Settings.h"
 #include "locations/InternalUrl.h"
 #include "userdata/AnnotationStore.h"
+#include "web/tests/Answer.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -77,9 +78,8 @@ private:
     }
     QString text()
     {
-        QString text;
-        m_view->page()->toPlainText([&text](const QString& answer) { text = answer + ' '; });
-        return QTest::qWaitFor([&text] { return !text.isEmpty(); }) ? text.simplified() : QString("no answer");
+        const auto ask = [this](const auto& take) { m_view->page()->toPlainText(take); };
+        return waitForAnswer<QString>(ask).value_or("no answer").simplified();
     }
 
     QTemporaryDir m_folder;
@@ -146,10 +146,11 @@ void ViewTest::followsTheMarker()
 void ViewTest::showsOtherLettersWhereverTheReaderIs()
 {
     const auto letters = [this] {
-        QString size;
-        m_view->page()->runJavaScript("document.querySelector('#BookView [style*=font-size]')?.style.fontSize + ' '",
-                                      [&size](const QVariant& answer) { size = answer.toString(); });
-        return QTest::qWaitFor([&size] { return !size.isEmpty(); }) ? size.trimmed() : QString("no answer");
+        const auto ask = [this](const auto& take) {
+            m_view->page()->runJavaScript("document.querySelector('#BookView [style*=font-size]')?.style.fontSize",
+                                          take);
+        };
+        return waitForAnswer<QVariant>(ask).value_or("no answer").toString();
     };
     m_view->Open(verse(bible, 2, 2));
     QTRY_VERIFY(text().contains("chapter 2."));

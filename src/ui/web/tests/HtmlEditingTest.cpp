@@ -249,12 +249,12 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
 {
-    QStringList stored;
-    const auto placeOf = [&](const QString& name) {
+    const auto stored = std::make_shared<QStringList>();
+    const auto placeOf = [stored](const QString& name) {
         return WrittenText::Place{.read = [name] { return name; },
                                   .keep =
-                                      [&](const QString& text, const QString&, bool) {
-                                          stored += text;
+                                      [stored](const QString& text, const QString&, bool) {
+                                          *stored += text;
                                           return QString();
                                       }};
     };
@@ -268,7 +268,7 @@ void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
             m_view->page()->runJavaScript("{ const end = Date.now() + 300; while (Date.now() < end); }");
     }
     m_editing->ShowText("");
-    QTRY_COMPARE_WITH_TIMEOUT(stored, QStringList({"Abcd", "Bbcd", "Cbcd"}), 10000);
+    QTRY_COMPARE_WITH_TIMEOUT(*stored, QStringList({"Abcd", "Bbcd", "Cbcd"}), 10000);
 }
 
 void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
@@ -285,39 +285,41 @@ void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
 
 void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
 {
-    QString stored = "God", known;
-    QString problem = "full";
-    m_editing->ShowText({.read = [&] { return stored; },
+    struct Disk {
+        QString stored = "God", known = {}, problem = "full";
+    };
+    const auto disk = std::make_shared<Disk>();
+    m_editing->ShowText({.read = [disk] { return disk->stored; },
                          .keep =
-                             [&](QString& html, const QString& before, bool) {
-                                 known = before;
-                                 if (problem.isEmpty())
-                                     stored = html;
-                                 return problem;
+                             [disk](QString& html, const QString& before, bool) {
+                                 disk->known = before;
+                                 if (disk->problem.isEmpty())
+                                     disk->stored = html;
+                                 return disk->problem;
                              }});
     QTest::keyClicks(m_view->focusProxy(), " so");
     QTRY_COMPARE(m_editing->GetProblem(), "full");
     QVERIFY(!m_editing->Store());
     QVERIFY(m_editing->IsModified());
-    problem.clear();
+    disk->problem.clear();
     QTRY_COMPARE(m_editing->GetProblem(), "");
-    QCOMPARE(stored, "God so");
+    QCOMPARE(disk->stored, "God so");
     QTest::keyClicks(m_view->focusProxy(), " loved");
     QVERIFY(m_editing->Settle());
     QVERIFY(m_editing->Store());
-    QCOMPARE(stored, "God so loved");
-    QCOMPARE(known, "God so");
+    QCOMPARE(disk->stored, "God so loved");
+    QCOMPARE(disk->known, "God so");
 }
 
 /// Each page shows what is written in the other, and their letters come in the order in which they were typed.
 void HtmlEditingTest::twoPagesHaveOneText()
 {
-    QString stored = "<p>God</p>";
+    const auto stored = std::make_shared<QString>("<p>God</p>");
     const WrittenText::Place place{.name = "one",
-                                   .read = [&] { return stored; },
+                                   .read = [stored] { return *stored; },
                                    .keep =
-                                       [&](const QString& html, const QString&, bool) {
-                                           stored = html;
+                                       [stored](const QString& html, const QString&, bool) {
+                                           *stored = html;
                                            return QString();
                                        }};
     CLMHtmlView second;
@@ -335,7 +337,7 @@ void HtmlEditingTest::twoPagesHaveOneText()
     }
     QVERIFY(other->Settle() && m_editing->Settle());
     QVERIFY(other->Store());
-    QCOMPARE(stored.replace("&nbsp;", " "), "<p>God so, loved, the, world,</p>");
+    QCOMPARE(stored->replace("&nbsp;", " "), "<p>God so, loved, the, world,</p>");
     QVERIFY(!m_editing->IsModified());
     QTRY_COMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "God so, loved, the, world,");
 }

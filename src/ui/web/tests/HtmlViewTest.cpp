@@ -168,10 +168,12 @@ void HtmlViewTest::everythingHasItsTrueType()
         m_pages.pages[url] = content;
     CLMHtmlView view;
     loadPage(view, url.toStdString());
-    QVariantList answer;
-    view.page()->runJavaScript("[document.contentType, document.characterSet]", QWebEngineScript::ApplicationWorld,
-                               [&](const QVariant& value) { answer = value.toList(); });
-    QTRY_COMPARE(answer.size(), 2);
+    const auto ask = [&](const auto& take) {
+        view.page()->runJavaScript("[document.contentType, document.characterSet]", QWebEngineScript::ApplicationWorld,
+                                   take);
+    };
+    const QVariantList answer = waitForAnswer<QVariant>(ask).value_or(QVariant()).toList();
+    QCOMPARE(answer.size(), 2);
     QTEST(answer[0].toString(), "type");
     if (url.endsWith(".txt"))
         QCOMPARE(answer[1].toString(), "UTF-8");
@@ -293,9 +295,8 @@ void HtmlViewTest::scriptsOfFilesDoNotRun()
 {
     m_pages.pages["lm://file/default/a.html"] = "<b id=text>safe</b><script>text.innerText = 'script'</script>";
     const auto text = [](CLMHtmlView& view) {
-        QString text;
-        view.page()->toPlainText([&text](const QString& answer) { text = answer + ' '; });
-        return QTest::qWaitFor([&text] { return !text.isEmpty(); }) ? text.trimmed() : QString("no answer");
+        const auto ask = [&](const auto& take) { view.page()->toPlainText(take); };
+        return waitForAnswer<QString>(ask).value_or("no answer").trimmed();
     };
     CLMHtmlView view;
     QVERIFY(loadPage(view, "lm://file/default/a.html"));
@@ -359,11 +360,12 @@ void HtmlViewTest::tellsWhenAFunctionIsMissing()
 {
     CLMHtmlView view;
     QVERIFY(showPage(view, simplePage("text")));
-    QVariant answer = "none yet";
-    view.CallPageScript("noSuchFunction", {1, "a"}, [&](const QVariant& value) { answer = value; });
-    QTRY_VERIFY(!answer.isValid());
-    view.CallPageScript("cleanWord", {"peace, "}, [&](const QVariant& value) { answer = value; });
-    QTRY_COMPARE(answer.toString(), "peace");
+    const auto call = [&](const QString& function, const QVariantList& arguments) {
+        const auto ask = [&](const auto& take) { view.CallPageScript(function, arguments, take); };
+        return waitForAnswer<QVariant>(ask).value_or("no answer");
+    };
+    QVERIFY(!call("noSuchFunction", {1, "a"}).isValid());
+    QCOMPARE(call("cleanWord", {"peace, "}).toString(), "peace");
 }
 
 void HtmlViewTest::aViewThatIsGoneHearsNoAnswer()

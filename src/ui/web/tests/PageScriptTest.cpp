@@ -303,10 +303,8 @@ void PageScriptTest::paperShowsTheTextAlone()
     m_view->resize(700, 1600); // there is room for the last verse at the top of the window
     QVERIFY(showPage(*m_view, page(60)));
     const auto print = [this] {
-        std::optional<QByteArray> paper;
-        m_view->page()->printToPdf([&paper](const QByteArray& pdf) { paper = pdf; });
-        (void)QTest::qWaitFor([&paper] { return paper.has_value(); }, 20000);
-        return paper.value_or(QByteArray()).count("/Type /Page\n");
+        const auto ask = [this](const auto& take) { m_view->page()->printToPdf(take); };
+        return waitForAnswer<QByteArray>(ask, 20000).value_or(QByteArray()).count("/Type /Page\n");
     };
     evaluate(*m_view, "GoToAnchor('T:60')");
     const QString top = "document.getElementById('T:60').getBoundingClientRect().top";

@@ -46,9 +46,8 @@ bool goOn(CLMHtmlView& view, const std::string& url)
 
 QVariant evaluate(CLMHtmlView& view, const QString& script)
 {
-    std::optional<QVariant> answer;
-    view.page()->runJavaScript(script, [&](const QVariant& value) { answer = value; });
-    return QTest::qWaitFor([&] { return answer.has_value(); }, 10000) ? *answer : QVariant("no answer");
+    const auto answer = waitForAnswer<QVariant>([&](const auto& take) { view.page()->runJavaScript(script, take); });
+    return answer.value_or(QVariant("no answer"));
 }
 
 int runWebTest(int argc, char** argv, const std::function<int(int, char**)>& test)

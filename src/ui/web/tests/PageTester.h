@@ -3,6 +3,7 @@
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "web/HtmlView.h"
+#include "web/tests/Answer.h"
 
 #include <QApplication>
 
