@@ -98,6 +98,8 @@ public:
     virtual int GetTOCWidth() const { return 0; }
     virtual void SetNotesVisible(bool visible) = 0;
     virtual bool IsNotesVisible() const = 0;
+    virtual void SetNotesHeight(int) {}
+    virtual int GetNotesHeight() const { return 0; }
     /// The lines in sight, in the view's own words. Set after it was told where to go.
     virtual void SetReadingPlace(const std::string&) {}
     virtual std::string GetReadingPlace() const { return {}; }

@@ -36,6 +36,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
         entry.m_bTOCVisible = view->IsTOCVisible();
         entry.m_nTOCWidth = view->GetTOCWidth();
         entry.m_bNotesVisible = view->IsNotesVisible();
+        entry.m_nNotesHeight = view->GetNotesHeight();
         entry.m_strReadingPlace = view->GetReadingPlace();
     }
     entry.m_bSyncable = document.IsSyncEnabled();
@@ -68,6 +69,7 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
         view->SetTOCVisible(entry.m_bTOCVisible);
         if (entry.m_nTOCWidth > 0)
             view->SetTOCWidth(entry.m_nTOCWidth);
+        view->SetNotesHeight(entry.m_nNotesHeight);
         view->SetNotesVisible(entry.m_bNotesVisible);
     }
     if (entry.m_bDocked)

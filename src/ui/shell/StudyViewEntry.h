@@ -41,6 +41,7 @@ struct CLMStudyViewEntry {
     bool m_bTOCVisible = false;
     std::int32_t m_nTOCWidth = 0; ///< 0 for the usual one
     bool m_bNotesVisible = false;
+    std::int32_t m_nNotesHeight = 0; ///< 0 for the usual one
     bool m_bSyncable = false; ///< follows the passage
     bool m_bDocked = false;
     std::int32_t m_nDockId = 0;
@@ -48,5 +49,5 @@ struct CLMStudyViewEntry {
     bool m_bMissing = false;       ///< couldn't be opened the last time, and the user knows
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
-              m_bNotesVisible, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing)
+              m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing)
 };

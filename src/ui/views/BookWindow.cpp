@@ -58,6 +58,8 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     m_reading->addWidget(m_view);
     setFocusProxy(m_view);
 
+    connect(m_reading, &QSplitter::splitterMoved, this,
+            [this] { m_notesHeight = std::max(m_reading->sizes().back(), leastNoteHeight); });
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
 }
@@ -92,6 +94,12 @@ void BookWindow::SetNotesVisible(bool visible)
         MakeNotes();
 }
 
+void BookWindow::SetNotesHeight(int height)
+{
+    m_notesHeight = height;
+    placeNote();
+}
+
 void BookWindow::MakeNotes()
 {
     const LM::CLMGlobalObjects& services = LM::services();
@@ -100,7 +108,6 @@ void BookWindow::MakeNotes()
     m_notes = new CLMHtmlEditorPane(*services.m_notes, *services.m_annotations);
     m_reading->addWidget(m_notes);
     m_reading->setStretchFactor(0, 1);
-    m_reading->setSizes({height() * 2 / 3, height() / 3});
     connect(qApp, &QApplication::focusChanged, m_notes, [this](QWidget*, const QWidget* focus) {
         // The ribbon is used for either.
         if (isAncestorOf(focus) && std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) != m_isWriting)
@@ -123,7 +130,8 @@ void BookWindow::placeNote()
         return;
     const int room = m_reading->height();
     const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
-    const int note = isForBoth     ? std::clamp(m_reading->sizes().back(), leastNoteHeight, room - leastPageHeight)
+    const int wanted = m_notesHeight ? m_notesHeight : room / 3;
+    const int note = isForBoth     ? std::clamp(wanted, leastNoteHeight, room - leastPageHeight)
                      : m_isWriting ? room
                                    : 0;
     m_reading->setSizes({room - note, note});

@@ -29,6 +29,8 @@ public:
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;
     bool IsNotesVisible() const override { return m_areNotesVisible; }
+    void SetNotesHeight(int height) override;
+    int GetNotesHeight() const override { return m_notesHeight; }
     void SetReadingPlace(const std::string& place) override { m_view->SetReadingPlace(place); }
     std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
     /// At once, and not when the page is there. They are to be visible.
@@ -53,6 +55,7 @@ private:
     CLMUserBookTOCView* m_contents;
     QSplitter* m_reading; ///< the page above the notes
     CLMHtmlEditorPane* m_notes = nullptr;
+    int m_notesHeight = 0; ///< as the reader wants it, where there is room; 0 for a third
     bool m_areNotesVisible = false;
     bool m_isWriting = false;
 };
