@@ -48,7 +48,7 @@ void openFile(MainWindow& window)
 
 void openStudyView(MainWindow& window)
 {
-    CLMStudyOpenDlg dialog(&window);
+    CLMStudyOpenDlg dialog(window);
     if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView() || !canLeaveSearches(window))
         return;
     QStringList problems;

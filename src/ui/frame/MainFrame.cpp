@@ -210,7 +210,7 @@ void CMainFrame::restoreWorkspace()
 void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
-    connect(&m_saveTimer, &QTimer::timeout, this, &CMainFrame::saveWorkspace);
+    connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveWorkspace(); });
     connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);
     const auto saveAtOnce = [this] { m_saveTimer.start(openingPause); };
     connect(&documents(), &Documents::opened, this, saveAtOnce);
@@ -228,9 +228,11 @@ void CMainFrame::saveSoon()
         m_saveTimer.start(saveInterval);
 }
 
-void CMainFrame::saveWorkspace()
+void CMainFrame::saveWorkspace(bool isEnd)
 {
     m_workspace.Capture(*this);
+    if (isEnd)
+        m_workspace.CaptureThumbnail(*this);
     m_workspace.Save();
     CLMWindowPos(this).Save(placeName);
     SaveSettings(); // what can't be stored is told at the end
@@ -300,7 +302,6 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())
         showPane(informationPane, false);
-    m_workspace.CaptureThumbnail(*this);
-    saveWorkspace();
+    saveWorkspace(true);
     MainWindow::closeEvent(event);
 }

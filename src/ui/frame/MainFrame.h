@@ -46,7 +46,7 @@ private:
     void setWorkspaceAside();
     void followChanges();
     void saveSoon();
-    void saveWorkspace();
+    void saveWorkspace(bool isEnd = false);
     void showTitle();
     void addRibbon();
     void saveCommandBars();

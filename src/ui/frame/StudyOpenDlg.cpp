@@ -3,6 +3,7 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/ReportTable.h"
+#include "shell/MainWindow.h"
 
 #include <QDateTime>
 #include <QFormLayout>
@@ -38,8 +39,9 @@ std::string lm::newStudyViewEntry()
     }
 }
 
-CLMStudyOpenDlg::CLMStudyOpenDlg(QWidget* parent)
-    : CLMVistaDialog(parent)
+CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
+    : CLMVistaDialog(&window)
+    , m_window(window)
     , m_names(new ReportTable({tr("Name")}))
     , m_contents(new ReportTable({tr("Document")}))
     , m_picture(new QLabel)
@@ -96,6 +98,10 @@ void CLMStudyOpenDlg::ShowSelection()
     m_view.reset();
     if (!entry.empty())
         m_view.emplace(entry, "").Load();
+    if (entry == CLMStudyView().m_strEntryName) { // what is open now
+        m_view->Capture(m_window);
+        m_view->CaptureThumbnail(m_window);
+    }
     m_open->setEnabled(m_view.has_value());
     m_remove->setEnabled(m_view.has_value());
 

@@ -16,7 +16,7 @@ class CLMStudyOpenDlg : public CLMVistaDialog
     Q_OBJECT
 
 public:
-    explicit CLMStudyOpenDlg(QWidget* parent);
+    explicit CLMStudyOpenDlg(lm::MainWindow& window);
 
     /// Nothing without a selection.
     const std::optional<CLMStudyView>& GetStudyView() const { return m_view; }
@@ -26,6 +26,7 @@ private:
     void ShowSelection();
     void RemoveSelected();
 
+    lm::MainWindow& m_window;
     lm::ReportTable* m_names;
     lm::ReportTable* m_contents;
     QLabel* m_picture;

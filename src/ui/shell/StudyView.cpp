@@ -129,6 +129,7 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
     m_horizsplit = window.tabs().IsHorizSplit();
     m_wspaceheights = window.tabs().GetWorkspaceSizes();
     m_layout = window.SaveDockingLayout();
+    m_thumbnail.clear();
 }
 
 void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)

@@ -26,7 +26,7 @@ public:
     /// True when all of it was stored.
     bool Save() const;
 
-    /// All but the picture, which takes a moment.
+    /// All but the picture, which takes a moment: one of former windows doesn't stay.
     void Capture(const lm::MainWindow& window);
     void CaptureThumbnail(lm::MainWindow& window);
     /// Closes all documents and opens those of the study view; what can't be opened any more is left out, with a

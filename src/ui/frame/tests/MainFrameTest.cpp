@@ -281,7 +281,7 @@ private slots:
 
         const QStringList windows = titles(*m_frame);
         m_frame->documents().closeAll();
-        CLMStudyOpenDlg open(m_frame.get());
+        CLMStudyOpenDlg open(*m_frame);
         const qsizetype row = names(open).indexOf("Morning");
         QVERIFY(row >= 0);
         auto* const table = open.findChild<ReportTable*>();
@@ -293,7 +293,7 @@ private slots:
         QCOMPARE(titles(*m_frame), windows);
 
         button(open, "Remove")->click();
-        QVERIFY(!names(CLMStudyOpenDlg(m_frame.get())).contains("Morning"));
+        QVERIFY(!names(CLMStudyOpenDlg(*m_frame)).contains("Morning"));
     }
 
     void goesToWhatIsTyped()
