@@ -31,6 +31,7 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
     , m_services(services)
 {
     setSelectionMode(SingleSelection);
+    setTextElideMode(Qt::ElideMiddle); // the end tells where the search looked
     remember(QStringLiteral("searches"));
     setEmptyText(tr("Search results that you save are kept here."));
     connect(&services.store, &CLMSearchStore::resultSaved, this, &CLMSearchPane::Refill);

@@ -160,8 +160,9 @@ void CLMSearchResultDoc::ShowTitle()
 {
     const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
     const QString& query = request.GetSearchString();
-    SetTitle(query.isEmpty() ? tr("Search Results")
-                             : tr("Search for \"%1\"").arg(query) + readOutPlace(request, m_services.library));
+    const QString place = readOutPlace(request, m_services.library);
+    m_caption = query.isEmpty() ? QString() : u'"' + query + u'"' + place;
+    SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query) + place);
     m_reading->tell(request);
 }
 

@@ -32,6 +32,7 @@ public:
     /// Its run is to be deleted, so nothing in it is worth a question any more.
     void GiveUpChanges() { m_isModified = false; }
 
+    QString GetCaption() const override { return m_caption.isEmpty() ? GetTitle() : m_caption; }
     /// A hit of a run that is kept.
     void ShowLocation(const CLMLocationPtr& location) override;
     void OnSync(const CLMLocationPtr& location, bool force) override;
@@ -76,6 +77,7 @@ private:
     CLMSearchResultView* m_list;
     CLMSearchTextView* m_page;
     lm::ReadingLine* m_reading;
+    QString m_caption;
     lm::RunKey m_run;
     lm::ResultHit m_hit; ///< that is shown
     QTimer m_rewritten;  ///< until the reader rests from writing the text that is shown

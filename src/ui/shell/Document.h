@@ -30,8 +30,9 @@ public:
     ~CLMDocBase() override;
 
     QWidget* GetMainView() const { return m_view; }
-    /// The caption of the tab.
     const QString& GetTitle() const { return m_title; }
+    /// What the tab has room for, beside the icon.
+    virtual QString GetCaption() const { return m_title; }
     void SetTitle(const QString& title);
     const QIcon& GetIcon() const { return m_icon; }
     /// What it was opened with: a file, or a name such as "search.lanternist".

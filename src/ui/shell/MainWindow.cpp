@@ -416,7 +416,7 @@ void MainWindow::undockView(CLMDocBase* document)
         return;
     ViewDock* const dock = found->second;
     m_viewDocks.erase(found);
-    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
+    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetCaption());
     nameParts(*document->GetMainView());
     removeDock(dock);
     showActive(document);
@@ -447,10 +447,10 @@ std::int32_t MainWindow::freeDockId() const
 
 void MainWindow::placeView(CLMDocBase* document)
 {
-    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetTitle());
+    m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetCaption());
     nameParts(*document->GetMainView());
     connect(document, &CLMDocBase::titleChanged, this,
-            [this, document] { m_tabs->SetTabTitle(document->GetMainView(), document->GetTitle()); });
+            [this, document] { m_tabs->SetTabCaption(document->GetMainView(), document->GetCaption()); });
 }
 
 void MainWindow::removeView(CLMDocBase* document)

@@ -19,9 +19,9 @@ constexpr double edge = 0.25;
 constexpr int wholeSpace = 100000;
 
 /// "&" in a caption would underline the next letter.
-QString captionOf(QString title)
+QString escaped(QString caption)
 {
-    return title.replace(u'&', QStringLiteral("&&"));
+    return caption.replace(u'&', QStringLiteral("&&"));
 }
 
 } // namespace
@@ -33,10 +33,10 @@ CLMTabClientWnd::CLMTabClientWnd(QWidget* parent)
     SetCurrentGroup(AddGroup(0));
 }
 
-void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& title)
+void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& caption)
 {
-    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, captionOf(title));
-    m_current->setTabToolTip(tab, title);
+    const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, escaped(caption));
+    m_current->setTabToolTip(tab, page->windowTitle());
     SetCurrentTab(page);
     // The tab gives the keyboard to whatever stands first in the page, such as a table of contents.
     page->setFocus();
@@ -52,12 +52,12 @@ void CLMTabClientWnd::RemoveTab(QWidget* page)
     RemoveEmptyGroups();
 }
 
-void CLMTabClientWnd::SetTabTitle(QWidget* page, const QString& title)
+void CLMTabClientWnd::SetTabCaption(QWidget* page, const QString& caption)
 {
     if (TabGroup* const group = GroupOf(page)) {
         const int tab = group->indexOf(page);
-        group->setTabText(tab, captionOf(title));
-        group->setTabToolTip(tab, title);
+        group->setTabText(tab, escaped(caption));
+        group->setTabToolTip(tab, page->windowTitle());
     }
 }
 
@@ -175,12 +175,12 @@ void CLMTabClientWnd::Move(QWidget* page, TabGroup* target)
         return;
     const int tab = source->indexOf(page);
     const QIcon icon = source->tabIcon(tab);
-    const QString title = source->tabToolTip(tab);
+    const QString caption = source->tabText(tab).replace(QStringLiteral("&&"), QStringLiteral("&"));
     m_isMoving = true;
     source->removeTab(tab);
     m_isMoving = false;
     m_current = target;
-    AddTab(page, icon, title);
+    AddTab(page, icon, caption);
     RemoveEmptyGroups();
 }
 

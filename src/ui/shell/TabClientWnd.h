@@ -22,11 +22,11 @@ class CLMTabClientWnd : public QSplitter
 public:
     explicit CLMTabClientWnd(QWidget* parent = nullptr);
 
-    /// Behind the current tab, and becomes the current one.
-    void AddTab(QWidget* page, const QIcon& icon, const QString& title);
+    /// Behind the current tab, and becomes the current one. The page's whole title is shown where the pointer rests.
+    void AddTab(QWidget* page, const QIcon& icon, const QString& caption);
     /// The page stays, without a parent. Nothing happens when it is in no tab.
     void RemoveTab(QWidget* page);
-    void SetTabTitle(QWidget* page, const QString& title);
+    void SetTabCaption(QWidget* page, const QString& caption);
     /// The tab that was used last; null without tabs.
     QWidget* GetCurrentTab() const;
     void SetCurrentTab(QWidget* page);

@@ -65,7 +65,7 @@ TabGroup::TabGroup(QWidget* parent)
     setTabBar(new TabBar);
     setDocumentMode(true);
     setMovable(true);
-    setElideMode(Qt::ElideMiddle); // many begin alike: "Search for ..."
+    setElideMode(Qt::ElideMiddle); // many begin alike, such as the volumes of a book
     tabBar()->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);
 }
 
