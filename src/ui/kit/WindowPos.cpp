@@ -46,6 +46,7 @@ std::string entryName()
 
 /// The system draws a title bar and borders around the window, nobody knows how large before it is shown.
 constexpr QMargins frame{4, 40, 4, 4};
+constexpr QMargins leastFrame{0, 16, 0, 0};
 
 } // namespace
 
@@ -54,6 +55,8 @@ QRect lm::onScreen(QRect place)
     const QScreen* screen = QGuiApplication::screenAt(place.center());
     if (!screen)
         screen = QGuiApplication::primaryScreen();
+    if ((screen->availableGeometry() - leastFrame).contains(place))
+        return place;
     const QRect room = screen->availableGeometry() - frame;
     place.setSize(place.size().boundedTo(room.size()));
     place.moveRight(std::min(place.right(), room.right()));

@@ -11,7 +11,6 @@ namespace lm
 /// The place, or the next one on a screen that is there.
 QRect onScreen(QRect place);
 
-
 /// Puts a new window in the middle of another, or of the screen that the other is about to fill.
 void centerOn(QWidget& window, const QWidget& other);
 

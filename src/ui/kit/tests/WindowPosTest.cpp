@@ -37,7 +37,8 @@ private slots:
     {
         QFETCH(int, endedAs);
         QFETCH(bool, isMaximized);
-        const QRect place(40, 50, 400, 300);
+        // As high as the screen, below a title bar.
+        const QRect place = QGuiApplication::primaryScreen()->availableGeometry().adjusted(40, 20, -40, -1);
         QWidget window;
         window.setGeometry(place);
         window.show();
