@@ -42,10 +42,16 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     // It covers the box, and is as full or empty.
     const auto* const box = qobject_cast<const QCheckBox*>(widget);
     label->setProperty("isEmpty", box && !box->isChecked());
-    label->setFont(look::strong());
+    // Nothing but its icon says what it does.
+    const auto* const button = qobject_cast<const RibbonButton*>(widget);
+    const bool isIcon = button && button->shape() == RibbonButton::iconOnly;
+    label->setFont(isIcon ? look::small() : look::strong());
     label->setIndent(0);
     label->adjustSize();
-    if (m_isOnPage && place.height() < 2 * label->height()) { // a row of text, which must stay readable
+    if (isIcon) {
+        const QPoint behind(place.height(), place.center().y() + look::smallIcon / 2);
+        label->move(widget->mapTo(window, behind) - label->rect().center());
+    } else if (m_isOnPage && place.height() < 2 * label->height()) { // a row of text, which must stay readable
         const QPoint text = widget->mapTo(window, QPoint(look::smallIcon, place.center().y()));
         label->move(std::max(0, text.x() - label->width()), text.y() - label->height() / 2);
     } else {
