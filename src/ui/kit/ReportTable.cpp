@@ -132,6 +132,8 @@ void ReportTable::fitColumns()
         --*std::ranges::max_element(fitting);
     for (int column = 0; column < last; ++column)
         setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));
+    if (header()->stretchLastSection())
+        setColumnWidth(last, header()->minimumSectionSize()); // it takes what is left, but never less than it had
     m_fitted = widths(*this);
 }
 

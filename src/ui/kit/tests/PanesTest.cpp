@@ -200,6 +200,8 @@ private slots:
             table.resize(400, 100);
             const int wanted = table.fontMetrics().horizontalAdvance(QStringLiteral("Song of Solomon"));
             QTRY_VERIFY(table.columnWidth(0) >= wanted);
+            table.resize(150, 100);
+            QTRY_COMPARE(table.header()->length(), table.viewport()->width()); // nothing to scroll sideways
             table.resize(width, 100);
             QTRY_VERIFY(width > wanted || table.columnWidth(0) < wanted);
             table.hide();

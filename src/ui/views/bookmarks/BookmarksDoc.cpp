@@ -25,16 +25,15 @@ using namespace lm;
 namespace
 {
 
-/// Behind its caption, in two columns of the row. However narrow the window, it finds room.
-QComboBox* addBox(QGridLayout& grid, int row, int column, const QString& caption)
+/// Behind its caption. However narrow the window, it finds room.
+QComboBox* addBox(QWidgetList& choices, const QString& caption)
 {
     auto* const label = new QLabel(caption);
     auto* const box = new QComboBox;
     label->setBuddy(box);
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     box->setMinimumContentsLength(6);
-    grid.addWidget(label, row, column);
-    grid.addWidget(box, row, column + 1);
+    choices += {label, box};
     return box;
 }
 
@@ -68,30 +67,30 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     : m_store(store)
     , m_bookmarks(store, library, this)
     , m_table(new BookmarkTable(m_bookmarks))
+    , m_grid(new QGridLayout)
 {
     m_table->setParent(this); // before the boxes, so that it gets the keys first
     m_table->setEmptyText(tr("Bookmarks and highlights that you make in your books are listed here."));
-    auto* const choices = new QGridLayout;
-    choices->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
-    choices->setSpacing(look::gap);
-    m_kinds = addBox(*choices, 0, 0, tr("Displa&y:"));
+    m_grid->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
+    m_grid->setSpacing(look::gap);
+    m_grid->setColumnStretch(1, 1);
+    m_kinds = addBox(m_choices, tr("Displa&y:"));
     m_kinds->addItem(tr("Bookmarks"), BookmarkFilter::bookmarks);
     m_kinds->addItem(tr("Bookmarks & Highlights"), BookmarkFilter::both);
     m_kinds->addItem(tr("Highlights"), BookmarkFilter::highlights);
     m_kinds->setCurrentIndex(1);
-    m_books = addBox(*choices, 0, 2, tr("Fro&m:"));
-    m_categories = addBox(*choices, 1, 0, tr("&Category:"));
+    m_books = addBox(m_choices, tr("Fro&m:"));
+    m_categories = addBox(m_choices, tr("&Category:"));
     auto* const preview = new QCheckBox(tr("Show Item &Preview"));
     preview->setChecked(true);
     connect(preview, &QCheckBox::toggled, m_table, &BookmarkTable::setPreviewShown);
-    choices->addWidget(preview, 1, 2, 1, 2);
-    choices->setColumnStretch(1, 1);
-    choices->setColumnStretch(3, 1);
+    m_choices += preview;
+    placeChoices();
 
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addLayout(choices);
+    layout->addLayout(m_grid);
     layout->addWidget(m_table, 1);
     setFocusProxy(m_table);
 
@@ -101,6 +100,27 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     connect(&store, &CLMAnnotationStore::bookmarksChanged, this, &CLMBookmarksView::Refresh);
     connect(&store, &CLMAnnotationStore::categoriesChanged, this, &CLMBookmarksView::Refresh);
     connect(&store, &CLMAnnotationStore::opened, this, &CLMBookmarksView::Refresh);
+}
+
+void CLMBookmarksView::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    placeChoices();
+}
+
+/// Two in a row, where both can be read.
+void CLMBookmarksView::placeChoices()
+{
+    constexpr int besideTexts = 230; // captions, arrows and distances
+    const int readable = 2 * fontMetrics().horizontalAdvance(m_kinds->itemText(1)) + besideTexts;
+    const int inRow = width() < readable ? 1 : 2;
+    if (std::exchange(m_choicesInRow, inRow) == inRow)
+        return;
+    for (int i = 0; i < m_choices.size(); ++i) {
+        const int columns = m_choices[i] == m_choices.back() ? 2 : 1;
+        m_grid->addWidget(m_choices[i], i / 2 / inRow, i / 2 % inRow * 2 + i % 2, 1, columns);
+    }
+    m_grid->setColumnStretch(3, inRow - 1);
 }
 
 void CLMBookmarksView::Refresh()

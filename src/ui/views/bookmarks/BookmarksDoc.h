@@ -4,6 +4,7 @@
 #include "views/bookmarks/BookmarkTable.h"
 
 class QComboBox;
+class QGridLayout;
 
 /// The list of the user's bookmarks and highlights, with the boxes that choose what it shows. It follows every change,
 /// whichever window makes it.
@@ -20,13 +21,20 @@ public:
     /// Reads everything anew, at once or as soon as somebody can see it.
     void Refresh();
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
+    void placeChoices();
     void load();
     void applyFilter();
 
     const CLMAnnotationStore& m_store;
     lm::BookmarkModel m_bookmarks;
     lm::BookmarkTable* m_table;
+    QGridLayout* m_grid;
+    QWidgetList m_choices; ///< captions and boxes in turn
+    int m_choicesInRow = 0;
     QComboBox* m_kinds;
     QComboBox* m_books;
     QComboBox* m_categories;
