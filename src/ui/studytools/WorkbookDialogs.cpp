@@ -6,12 +6,10 @@
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 #include "shell/OpenDocument.h"
+#include "views/Passages.h"
 #include "views/QuickFind.h"
-#include "web/PageOutput.h"
 
 #include <QListWidget>
-#include <QPrinter>
-#include <QTextDocument>
 #include <QTextEdit>
 
 using namespace lm;
@@ -173,11 +171,9 @@ void CLMWorkbookDialog::done(int result)
 void CLMWorkbookDialog::Print()
 {
     Keep();
-    const std::shared_ptr<QPrinter> printer = choosePrinter(m_workbook.title);
-    if (!printer)
-        return;
     const std::string form = LoadQuestionTemplate();
-    std::string text = "<h2>" + html(m_workbook.title) + "</h2>";
+    const std::string title = html(m_workbook.title);
+    std::string text = "<title>" + title + "</title><h2>" + title + "</h2>";
     for (std::size_t i = 0; i < m_answers.size(); ++i) {
         const Workbook::Question& question = m_workbook.questions[i];
         TemplateValues values;
@@ -186,15 +182,9 @@ void CLMWorkbookDialog::Print()
         values.set("QUESTION_TEXT", html(question.text));
         values.set("ANSWER_HEADER", m_answers[i].isEmpty() ? std::string() : html(tr("Answer")));
         values.set("ANSWER_TEXT", html(m_answers[i].isEmpty() ? roomToWrite : m_answers[i]));
-        text += fillTemplate(form, values);
+        text += "<div class=\"question\">" + fillTemplate(form, values) + "</div>";
     }
-    QTextDocument document;
-    document.setDefaultFont(
-        QFont({QStringLiteral("Gentium Book Plus"), QStringLiteral("Georgia"), QStringLiteral("serif")}, 11));
-    document.setHtml(QString::fromStdString(text));
-    // The document brings its own margins.
-    printer->setPageMargins(printer->pageLayout().minimumMargins(), printer->pageLayout().units());
-    document.print(printer.get());
+    printPage(makePage(text));
 }
 
 void OpenWorkbook(QWidget* parent, const QString& path, int question)
