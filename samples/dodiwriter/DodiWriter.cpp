@@ -46,6 +46,11 @@ QByteArray headerWords(const DodiWriter::About& about)
     return text;
 }
 
+QByteArray linkEnd(int type, const QString& target)
+{
+    return "{\\dirilinkto" + QByteArray::number(type) + ' ' + escapedRichText(target) + "}}";
+}
+
 } // namespace
 
 DodiWriter::DodiWriter(const About& about)
@@ -133,7 +138,14 @@ void DodiWriter::link(int type, const QString& target, const QString& text)
         mention(target);
     m_blocks.back() += "{\\dirilink ";
     this->text(text);
-    m_blocks.back() += "{\\dirilinkto" + QByteArray::number(type) + ' ' + escapedRichText(target) + "}}";
+    m_blocks.back() += linkEnd(type, target);
+}
+
+void DodiWriter::linkedPicture(int type, const QString& target, const QByteArray& png)
+{
+    m_blocks.back() += "{\\dirilink ";
+    picture(png);
+    m_blocks.back() += linkEnd(type, target);
 }
 
 /// Of a whole book ("45"), a verse ("45 8:28") or several ("45 8:28-45 8:30"). Of those in two chapters, only the first

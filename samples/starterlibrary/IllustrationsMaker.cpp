@@ -106,10 +106,8 @@ void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& pi
     book.beginSection(1, drawing.title);
     book.text(drawing.title, heading);
     book.newParagraph(centred);
-    book.picture(picture.small);
-    book.newParagraph(centred);
     const QString target = QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title);
-    book.link(pictureLink, target, "Open it beside the text");
+    book.linkedPicture(pictureLink, target, picture.small);
     book.newParagraph();
     for (const QByteArray& passage : drawing.passages) {
         book.beginSection(2, verseName(passage), verseOf(passage));

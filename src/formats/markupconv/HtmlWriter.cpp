@@ -125,8 +125,12 @@ void HtmlWriter::write(const Link& link)
         writeNumber(link.type);
         m_out += ' ' + attributeText(link.target) + "\">";
     }
-    for (const Run& run : link.runs)
-        write(run, isKnown);
+    for (const auto& part : link.parts) {
+        if (const auto* run = std::get_if<Run>(&part))
+            write(*run, isKnown);
+        else
+            write(std::get<Picture>(part));
+    }
     if (isKnown)
         m_out += "</a>";
 }

@@ -29,17 +29,17 @@ struct Run {
 struct Anchor {
     int index = 0;
 };
-struct Link {
-    int type = 0;
-    QString target;
-    std::vector<Run> runs;
-};
 struct LineBreak {
 };
 /// A file and what kind it is, such as "image/png". Browsers show all but the drawings of older systems.
 struct Picture {
     QByteArray file, type;
     QSize wanted = {}; ///< in twips, as far as the text says it
+};
+struct Link {
+    int type = 0;
+    QString target;
+    std::vector<std::variant<Run, Picture>> parts;
 };
 
 struct Border {

@@ -277,7 +277,9 @@ void RichPageReader::readPicture()
     Picture picture = pictureFile(std::move(data), wanted);
     if (!picture.type.isEmpty()) {
         startParagraph();
-        add(std::move(picture));
+        findLinkStart();
+        m_paragraph.parts.emplace_back(std::move(picture));
+        m_startsRun = true;
     }
 }
 
@@ -295,8 +297,12 @@ void RichPageReader::readLink(int type)
     if (!isWhole || m_linkStart == noLink)
         return;
     const auto start = m_paragraph.parts.begin() + static_cast<std::ptrdiff_t>(m_linkStart);
-    for (auto part = start; part != m_paragraph.parts.end(); ++part)
-        link.runs.push_back(std::get<Run>(std::move(*part)));
+    for (auto part = start; part != m_paragraph.parts.end(); ++part) {
+        if (auto* const picture = std::get_if<Picture>(&*part))
+            link.parts.emplace_back(std::move(*picture));
+        else
+            link.parts.emplace_back(std::get<Run>(std::move(*part)));
+    }
     m_paragraph.parts.erase(start, m_paragraph.parts.end());
     add(std::move(link));
 }
@@ -307,6 +313,15 @@ void RichPageReader::add(Part part)
     m_paragraph.parts.emplace_back(std::move(part));
     m_linkStart = noLink;
     m_startsRun = true;
+}
+
+/// Before each text and picture: the first one in a link begins it.
+void RichPageReader::findLinkStart()
+{
+    if (!m_state.isLink)
+        m_linkStart = noLink;
+    else if (m_linkStart == noLink)
+        m_linkStart = m_paragraph.parts.size();
 }
 
 void RichPageReader::addText(QString text)
@@ -322,10 +337,7 @@ void RichPageReader::addText(QString text)
         std::get<Run>(m_paragraph.parts.back()).text += text;
         return;
     }
-    if (!m_state.isLink)
-        m_linkStart = noLink;
-    else if (m_linkStart == noLink)
-        m_linkStart = m_paragraph.parts.size();
+    findLinkStart();
     std::get<Run>(m_paragraph.parts.emplace_back(m_state.style)).text = std::move(text);
     m_startsRun = false;
 }

@@ -43,6 +43,7 @@ private:
     template <class Part>
     void add(Part part);
     void addText(QString text);
+    void findLinkStart();
     void startParagraph();
     void endParagraph();
 

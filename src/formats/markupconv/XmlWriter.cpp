@@ -134,8 +134,8 @@ void XmlWriter::write(const Link& link)
         m_xml.writeCharacters(QStringLiteral("dirilinkto%1 ").arg(link.type) + link.target);
         m_xml.writeEndElement();
     }
-    for (const Run& run : link.runs)
-        write(run);
+    for (const auto& part : link.parts)
+        std::visit([this](const auto& it) { write(it); }, part);
     if (isKnown)
         m_xml.writeEndElement();
 }

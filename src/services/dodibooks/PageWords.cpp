@@ -33,7 +33,11 @@ public:
             std::visit(std::ref(*this), part);
     }
     void operator()(const Anchor& anchor) { m_words = &words[anchor.index]; }
-    void operator()(const Link& link) { std::ranges::for_each(link.runs, std::ref(*this)); }
+    void operator()(const Link& link)
+    {
+        for (const auto& part : link.parts)
+            std::visit(std::ref(*this), part);
+    }
     void operator()(const LineBreak&) { m_startsWord = true; }
     void operator()(const Picture&) {}
     void operator()(const Run& run);

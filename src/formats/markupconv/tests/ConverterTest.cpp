@@ -68,6 +68,9 @@ void ConverterTest::writesPages_data()
     row("media link", "{\\dirilink map{\\dirilinkto2 \"a\\\\b.png\", \"A map\"}}",
         "<p><a class=\"MediaLink\" href=\"lm://dirilinkto2 &quot;a\\b.png&quot;, &quot;A map&quot;\">"
         "<span>map</span></a></p>");
+    row("linked picture", "{\\dirilink{\\pict\\pngblip 89504E47}{\\dirilinkto2 \"a.png\", \"A map\"}}b",
+        "<p><a class=\"MediaLink\" href=\"lm://dirilinkto2 &quot;a.png&quot;, &quot;A map&quot;\">"
+        "<img src=\"data:image/png;base64,iVBORw==\"></a><span>b</span></p>");
     row("verse number", "\\diristartlevel1{\\super 1}In",
         "<p><a name=\"1\"><span><sup>1</sup></span></a><span>In</span></p>");
     row("tagged word",
