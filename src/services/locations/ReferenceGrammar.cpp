@@ -267,16 +267,23 @@ QString lettersOf(const QString& name)
     return lm::wordKey(QString(name).remove(u' '), {});
 }
 
-/// The books that the contents of the Bible call so, such as "Jonás" or, of two words, "San Mateo".
+/// The books that the contents of the Bible call so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short
+/// for "Hechos": behind the first letter come consonants only, since "las" is a word.
 std::set<std::uint32_t> findInContents(const QString& typed, const std::string& bible)
 {
-    std::set<std::uint32_t> fitting;
+    static const QRegularExpression vowelBehind("\\pL.*[aeiou]"), between("(?<=\\pL)(?=\\pL)");
+    const QRegularExpression shortened('^' + QString(typed).replace(between, ".*"));
+    const bool isShort = !typed.contains(vowelBehind);
+    std::set<std::uint32_t> fitting, shortFor;
     for (const auto& [book, title] : lm::BookLookup::current().bookNames(bible)) {
-        const bool isOfSaint = title.count(u' ') == 1 && !title.front().isDigit();
-        if (lettersOf(title).startsWith(typed) || (isOfSaint && lettersOf(title.section(u' ', 1)).startsWith(typed)))
+        const QString letters = lettersOf(title);
+        const bool isNumbered = title.front().isDigit();
+        if (letters.startsWith(typed) || (!isNumbered && lettersOf(title.section(u' ', -1)).startsWith(typed)))
             fitting.insert(book);
+        else if (isShort && letters.contains(shortened))
+            shortFor.insert(book);
     }
-    return fitting;
+    return fitting.empty() ? shortFor : fitting;
 }
 
 /// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well. The reader may also call books

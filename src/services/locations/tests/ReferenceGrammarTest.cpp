@@ -35,9 +35,14 @@ public:
     std::vector<BookName> bookNames(const std::string& translation) const override
     {
         return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},
+                                                               {22, "Cantar de los Cantares"},
+                                                               {25, "Lamentaciones"},
                                                                {32, "Jonás"},
                                                                {40, "San Mateo"},
                                                                {43, "San Juan"},
+                                                               {44, "Hechos"},
+                                                               {46, "1 Corintios"},
+                                                               {52, "1 Tesalonicenses"},
                                                                {62, "1 Juan"}}
                                        : std::vector<BookName>();
     }
@@ -212,6 +217,8 @@ private slots:
         row("jonas 2.1; 1Juan 4:8, 9", "32 2:1, 62 4:8, 62 4:9");
         row("Josué1:9", "6 1:9");
         row("Juan 3:16; San Mateo 5:3; Matt 6", "43 3:16, 40 5:3, 40 6:0");
+        row("Cantares 2:1; Hch 8:37; 1 Ts 4:16", "22 2:1, 44 8:37, 52 4:16");
+        row("las 3:15", "nothing");
         row("Jo 3", "nothing");
         row("Pedro 3", "nothing");
     }
