@@ -45,14 +45,14 @@ Kind toKind(int number, Kind last)
 const std::string& requestColumns()
 {
     static const std::string columns = [] {
-        std::string names = "ID, SAVETYPE, SEARCHSTR, SEARCHTYPE, RANGE, PROXIMITY, WITHIN";
+        std::string names = "ID, SAVETYPE, SEARCHSTR, SEARCHTYPE, RANGE, PROXIMITY, WITHIN, NUMBERING";
         for (const lm::SearchWish& wish : lm::searchWishes)
             names += std::string(", ") + wish.column;
         return names;
     }();
     return columns;
 }
-constexpr int firstWishColumn = 7;
+constexpr int firstWishColumn = 8;
 
 template <class... Values>
 std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view condition, const Values&... values)
@@ -69,6 +69,7 @@ std::vector<CLMSearchParams> readRequests(Connection& database, std::string_view
         request.kind = toKind(rows.get_int(3), SearchKind::BookPhrase);
         request.proximity = toKind(rows.get_int(5), SearchProximity::Book);
         request.within = rows.get_qstring(6);
+        request.numbering = rows.get_string(7);
         int column = firstWishColumn;
         for (const lm::SearchWish& wish : lm::searchWishes)
             request.*wish.wish = rows.get_int(column++) != 0;
@@ -92,9 +93,9 @@ void store(Connection& database, CLMSearchParams& request)
     for (const lm::SearchWish& wish : lm::searchWishes)
         wishes += request.*wish.wish ? ", 1" : ", 0";
     changeRows(database,
-               "insert into PARAM (" + requestColumns() + ", LASTTIME) values (?, ?, ?, ?, ?, ?, ?" + wishes + ", ?)",
+               "insert into PARAM (" + requestColumns() + ", LASTTIME) values (?, ?, ?, ?, ?, ?, ?, ?" + wishes + ", ?)",
                request.id, static_cast<int>(request.origin), request.GetSearchString(), static_cast<int>(request.kind),
-               request.range, static_cast<int>(request.proximity), request.within, request.id);
+               request.range, static_cast<int>(request.proximity), request.within, request.numbering, request.id);
     for (const BookId book : request.books)
         changeRows(database, "insert into PARAMBOOK (ID, BOOKID) values (?, ?)", request.id, book);
     for (const BookId bible : request.bibles)
@@ -339,7 +340,8 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
     });
     if (!loaded)
         return false;
-    loaded->request.Prepare(map, lm::BookLookup::current().defaultTranslation());
+    const std::string numbering = loaded->request.numbering;
+    loaded->request.Prepare(map, numbering.empty() ? lm::BookLookup::current().defaultTranslation() : numbering);
     const std::lock_guard lock(m_runsMutex);
     m_runs.emplace(run, std::move(*loaded));
     return true;

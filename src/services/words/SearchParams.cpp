@@ -16,6 +16,12 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     m_expression.clear();
     m_references.clear();
     m_scope.clear();
+    numbering.clear();
+    const auto note = [&](const std::vector<BCVRange>& passages) {
+        for (const auto& [start, end] : passages)
+            if (!map.GetAliasedVerses(start).empty() || !map.GetAliasedVerses(end).empty())
+                numbering = translation;
+    };
 
     if (kind == SearchKind::References) {
         const auto references = lm::readTypedReferences(m_query, map, translation);
@@ -23,6 +29,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
             return SearchError::ReferenceRange;
         if (references->empty())
             return SearchError::EmptyQuery;
+        note(*references);
         for (const BCVRange& passage : *references) // as links in books count
             std::ranges::copy(map.InTranslation(passage, CLMBookMap::allBooks), std::back_inserter(m_references));
     } else {
@@ -37,6 +44,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     auto scope = lm::readTypedReferences(range, map, translation);
     if (!scope)
         return SearchError::ReferenceRange;
+    note(*scope);
     m_scope = std::move(*scope);
     return SearchError::None;
 }
@@ -44,7 +52,8 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
 bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)
 {
     const auto rest = [](const CLMSearchParams& params) {
-        return std::tie(params.kind, params.m_query, params.books, params.range, params.proximity, params.within);
+        return std::tie(params.kind, params.m_query, params.books, params.range, params.proximity, params.within,
+                        params.numbering);
     };
     const auto isSame = [&](const lm::SearchWish& wish) { return a.*wish.wish == b.*wish.wish; };
     return rest(a) == rest(b) && std::ranges::all_of(lm::searchWishes, isSame);

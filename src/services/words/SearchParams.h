@@ -78,6 +78,7 @@ public:
     SearchProximity proximity = SearchProximity::Section;
     QString within;                 ///< the query of the search in whose results this one looks; empty for none
     std::vector<lm::BookId> bibles; ///< they show the references found
+    std::string numbering;          ///< what Prepare() was told, where others count its passages differently
 
     /// Names the request; -1 while unset. It is the second since 1970 in which it was made, or a later one.
     std::int32_t id = -1;

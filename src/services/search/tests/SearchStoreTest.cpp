@@ -1,5 +1,6 @@
 #include "SmallLibrary.h"
 
+#include "base/ProgramData.h"
 #include "search/ResultData.h"
 
 #include <QtEndian>
@@ -19,6 +20,7 @@ private slots:
     void damagedHitsAreRefused();
     void aSavedRunComesBack();
     void aRunThatCantBeSavedLeavesTheOldOneWhole();
+    void passagesOfASavedRunStayThoseVerses();
     void theHistoryHasEachRequestOnce();
     void theHistoryDoesntGoByTheClock();
 };
@@ -137,6 +139,34 @@ void SearchStoreTest::aRunThatCantBeSavedLeavesTheOldOneWhole()
     QVERIFY(later.LoadResult(run, library.map));
     QCOMPARE(later.GetBooks(run), std::vector{library.bible});
     QCOMPARE(later.GetHits(run, library.bible)->sections, SectionList({4, 5}));
+}
+
+/// Whatever the default Bible is by then.
+void SearchStoreTest::passagesOfASavedRunStayThoseVerses()
+{
+    SmallLibrary library;
+    QVERIFY(library.map.Open(lm::programDataFile("bookmap.db3")));
+    CLMSearchParams request = library.request("Jonah 2:1", {library.bible});
+    request.kind = SearchKind::References;
+    QCOMPARE(request.Prepare(library.map, "RV1909"), SearchError::None);
+    const RunKey run = library.searches.RegisterRun(request);
+    library.searches.AddBookHits(run, {.book = library.bible});
+    QVERIFY(library.searches.SaveResult(run));
+
+    CLMSearchStore later;
+    QVERIFY(later.Open(library.path("userdata.db3")));
+    QVERIFY(later.LoadResult(run, library.map));
+    QVERIFY(later.request(run)->GetReferences() == request.GetReferences());
+
+    // The same text then asks for something else, unless all count alike.
+    CLMSearchParams other = request;
+    other.Prepare(library.map, "KJV");
+    QVERIFY(!(other == request));
+    for (CLMSearchParams* const wish : {&other, &request})
+        wish->AdjustDiacritics("Genesis 1:1-Revelation 22:21");
+    other.Prepare(library.map, "KJV");
+    request.Prepare(library.map, "WEB");
+    QVERIFY(other == request);
 }
 
 void SearchStoreTest::theHistoryHasEachRequestOnce()
