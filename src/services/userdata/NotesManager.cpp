@@ -17,7 +17,10 @@ namespace
 bool isBlank(const std::string& html)
 {
     const QString text = QString::fromStdString(html);
-    static const QRegularExpression tags("<(?!img|hr)[^>]*>|&nbsp;|\\s", QRegularExpression::CaseInsensitiveOption);
+    // The Tab key writes spaces that aren't ASCII's.
+    static const QRegularExpression tags("<(?!img|hr)[^>]*>|&nbsp;|\\s",
+                                         QRegularExpression::CaseInsensitiveOption |
+                                             QRegularExpression::UseUnicodePropertiesOption);
     return QString(text).remove(tags).isEmpty();
 }
 

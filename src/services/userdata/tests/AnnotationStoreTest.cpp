@@ -258,7 +258,7 @@ private slots:
         QTRY_VERIFY(reader.shown.contains("two"));
 
         // Who has taken everything away may still write something else.
-        const CLMNote blank(here, "<p>&nbsp;<br></p>");
+        const CLMNote blank(here, "<p>&nbsp;\u2003<br></p>");
         QCOMPARE(save(manager, blank, {}, true), "");
         QCOMPARE(reader.shown.last(), QString::fromStdString(blank.GetText()));
         QCOMPARE(save(manager, blank), "");
