@@ -106,11 +106,21 @@ function leaveSelection(verse) {
         document.getSelection().removeAllRanges();
 }
 
+/** His next link is the first one there. */
+function leaveLink(anchor) {
+    anchor.tabIndex = -1;
+    anchor.focus({ preventScroll: true });
+    anchor.blur();
+    anchor.removeAttribute("tabindex");
+}
+
 /** The program goes to a section that this page shows; headings above it want to be seen too. */
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
-    if (index >= 0)
+    if (index >= 0) {
         leaveSelection(getVerseRange(index));
+        leaveLink(anchors[index]);
+    }
     if (isAtTop)
         window.scrollTo(0, 0);
     else if (index >= 0)
@@ -524,6 +534,8 @@ function OnLoadBody(state = external.GetPageState()) {
     const current = findAnchor(state.anchor);
     last = findVerse(current < 0 ? 0 : current, 1);
     OnLoadBodyNonBible(state);
+    if (last >= 0)
+        leaveLink(anchors[last]);
     if (last >= 0 && !state.place)
         uncoverCurrentVerse();
 }

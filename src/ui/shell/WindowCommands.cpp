@@ -77,6 +77,8 @@ QWidget* focusOf(QWidget* part)
 {
     if (QWidget* const last = part->focusWidget(); last && last->isVisible())
         return last;
+    if (QWidget* const text = part->focusProxy(); text && text->isVisible())
+        return text;
     QWidget* first = part;
     while (first->focusPolicy() == Qt::NoFocus || !first->isVisible() || !first->isEnabled()) {
         first = first->nextInFocusChain();

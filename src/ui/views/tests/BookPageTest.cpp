@@ -78,6 +78,19 @@ private slots:
         QTRY_COMPARE(askPage(*bible, ribbons).toInt(), 0);
     }
 
+    void anotherVerseTakesTheKeysFromALink()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 1));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        askPage(*bible,
+                "bookView.insertAdjacentHTML('afterbegin', '<a href=\"#\">*</a>'); bookView.firstChild.focus()");
+        const QString isOnLink = "document.activeElement === bookView.firstChild";
+        QVERIFY(askPage(*bible, isOnLink).toBool());
+        bible->ShowLocation(verse(3, 16));
+        QTRY_VERIFY(!askPage(*bible, isOnLink).toBool());
+    }
+
     void theMenuOfAVerseProposesThatVerse()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
