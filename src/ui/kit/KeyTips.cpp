@@ -3,6 +3,7 @@
 #include "kit/Ribbon.h"
 #include "kit/Theme.h"
 
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QCheckBox>
@@ -18,6 +19,21 @@
 
 namespace lm
 {
+
+namespace
+{
+
+/// Screen readers say what the letters belong to, though the keys stay where they were.
+void tellFocus(QWidget* widget, int part = -1)
+{
+    if (!widget)
+        return;
+    QAccessibleEvent focus(widget, QAccessible::Focus);
+    focus.setChild(part);
+    QAccessible::updateAccessibility(&focus);
+}
+
+} // namespace
 
 KeyTips::KeyTips(Ribbon* ribbon)
     : QObject(ribbon)
@@ -103,6 +119,7 @@ void KeyTips::showTabs()
             button->click();
         });
     }
+    tellFocus(tabs, tabs->currentIndex());
 }
 
 void KeyTips::showPage()
@@ -135,10 +152,13 @@ void KeyTips::showPage()
         }
         add(widget, widget->rect(), caption, std::move(act));
     }
+    tellFocus(m_ribbon->m_tabs, m_ribbon->currentTab());
 }
 
 void KeyTips::hide()
 {
+    if (isActive())
+        tellFocus(QApplication::focusWidget());
     for (const Tip& tip : m_tips)
         delete tip.label;
     m_tips.clear();
@@ -165,20 +185,26 @@ bool KeyTips::press(int key, const QString& text)
 
 bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
 {
+    const bool isSentKey =
+        (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && !event->spontaneous();
     // Each key goes from the window to the widget that has the focus; once is enough.
-    if (!receiver->isWidgetType())
+    if (!receiver->isWidgetType()) {
+        m_isFromWindow = m_isFromWindow || (isSentKey && receiver->inherits("QWidgetWindow"));
+        return false;
+    }
+    // A page hands back the keys that it has no use for, late: Alt would take away again what it showed. Those that a
+    // screen reader has heard first are sent, too, but by way of the window.
+    if (isSentKey && !std::exchange(m_isFromWindow, false))
         return false;
     switch (event->type()) {
     case QEvent::ShortcutOverride:
-        // All that is heard of a shortcut such as Alt+Left.
-        m_altAlone = m_altAlone && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+        // All that is heard of a shortcut such as Alt+Left. A screen reader may hand on its Alt later.
+        m_isAltLast = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+        m_altAlone = m_altAlone && m_isAltLast;
         return false;
     case QEvent::KeyPress: {
-        // A page hands back the keys that it has no use for, late: Alt would take away again what it showed.
-        if (!event->spontaneous())
-            return false;
         const auto* const key = static_cast<QKeyEvent*>(event);
-        m_altAlone = key->key() == Qt::Key_Alt;
+        m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;
         const QWidget* const popup = QApplication::activePopupWidget();
         const bool isHere =
             isAnswered(static_cast<QWidget*>(receiver)->window()) && (!popup || popup == m_ribbon->m_pages);
@@ -198,8 +224,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         return isActive() && press(key->key(), key->text());
     }
     case QEvent::KeyRelease:
-        if (event->spontaneous() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt &&
-            std::exchange(m_altAlone, false) && isAnswered(static_cast<QWidget*>(receiver)->window()))
+        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
+            isAnswered(static_cast<QWidget*>(receiver)->window()))
             isActive() ? hide() : showTabs();
         return false;
     case QEvent::MouseButtonPress:

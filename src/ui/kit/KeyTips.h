@@ -44,6 +44,8 @@ private:
     std::vector<Tip> m_tips;
     bool m_isOnPage = false;
     bool m_altAlone = false;
+    bool m_isAltLast = true; ///< of all keys so far
+    bool m_isFromWindow = false;
 };
 
 } // namespace lm

@@ -319,8 +319,10 @@ void RibbonPage::fillWhenSeen(std::function<void(RibbonPage&)> fill)
 
 void RibbonPage::setVisible(bool visible)
 {
-    if (visible && m_fill)
+    if (visible && m_fill) {
         std::exchange(m_fill, nullptr)(*this);
+        emit filled();
+    }
     QWidget::setVisible(visible);
 }
 
@@ -490,6 +492,14 @@ RibbonPage* Ribbon::addContextTab(const QString& title, const QColor& color)
 {
     auto* const page = new RibbonPage(title, color.isValid() ? colorIcon(color) : QIcon(), m_pages);
     m_pages->addWidget(page);
+    // The Tab key goes from the tabs into their page, whatever was there before it.
+    connect(page, &RibbonPage::filled, this, [this, page] {
+        QWidget* before = m_tabs;
+        for (QWidget* const part : page->findChildren<QWidget*>()) {
+            if (part->focusPolicy() != Qt::NoFocus && part->window() == window())
+                setTabOrder(std::exchange(before, part), part);
+        }
+    });
     return page;
 }
 

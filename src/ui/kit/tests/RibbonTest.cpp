@@ -52,6 +52,18 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void worksByKeysThatAScreenReaderHearsFirst()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        for (const auto& [key, text] : {std::pair(Qt::Key_Alt, ""), {Qt::Key_H, "h"}, {Qt::Key_C, "c"}}) {
+            for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent handedOn(type, key, Qt::NoModifier, QString::fromLatin1(text));
+                QCoreApplication::sendEvent(m_window->windowHandle(), &handedOn);
+            }
+        }
+        QCOMPARE(chosen.size(), 1);
+    }
+
     void worksByKeysFromADockOnItsOwn()
     {
         QDockWidget dock(m_window.get());
