@@ -136,8 +136,14 @@ function runEditorCommand(name, value) {
 
 function setEditable(editable) {
     editedText.contentEditable = editable;
-    if (editable)
+    if (editable) {
+        editedText.setAttribute("role", "textbox");
+        editedText.ariaMultiLine = true;
+        editedText.ariaLabel = document.title;
         editedText.focus();
+    } else {
+        editedText.removeAttribute("role");
+    }
 }
 
 /** The engine would undo what was done to another text, and put it into this one. Undoing all of it ends that. */

@@ -21,7 +21,8 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
         .flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
     // A picture of its own could stay behind at the end of the line before.
     noteSigns.textContent = selectors.map(selector => selector + "::before").join()
-        + `{ content: "\\2060"; padding-left: ${signWidth}px; background: var(--note-sign) no-repeat left center; }`;
+        + `{ content: "\\2060" / "Annotation "; padding-left: ${signWidth}px; `
+        + "background: var(--note-sign) no-repeat left center; }";
     if (areShown || commentBar.className === "commentBarShown")
         ShowCommentBar(true);
 }

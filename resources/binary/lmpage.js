@@ -525,12 +525,19 @@ function nameHeadings() {
     }
 }
 
+let describedText = null; // its first element
+
 /** They hear where they are, in which language, and go from heading to heading. */
 function describePage(title, language) {
-    document.title = title;
+    document.title = document.body.ariaLabel = title;
     document.documentElement.lang = language;
-    if (document.getElementById("BookView") && !getTextElement().isContentEditable)
+    const text = getTextElement();
+    if (text.isContentEditable) {
+        text.ariaLabel = title;
+    } else if (document.getElementById("BookView") && text.firstElementChild !== describedText) {
+        describedText = text.firstElementChild;
         nameHeadings();
+    }
 }
 
 // ---- Paper

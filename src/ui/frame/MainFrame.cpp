@@ -15,6 +15,7 @@
 #include "frame/TasksPane.h"
 #include "kit/Icons.h"
 #include "kit/Ribbon.h"
+#include "kit/ScreenReader.h"
 #include "kit/StatusBar.h"
 #include "kit/WindowPos.h"
 #include "libraryui/LibraryUi.h"
@@ -253,7 +254,7 @@ void CMainFrame::showTitle()
 {
     const CLMDocBase* const document = documents().active();
     const QString program = CLMVersion::GetTitle();
-    setWindowTitle(document ? QStringLiteral("%1 – %2").arg(document->GetTitle(), program) : program);
+    changeTitle(*this, document ? QStringLiteral("%1 – %2").arg(document->GetTitle(), program) : program);
 }
 
 void CMainFrame::addRibbon()

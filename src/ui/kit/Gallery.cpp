@@ -56,7 +56,9 @@ void Gallery::nameItem()
 {
     const int id = m_hot >= 0 ? m_items[m_hot].id : m_checked;
     const auto item = std::ranges::find(m_items, id, &GalleryItem::id);
-    setAccessibleName(item == m_items.end() ? QString() : item->text);
+    const QString name = item == m_items.end() ? QString() : item->text;
+    if (name != accessibleName())
+        setAccessibleName(name);
 }
 
 QMenu* Gallery::makeMenu(QWidget* parent)

@@ -30,6 +30,12 @@ void ProblemLine::tell(const QString& problem)
     m_text->setText(problem);
     m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
     setVisible(!problem.isEmpty());
+    // Screen readers say what is new about the field that has the keys.
+    if (m_field)
+        m_field->setAccessibleDescription({});
+    m_field = problem.isEmpty() ? nullptr : window()->focusWidget();
+    if (m_field)
+        m_field->setAccessibleDescription(problem);
 }
 
 void ProblemLine::resizeEvent(QResizeEvent* event)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 class QLabel;
@@ -22,6 +23,7 @@ protected:
 
 private:
     QLabel* m_text;
+    QPointer<QWidget> m_field;
 };
 
 } // namespace lm

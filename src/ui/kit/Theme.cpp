@@ -3,6 +3,7 @@
 #include "base/Resources.h"
 #include "kit/MenuSearch.h"
 #include "kit/ReportTable.h"
+#include "kit/ScreenReader.h"
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
@@ -168,8 +169,10 @@ void applyTheme(Theme theme)
     if (!isFirst && theme == current)
         return;
     current = theme;
-    if (isFirst)
+    if (isFirst) {
         QApplication::setStyle(new Style);
+        helpScreenReaders();
+    }
     QApplication::setPalette(paletteOf(colors()));
     qApp->setStyleSheet(styleSheetOf(colors()));
 }

@@ -115,6 +115,11 @@ void CLMHtmlView::DescribePage()
     if (!QAccessible::isActive())
         return;
     setAccessibleName(lm::titleAbove(this));
+    const QWidget* whole = parentWidget();
+    while (whole && whole->windowTitle().isEmpty())
+        whole = whole->parentWidget();
+    if (whole)
+        connect(whole, &QWidget::windowTitleChanged, this, &CLMHtmlView::DescribePage, Qt::UniqueConnection);
     CallPageScript("describePage", {accessibleName(), GetLanguage()});
 }
 

@@ -1,0 +1,168 @@
+#include "kit/ScreenReader.h"
+
+#include <QAbstractItemView>
+#include <QAccessible>
+#include <QMenu>
+#include <QTreeView>
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+using Tell = std::function<void(QAccessibleEvent&&)>;
+
+QAccessibleInterface* findRow(QAbstractItemView& view)
+{
+    const QModelIndex current = view.currentIndex();
+    QAccessibleInterface* const all = QAccessible::queryAccessibleInterface(&view);
+    if (!all || !all->tableInterface() || view.visualRect(current).isEmpty())
+        return nullptr;
+    int row = current.row();
+    if (const auto* const tree = qobject_cast<const QTreeView*>(&view)) {
+        row = 0;
+        for (QModelIndex above = tree->indexAbove(current); above.isValid(); above = tree->indexAbove(above))
+            ++row;
+    }
+    return all->tableInterface()->cellAt(row, current.column());
+}
+
+void tellFocus(QAccessibleInterface* part, const Tell& tell)
+{
+    if (!part)
+        return;
+    tell(QAccessibleEvent(part, QAccessible::NameChanged)); // they keep names that they heard
+    tell(QAccessibleEvent(part, QAccessible::Focus));
+}
+
+/// A row that has the keys already is only said again when something else had them.
+void tellRow(QAbstractItemView& view, const Tell& tell)
+{
+    tellFocus(QAccessible::queryAccessibleInterface(&view), tell);
+    tellFocus(findRow(view), tell);
+}
+
+/// Nothing else tells that a row opens or closes.
+void followFolding(QAbstractItemView& view, const Tell& tell)
+{
+    static std::array<QMetaObject::Connection, 2> followed;
+    std::ranges::for_each(followed, [](const auto& connection) { QObject::disconnect(connection); });
+    auto* const tree = qobject_cast<QTreeView*>(&view);
+    if (!tree)
+        return;
+    const auto tellFolding = [tree, tell](const QModelIndex& row) {
+        if (tree->hasFocus() && row == tree->currentIndex())
+            tellRow(*tree, tell);
+    };
+    followed = {QObject::connect(tree, &QTreeView::expanded, tree, tellFolding),
+                QObject::connect(tree, &QTreeView::collapsed, tree, tellFolding)};
+}
+
+void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& change, const Tell& tell)
+{
+    const QModelIndex current = view.currentIndex();
+    if (change.modelChangeType() != QAccessibleTableModelChangeEvent::DataChanged || !view.hasFocus() ||
+        current.row() < change.firstRow() || current.row() > change.lastRow() ||
+        !current.data(Qt::CheckStateRole).isValid())
+        return;
+    if (QAccessibleInterface* const row = findRow(view)) {
+        QAccessible::State changed;
+        changed.checked = true;
+        tell(QAccessibleStateChangeEvent(row, changed));
+    }
+}
+
+/// What has the keys in a page, which is drawn by a widget in it that has no name.
+QAccessibleInterface* findInPage(QWidget* canvas)
+{
+    QWidget* const page = canvas ? canvas->parentWidget() : nullptr;
+    if (!page || page->focusProxy() != canvas)
+        return nullptr;
+    QAccessibleInterface* const drawn = QAccessible::queryAccessibleInterface(canvas);
+    QAccessibleInterface* const whole = QAccessible::queryAccessibleInterface(page);
+    if (!drawn || !drawn->text(QAccessible::Name).isEmpty() || !whole)
+        return nullptr;
+    QAccessibleInterface* const part = whole->focusChild();
+    const bool isNameless =
+        !part || (part->role() == QAccessible::WebDocument && part->text(QAccessible::Name).isEmpty());
+    return isNameless ? whole : part;
+}
+
+/// A page that loads takes the keys for itself, wherever they are.
+bool hasKeys(const QAccessibleInterface* inPage)
+{
+    while (inPage && !qobject_cast<QWidget*>(inPage->object()))
+        inPage = inPage->parent();
+    return !inPage || static_cast<const QWidget*>(inPage->object())->hasFocus();
+}
+
+/// Commands stand in many menus. Qt takes them for items of the first one, which may have gone.
+void forgetItems(const QMenu& menu)
+{
+    for (QAction* const action : menu.actions())
+        if (QAccessibleInterface* const item = QAccessible::queryAccessibleInterface(action))
+            QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(item));
+}
+
+void hear(QAccessibleEvent* event)
+{
+    lm::correctSpeech(*event, [](QAccessibleEvent&& told) {
+        QAccessible::installUpdateHandler(nullptr);
+        QAccessible::updateAccessibility(&told);
+        QAccessible::installUpdateHandler(hear);
+    });
+}
+
+} // namespace
+
+void lm::helpScreenReaders()
+{
+    QAccessible::installUpdateHandler(hear);
+}
+
+void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
+{
+    auto* const widget = qobject_cast<QWidget*>(event.object());
+    auto* const view = qobject_cast<QAbstractItemView*>(widget);
+    switch (event.type()) {
+    case QAccessible::Focus: {
+        if (view && !view->hasFocus())
+            return; // it follows what is read elsewhere
+        if (view && event.child() < 0) {
+            followFolding(*view, tell);
+            return tellRow(*view, tell);
+        }
+        if (!widget && !hasKeys(event.accessibleInterface()))
+            return;
+        QAccessibleInterface* const inPage = findInPage(widget);
+        return tellFocus(inPage ? inPage : event.accessibleInterface(), tell);
+    }
+    case QAccessible::NameChanged:
+        if (view && view->hasFocus())
+            return tellRow(*view, tell);
+        break;
+    case QAccessible::TableModelChanged:
+        // Qt has noted it by now, and would do so twice.
+        if (view)
+            tellCheck(*view, static_cast<QAccessibleTableModelChangeEvent&>(event), tell);
+        return;
+    case QAccessible::PopupMenuStart:
+    case QAccessible::PopupMenuEnd:
+        if (const auto* const menu = qobject_cast<QMenu*>(widget))
+            forgetItems(*menu);
+        break;
+    default:
+        break;
+    }
+    tell(std::move(event));
+}
+
+void lm::changeTitle(QWidget& window, const QString& title)
+{
+    if (title == window.windowTitle())
+        return;
+    window.setWindowTitle(title);
+    QAccessibleEvent change(&window, QAccessible::NameChanged);
+    QAccessible::updateAccessibility(&change);
+}

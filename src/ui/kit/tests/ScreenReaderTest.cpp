@@ -1,0 +1,80 @@
+#include "kit/ScreenReader.h"
+
+#include <QAccessible>
+#include <QLineEdit>
+#include <QMenu>
+#include <QTest>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+/// What a screen reader says after an event of Qt.
+static QStringList speechAfter(QAccessibleEvent&& event)
+{
+    QStringList said;
+    lm::correctSpeech(event, [&said](QAccessibleEvent&& told) {
+        if (told.type() == QAccessible::Focus)
+            said << told.accessibleInterface()->text(QAccessible::Name);
+        else if (told.type() == QAccessible::StateChanged)
+            said << (told.accessibleInterface()->state().checked ? "checked" : "not checked");
+    });
+    return said;
+}
+
+class ScreenReaderTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void listsAreHeardWhileTheyHaveTheKeys()
+    {
+        QWidget window;
+        auto* const field = new QLineEdit;
+        auto* const tree = new QTreeWidget;
+        auto* const layout = new QVBoxLayout(&window);
+        layout->addWidget(field);
+        layout->addWidget(tree);
+        tree->setAccessibleName("Contents");
+        for (const char* const book : {"Genesis", "Exodus"})
+            new QTreeWidgetItem(new QTreeWidgetItem(tree, {book}), {book + QString(" 1")});
+        QTreeWidgetItem* const second = tree->topLevelItem(1);
+        second->setCheckState(0, Qt::Unchecked);
+        tree->expandAll();
+        tree->setCurrentItem(second);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+
+        field->setFocus();
+        QAccessibleEvent follows(tree, QAccessible::Focus);
+        follows.setChild(2);
+        QCOMPARE(speechAfter(std::move(follows)), QStringList());
+
+        tree->setFocus();
+        QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::Focus)), QStringList({"Contents", "Exodus"}));
+        QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::NameChanged)), QStringList({"Contents", "Exodus"}));
+        second->setCheckState(0, Qt::Checked);
+        QAccessibleTableModelChangeEvent changed(tree, QAccessibleTableModelChangeEvent::DataChanged);
+        changed.setFirstRow(1);
+        changed.setLastRow(1);
+        QCOMPARE(speechAfter(std::move(changed)), QStringList("checked"));
+    }
+
+    void commandsAreHeardInEachOfTheirMenus()
+    {
+        QAction copy("Copy");
+        for (int time = 0; time < 2; ++time) {
+            QMenu menu;
+            menu.addAction(&copy);
+            speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuStart));
+            QAccessibleEvent chosen(&menu, QAccessible::Focus);
+            chosen.setChild(0);
+            const QAccessibleInterface* const item = chosen.accessibleInterface();
+            QVERIFY(item && item->isValid());
+            QCOMPARE(item->parent()->object(), &menu);
+            QCOMPARE(speechAfter(std::move(chosen)), QStringList("Copy"));
+        }
+    }
+};
+
+QTEST_MAIN(ScreenReaderTest)
+#include "ScreenReaderTest.moc"
