@@ -553,6 +553,25 @@ function setPaperTitle(title) {
         text.dataset.title = title;
 }
 
+/** In books, headings are paragraphs in bold letters. */
+function isHeading(paragraph) {
+    const texts = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+        const text = texts.currentNode;
+        if (text.data.trim() && getComputedStyle(text.parentElement).fontWeight < 600)
+            return false;
+    }
+    return paragraph.textContent.trim() !== "";
+}
+
+/** See lmprint.css. A text that is being written is left as it is. */
+function layOutForPaper(title) {
+    setPaperTitle(title);
+    const text = getTextElement();
+    if (!text.isContentEditable)
+        text.querySelectorAll("p").forEach(each => each.classList.toggle("heading", isHeading(each)));
+}
+
 /** All that the page shows, for a letter; that needs the title as much as paper does. */
 function getTextToSend(title) {
     setPaperTitle(title);

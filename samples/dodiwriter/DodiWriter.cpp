@@ -132,12 +132,12 @@ void DodiWriter::greekWord(const QString& form, const QString& lemma, const QByt
     m_words.add(LanguageId::Morphology, QString::fromLatin1(tag), section, position);
 }
 
-void DodiWriter::link(int type, const QString& target, const QString& text)
+void DodiWriter::link(int type, const QString& target, const QString& text, const Run& style)
 {
     if (type == verseLink && m_glossaryEntries == 0)
         mention(target);
     m_blocks.back() += "{\\dirilink ";
-    this->text(text);
+    this->text(text, style);
     m_blocks.back() += linkEnd(type, target);
 }
 

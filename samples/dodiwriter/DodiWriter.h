@@ -36,7 +36,7 @@ public:
     void greekWord(const QString& form, const QString& lemma, const QByteArray& tag);
     /// The target as it stands in links of these books, such as 4 and "43 3:16", or 1 and "5 Ark" for
     /// an entry of the glossary.
-    void link(int type, const QString& target, const QString& text);
+    void link(int type, const QString& target, const QString& text, const Run& style = {});
     void linkedPicture(int type, const QString& target, const QByteArray& png);
     void picture(const QByteArray& png);
     /// Of the form "wmf" or "emf", so large as wanted, in twips.

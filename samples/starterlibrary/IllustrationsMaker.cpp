@@ -113,7 +113,7 @@ void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& pi
         book.beginSection(2, verseName(passage), verseOf(passage));
         book.link(verseLink, dodiVerse(passage), verseName(passage));
         book.text("\u00A0");
-        book.link(pictureLink, target, "▸");
+        book.link(pictureLink, target, "▸", {.raised = true}); // not on paper
         book.text("   ");
     }
 }

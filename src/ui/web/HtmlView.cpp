@@ -239,13 +239,13 @@ void CLMHtmlView::offerSelection()
 
 void CLMHtmlView::Print(const QString& title, const QString& source)
 {
-    CallPageScript("setPaperTitle", {title}); // the page is laid out for paper after that
+    CallPageScript("layOutForPaper", {title}); // the page is laid out for paper after that
     lm::printView(*this, title, source);
 }
 
 void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 {
-    CallPageScript("setPaperTitle", {title});
+    CallPageScript("layOutForPaper", {title});
     lm::previewView(*this, title, source);
 }
 

@@ -6,6 +6,7 @@
 #include "web/PageOutput.h"
 
 #include <QAbstractScrollArea>
+#include <QBuffer>
 #include <QClipboard>
 #include <QDialog>
 #include <QMimeData>
@@ -14,6 +15,8 @@
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QtPdf/QPdfDocument>
+#include <QtPdf/QPdfSelection>
 
 namespace
 {
@@ -59,6 +62,7 @@ private slots:
     void writesTheUsersColoursIntoTheText();
     void printsToFiles();
     void ownTextsGetTheirTitlesOnPaper();
+    void noHeadingEndsASheet();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
@@ -266,6 +270,26 @@ void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
     };
     QCOMPARE(title("<p>The garden was quiet.</p>"), "The garden");
     QCOMPARE(title("<h1>The Garden</h1><p>was quiet.</p>"), "");
+}
+
+void PageOutputTest::noHeadingEndsASheet()
+{
+    const std::string text = "<p>And God said,<br>Let there be light:<br>and there was light.</p>";
+    std::string page;
+    for (int i = 0; i < 60; ++i)
+        page += (i % 2 ? "<h3>Day</h3>" : "<p><span style='font-weight: bold'>Day</span></p>") + text;
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage(page)->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+    QBuffer pdf;
+    pdf.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
+    QVERIFY(pdf.open(QIODevice::ReadOnly));
+    QPdfDocument sheets;
+    sheets.load(&pdf);
+    QVERIFY(sheets.pageCount() > 3);
+    for (int sheet = 0; sheet < sheets.pageCount(); ++sheet)
+        QVERIFY(!sheets.getAllText(sheet).text().trimmed().endsWith("Day"));
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
