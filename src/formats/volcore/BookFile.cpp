@@ -248,6 +248,10 @@ std::string_view BookFile::word(WordIndex index) const
 
 std::size_t BookFile::readText(std::span<char> buffer, std::uint32_t offset) const
 {
+    // Where another book was copied over this one, the text is that book's, and its numbers mean other words here.
+    std::array<char, firstWordTexts> header;
+    if (m_file.fileread(header, 0) != header.size() || !m_header.startsWith(QByteArrayView(header)))
+        return 0;
     const std::size_t left = offset < m_textSize ? m_textSize - offset : 0;
     return m_file.fileread(buffer.first(std::min(buffer.size(), left)), m_textOffset + offset);
 }

@@ -96,8 +96,8 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     while (!m_open.empty())
         closeLast();
     if (tokens.isCut())
-        m_out += "<p>The text can't be read any further. The book's file is damaged, or its disc or drive is no longer "
-                 "there.</p>";
+        m_out += "<p>The text can't be read any further. The book's file is damaged or was replaced, or its disc or "
+                 "drive is no longer there. Put that right, then start the program again.</p>";
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
         m_out += "<HR>";
     m_out += "<a name='SyncTree' id='X:X'></a>\n";

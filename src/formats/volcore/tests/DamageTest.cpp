@@ -65,6 +65,7 @@ private slots:
     void outlivesAnyChangedByte();
     void outlivesACutText();
     void tellsThatAnOpenFileWasCut();
+    void tellsThatAnotherBookTookTheFile();
     void outlivesATreeWithoutRoot();
     void findsTheWordsBehindADamagedOne();
 
@@ -144,6 +145,20 @@ void DamageTest::tellsThatAnOpenFileWasCut()
     const QByteArray cutPage = reader.TreeHtml(0);
     QVERIFY(cutPage.contains("The text can't be read any further"));
     QVERIFY(cutPage.size() < page.size());
+    QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
+}
+
+/// Its words would be taken for those of the open book.
+void DamageTest::tellsThatAnotherBookTookTheFile()
+{
+    SmallBook book;
+    book.node(0, {}, SmallBook::Children | SmallBook::Page, "Bible").words("God so loved");
+    write(book.bytes());
+    CCoreDeco reader;
+    QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
+    QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
+    write(book.words("the world").bytes());
+    QVERIFY(reader.TreeHtml(0).contains("The text can't be read any further"));
     QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
 }
 
