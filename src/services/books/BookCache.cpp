@@ -80,6 +80,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     try {
         // Outside the lock: unpacking a book takes a while, and books may ask for other books.
         book = m_factory.OpenBook(CLMLibraryLocation(path));
+        RefuseCopy(*book->GetInformation(), path);
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
         if (reason)
@@ -94,10 +95,30 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
         const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);
         if (first != m_books.end())
             return first->book;
+        if (isWrittenByUser(*book)) // it has moved
+            std::erase_if(m_books, [&](const Entry& entry) { return entry.id == information->GetBookId(); });
         m_books.push_back({information->GetBookId(), path, printing, information->GetAbbreviation(), book});
     }
     m_opened(information->GetBookId());
     return book;
+}
+
+/// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed.
+void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string& path) const
+{
+    if (book.GetCategory() != ebcUserBooks)
+        return;
+    std::string place = m_findPath(book.GetBookId());
+    if (place.empty()) {
+        const std::lock_guard lock(m_mutex);
+        const auto open = std::ranges::find(m_books, book.GetBookId(), &Entry::id);
+        place = open == m_books.end() ? std::string() : open->path;
+    }
+    const QFileInfo present(QString::fromStdString(place));
+    if (!place.empty() && present.exists() && present != QFileInfo(QString::fromStdString(path)))
+        throw std::runtime_error(
+            "Another copy of \"" + book.GetTitle() + "\" is here already: " + place +
+            ". To have both, choose \"Import Books\" under \"Library\", and the folder of this one.");
 }
 
 std::vector<lm::BookId> CLMBookCache::GetOpenBooks() const

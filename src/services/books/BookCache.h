@@ -57,6 +57,7 @@ private:
     template <class Test>
     CLMBookPtr Find(Test test) const;
     std::string FindFile(std::string path) const;
+    void RefuseCopy(const CLMBookInformation& book, const std::string& path) const;
     CLMBookPtr OpenDefault(std::shared_ptr<LMLibrary::_sBook> (*find)(LMLibrary::CLibrary&));
 
     const CLMBookFactory& m_factory;

@@ -25,7 +25,10 @@ public:
         const auto words = QString::fromStdString(location.BookPath()).split(QRegularExpression("[-.]"));
         if (words[0] == "torn")
             throw std::runtime_error("a page is missing");
-        SetFacts({.id = lm::BookId(words[0].toInt()), .title = m_kind, .abbreviation = words[1].toStdString()});
+        SetFacts({.id = lm::BookId(words[0].toInt()),
+                  .category = m_kind == ".udf" ? ebcUserBooks : ebcBibles,
+                  .title = m_kind,
+                  .abbreviation = words[1].toStdString()});
     }
 
 private:
@@ -120,6 +123,33 @@ private slots:
         QVERIFY(again && again != book);
         QCOMPARE(m_cache->GetBook(lm::BookId(1)), again);
         QCOMPARE(m_cache->GetBook(lm::BookId(2)), other);
+    }
+
+    /// Pages would show the texts of one below the contents of the other.
+    void twoCopiesOfAnOwnBookAreNotMixed()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        for (const char* const name : {"6-mine.udf", "6-copy.udf"})
+            QVERIFY(QFile(name).open(QIODevice::WriteOnly));
+        const auto open = [this](const char* name, std::string* reason = nullptr) {
+            return m_cache->OpenBook(CLMLibraryLocation(std::string(name)), reason);
+        };
+        m_paths[6] = "6-mine.udf";
+        std::string reason;
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("Another copy"));
+        QVERIFY(!open("6-copy.udf", &reason));
+        QVERIFY(reason.find("6-mine.udf") != std::string::npos);
+
+        m_paths.erase(6);
+        const auto copy = open("6-copy.udf");
+        QVERIFY(copy);
+        m_paths[6] = "6-mine.udf"; // it has been imported
+        const auto mine = open("6-mine.udf");
+        QVERIFY(mine && mine != copy);
+        QCOMPARE(m_cache->GetBook(lm::BookId(6)), mine);
     }
 
     void aBookThatTheLibraryLacksIsNull()
