@@ -115,6 +115,20 @@ public:
     {
     }
 
+    /// An own book that the reader has removed lies there still, and has the number by which his notes know it.
+    bool bringBack(const _sBook& book) const
+    {
+        if (book.CATEGORY != ebcUserBooks || m_library.FindBook(book.BOOKID))
+            return false;
+        for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder())) {
+            const LMUserBook::CSummaryInfo header(folder);
+            if (header.GetBookId() == book.BOOKID)
+                return m_library.AddBook({0, book.BOOKID, 0, header.GetBookName(), header.GetDatabasePath(), "",
+                                          m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
+        }
+        return false;
+    }
+
     /// The same book in the library; null for one that has to come.
     BookPtr findSame(const _sBook& book) const
     {
@@ -379,6 +393,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             break;
         }
         try {
+            if (import.bringBack(*books[i]))
+                part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
             const BookPtr same = import.findSame(*books[i]);
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;

@@ -213,6 +213,19 @@ private slots:
         }
     }
 
+    /// Else the copy would take its number, and no re-scan would find it again.
+    void anOwnBookThatWasRemovedComesBackBesideItsCopy()
+    {
+        makeOwnBook(path("stick/own"), "last week");
+        const QString removed = CLMAppPaths().GetBooksFolder() + "/own";
+        makeOwnBook(removed, "of today");
+        const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        QCOMPARE(part.came, (std::vector<QString>{"Sermons", "Sermons (2)"}));
+        QCOMPARE(m_library->FindBook(0xFF0010)->LOCATION, removed + "/KD4.udf");
+        QCOMPARE(textOf(m_library->FindBook(0xFF0010)->LOCATION), "of today");
+        QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
+    }
+
     void whatWasStoppedGoesOnLater()
     {
         QCOMPARE(import(1).came.size(), 1u);
