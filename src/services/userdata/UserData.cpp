@@ -239,15 +239,15 @@ const Part plans{"select 1 from PLAN where STARTDATE is not null or ISSYSTEM = 0
 const Part feeds{"select 1 from RSSCHANNEL", {"RSSCHANNEL", "RSSITEM"}};
 const Part searches{"select 1 from PARAM", {"PARAM", "PARAMBOOK", "PARAMBIBLE", "RESULT"}};
 
-/// Takes the tables from the attached database "backup". Each refers to those before it.
-void replace(Connection& database, const Part& part)
+/// Takes the tables from another attached database. Each refers to those before it.
+void replace(Connection& database, const Part& part, const std::string& other)
 {
     for (const char* const table : std::views::reverse(part.tables))
         database.execute(std::string("delete from main.") + table);
     for (const std::string table : part.tables) {
         const std::string columns =
             database.execute_string("select group_concat(name) from pragma_table_info('" + table + "', 'main')");
-        database.execute("insert into main." + table + " (" + columns + ") select " + columns + " from backup." +
+        database.execute("insert into main." + table + " (" + columns + ") select " + columns + " from " + other + '.' +
                          table);
     }
 }
@@ -257,10 +257,10 @@ void takeOver(Connection& database, const QString& backup)
 {
     sqlite3x::sqlite3_statement(database, "attach database ? as backup").bind_all(backup).execute();
     sqlite3x::sqlite3_txn transaction(database);
-    replace(database, annotations);
+    replace(database, annotations, "backup");
     for (const Part& part : {plans, feeds, searches})
         if (database.execute_int("select not exists (" + std::string(part.own) + ")"))
-            replace(database, part);
+            replace(database, part, "backup");
     transaction.commit();
 }
 
@@ -306,6 +306,19 @@ QString tellNoBackup(const QString& file)
 }
 
 } // namespace
+
+int takeMissingPlans(Connection& database, const std::string& other)
+{
+    const auto count = [&](const std::string& schema) {
+        return database.execute_int("select count(*) from " + schema +
+                                    ".PLAN where STARTDATE is not null or ISSYSTEM = 0");
+    };
+    const int plansThere = count(other);
+    if (plansThere == 0 || count("main") > 0)
+        return 0;
+    replace(database, plans, other);
+    return plansThere;
+}
 
 QString backUpUserData(const QString& userData, const QString& backup)
 {

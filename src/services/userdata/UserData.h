@@ -85,4 +85,7 @@ QString checkUserDataBackup(const QString& backup);
 /// unless that is empty. The stores may be open meanwhile; open them again afterwards, so that everybody hears of it.
 QString restoreUserData(const QString& backup, const QString& userData, const QString& former = {});
 
+/// Takes the reading plans of another attached database where the reader follows none. Answers how many he gets.
+int takeMissingPlans(sqlite3x::sqlite3_connection& database, const std::string& other);
+
 } // namespace lm

@@ -178,6 +178,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();
+        counts.plans = takeMissingPlans(database, "old");
         transaction.commit();
     } catch (const std::exception& error) {
         return explain(error, userData);

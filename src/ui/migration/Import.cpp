@@ -9,6 +9,7 @@
 #include "shell/UIEvents.h"
 #include "studytools/StudyTools.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/PlanDatabase.h"
 #include "userdata/UserDataImport.h"
 
 #include <QCoreApplication>
@@ -31,7 +32,8 @@ ImportPart importNotes(const QString& userData, const std::map<std::int32_t, std
         part.problems.push_back(problem);
     const std::pair<int, QString> kinds[] = {{merged.notes, Import::tr("Notes: %1")},
                                              {merged.bookmarks, Import::tr("Bookmarks: %1")},
-                                             {merged.highlights, Import::tr("Highlights: %1")}};
+                                             {merged.highlights, Import::tr("Highlights: %1")},
+                                             {merged.plans, Import::tr("Reading plans: %1")}};
     for (const auto& [count, text] : kinds)
         if (count > 0)
             part.came.push_back(text.arg(count));
@@ -92,8 +94,10 @@ void Import::finish()
         m_report.parts.push_back(importSettings(m_source.archive, m_numbers));
         ShowChangedSettings();
     }
-    if (!m_source.userData.isEmpty())
+    if (!m_source.userData.isEmpty()) {
         services().m_annotations->Open(services().m_paths.GetUserDataFile());
+        services().m_plans->Open(services().m_paths.GetUserDataFile());
+    }
     RefreshAllDocumentViews();
     addToImportLog(m_report);
     emit done(m_report);

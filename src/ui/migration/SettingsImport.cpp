@@ -63,25 +63,32 @@ void renumber(CLMSettings& settings, const std::map<std::int32_t, std::int32_t>&
 void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     UserArchive own;
+    int studyViews = 0;
+    int workbooks = 0;
     for (const std::string& name : old.names()) {
         const bool isStudyView = name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\');
         if (!isStudyView && !name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
             continue;
+        const bool isPartOfOne = name.ends_with(".layout");
         const std::optional<UserArchive::Entry> entry = old.read(name);
         if (const std::optional<UserArchive::Entry> present = own.read(name)) {
             if (isStudyView || !entry || present->bytes == entry->bytes)
-                ++part.known;
+                part.known += !isPartOfOne;
             else
                 part.problems.push_back(tr("%1: you have other answers here. They stay as they are.")
                                             .arg(QString::fromStdString(name.substr(name.find('\\') + 1))));
         } else if (entry && entry->isWhole) {
             own.write(name, isStudyView ? renumber(entry->bytes, numbers) : entry->bytes);
-            part.came.push_back(QString::fromStdString(name.substr(name.find('\\') + 1)));
+            (isStudyView ? studyViews : workbooks) += !isPartOfOne;
         } else {
             part.problems.push_back(tr("%1 is damaged.").arg(QString::fromStdString(name)));
         }
     }
     own.save();
+    for (const auto& [count, text] :
+         {std::pair(studyViews, tr("Study views: %1")), std::pair(workbooks, tr("Workbooks with your answers: %1"))})
+        if (count > 0)
+            part.came.push_back(text.arg(count));
 }
 
 void importPreferences(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)

@@ -2,6 +2,7 @@
 
 #include "base/SafeFile.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/UserData.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -78,6 +79,30 @@ private slots:
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         QCOMPARE(merged.highlights, 0);
         QCOMPARE(m_store.CountOverlappingHighlights(place, {0, 100}), 1);
+    }
+
+    void plansComeWhereTheReaderFollowsNone()
+    {
+        const auto follow = [](const QString& file, const char* name) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update PLAN set NAME = ?, STARTDATE = '2026-12-20' where PKID = 1", name);
+            lm::changeRows(database,
+                           "insert into SCHEDULE_ITEM (PLANID, SEGMENTID, DAY, PARTOFTHEDAY, TRANSLATION, B1, "
+                           "C1, V1, B2, C2, V2, READ) values (1, 1, 0, 0, 'KJV', 1, 1, 1, 1, 3, 24, 1)");
+        };
+        const auto read = [this] {
+            sqlite3x::sqlite3_connection database(own(), sqlite3x::sqlite3_connection::Access::existing);
+            return database.execute_string("select NAME || READ from PLAN join SCHEDULE_ITEM on PLANID = PLAN.PKID");
+        };
+        lm::MergedUserData merged;
+        follow(other(), "Class");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.plans, 1);
+        QCOMPARE(read(), "Class1");
+        follow(other(), "Another");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.plans, 0);
+        QCOMPARE(read(), "Class1");
     }
 
     void otherFilesChangeNothing()
