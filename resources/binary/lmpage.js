@@ -542,12 +542,19 @@ function describePage(title, language) {
 
 // ---- Paper
 
+/** Tables from elsewhere have widths of their own. A sheet can't be scrolled: it would lose their last columns. */
+function isWiderThanPaper(table) {
+    return table.offsetWidth > 620; // 165 mm
+}
+
 /** Books have headings. What the reader writes is often called something in the window only. */
 function setPaperTitle(title) {
     const text = getTextElement();
     const start = text.innerText.trimStart();
     const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
         && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
+    const tables = [...text.querySelectorAll("table:not(:is(.wide, .parallel), :is(.wide, .parallel) *)")];
+    text.toggleAttribute("data-wide", tables.some(isWiderThanPaper));
     text.toggleAttribute("data-title", false);
     if (title && !hasHeading && document.body.classList.contains("simple"))
         text.dataset.title = title;
