@@ -13,6 +13,8 @@
 #include "userdata/AnnotationStore.h"
 #include "words/HtmlWords.h"
 
+#include <QRegularExpression>
+
 #include <array>
 
 using LMEcSettings::CLMEcBibleSettings;
@@ -72,6 +74,20 @@ void addBookHeader(lm::TemplateValues& entry, const CLMBookInformation& book, co
     }
 }
 
+/// A verse's text without the break that begins its line.
+std::string withoutBreak(const std::string& text)
+{
+    static const QRegularExpression first("^((?:\\s|<(?!br|p\\b)[^>]*>)*)<br>");
+    return QString::fromStdString(text).replace(first, QStringLiteral("\\1")).toStdString();
+}
+
+/// Notes are paragraphs.
+bool endsWithParagraph(const lm::TemplateValues& verse)
+{
+    const QString text = QString::fromStdString(*verse.text("DATA")).trimmed();
+    return !verse.text("INCLUDENOTE")->empty() || text.endsWith(QStringLiteral("</p>"), Qt::CaseInsensitive);
+}
+
 /// How a Bible passage is laid out.
 struct Format {
     const CLMStandardCopySettings& cleaning;
@@ -79,6 +95,13 @@ struct Format {
 
     bool shortNames() const { return enhanced && isOn(enhanced->bAttributesAbbrevBookName); }
     bool hasNotes() const { return enhanced && isOn(enhanced->bIncludeVerseNotes); }
+    bool hasLines() const { return isOn(cleaning.bVersePerLine); }
+    /// Each verse has its own citation, which stands in its line.
+    bool citesVerses() const
+    {
+        return enhanced && isOn(enhanced->bIncludeCitation) && !isOn(enhanced->bAttributesAboveText) &&
+               !isOn(enhanced->bAttributesSeparateLine);
+    }
 
     void setFlags(lm::TemplateValues& entry) const
     {
@@ -147,8 +170,11 @@ private:
         // Of a verse that the translators left out, Bibles have the number.
         if (note.empty() && HtmlToPlainText(QString::fromStdString(text)).isEmpty())
             return;
+        const std::vector<lm::TemplateValues>& before = entry.rows("VERSES");
+        const bool hasLine = !before.empty() && endsWithParagraph(before.back());
         lm::TemplateValues verse;
-        verse.set("DATA", text);
+        verse.set("DATA", hasLine || m_format.citesVerses() ? withoutBreak(text) : text);
+        setFlag(verse, "NEWLINE", m_format.hasLines() && m_format.citesVerses() && !hasLine && !before.empty());
         const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
         verse.set("REFERENCE", reference);
         setFlag(verse, "INCLUDENOTE", !note.empty());
@@ -163,7 +189,7 @@ private:
         if (!section)
             return {};
         const auto note = m_notes.GetSectionNotesAt({m_book.GetInformation()->GetBookId(), *section});
-        return note ? note->GetText() : std::string();
+        return note ? CleanPassageText(note->GetText()) : std::string();
     }
 
     const CLMBook& m_book;

@@ -12,6 +12,7 @@ namespace
 constexpr lm::BookId kjv{101};
 constexpr lm::BookId other{102};
 constexpr lm::BookId dictionary{103};
+constexpr lm::BookId withParagraphs{104};
 const BCVRange twoVerses{{43, 3, 16}, {43, 3, 17}};
 const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
 
@@ -48,6 +49,8 @@ private slots:
     void passagesOfSeveralBibles();
     void theUserChoosesWhatGoesAlong_data();
     void theUserChoosesWhatGoesAlong();
+    void aVerseBeginsOneLine_data();
+    void aVerseBeginsOneLine();
     void selectionOfABook();
     void longWorkCanBeStopped();
 
@@ -63,7 +66,11 @@ void PassagePagesTest::initTestCase()
                    ebcBibles);
     m_test.addBook(other, "Another", "43 3:16\tBecause God\n45 8:1\t<sup>1</sup>", "ABC", ebcBibles);
     m_test.addBook(dictionary, "Words & Things", "grace\tx");
-    CLMNote note({kjv, 0}, "<i>my note</i>");
+    m_test.addBook(
+        withParagraphs, "Lines",
+        "43 3:16\t<p><a name=\"1\"></a>One</p>\n43 3:17\t<a name=\"2\"></a>Two\n43 3:18\t<a name=\"3\"></a>Three",
+        "KJV", ebcBibles);
+    CLMNote note({kjv, 0}, "<a href=\"lm://bcv/1\"><font face=\"Default\">my</font></a> <i>note</i>");
     QVERIFY(m_test.notes.UpdateNote(note));
 }
 
@@ -135,6 +142,35 @@ void PassagePagesTest::theUserChoosesWhatGoesAlong()
     QFETCH(QString, text);
     choose(CLMSettings::Instance()->m_enhanced.BibleSettings);
     QCOMPARE(textOf(m_pages.BuildPassageHtml(twoVerses, kjv)), text);
+}
+
+void PassagePagesTest::aVerseBeginsOneLine_data()
+{
+    QTest::addColumn<bool>("isCitedAbove");
+    QTest::addColumn<bool>("isPlain");
+    QTest::addColumn<QString>("lines");
+    QTest::newRow("plain") << true << true << "John 3:16-18 (KJV)|One|Two|Three";
+    QTest::newRow("with paragraphs") << true << false << "John 3:16-18 (KJV)|One|Two|Three";
+    QTest::newRow("plain, each cited") << false << true
+                                       << "John 3:16 (KJV) One|John 3:17 (KJV) Two|John 3:18 (KJV) Three";
+    QTest::newRow("with paragraphs, each cited")
+        << false << false << "John 3:16 (KJV)|One|John 3:17 (KJV) Two|John 3:18 (KJV) Three";
+}
+
+void PassagePagesTest::aVerseBeginsOneLine()
+{
+    QFETCH(bool, isCitedAbove);
+    QFETCH(bool, isPlain);
+    QFETCH(QString, lines);
+    LMEcSettings::CLMEcSettings& options = CLMSettings::Instance()->m_enhanced;
+    options.BibleSettings.Title.value.second = false;
+    options.BibleSettings.bAttributesAboveText.value.second = isCitedAbove;
+    options.StandardCopySettings.bOmitBibleFormatting.value.second = isPlain;
+    const CLMMemBufPtr page = m_pages.BuildPassageHtml({{43, 3, 16}, {43, 3, 18}}, withParagraphs);
+    auto text = QString::fromUtf8(page->bytes());
+    text = text.sliced(text.indexOf("<body>"), text.lastIndexOf("<br><br>") - text.indexOf("<body>"));
+    text.replace(QRegularExpression("<br>|</?p[^>]*>"), "|").remove(QRegularExpression("<[^>]*>"));
+    QCOMPARE(text.simplified().replace(QRegularExpression(" ?\\| ?"), "|"), lines);
 }
 
 void PassagePagesTest::selectionOfABook()
