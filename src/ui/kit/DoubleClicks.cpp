@@ -2,8 +2,8 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QCheckBox>
 #include <QMouseEvent>
+#include <QWindow>
 
 namespace lm
 {
@@ -14,26 +14,23 @@ DoubleClicks::DoubleClicks(QObject* parent)
     qApp->installEventFilter(this);
 }
 
-bool DoubleClicks::isLost(const QObject* receiver) const
+bool DoubleClicks::isLost(const Hit& first, const Hit& second)
 {
-    if (QApplication::activePopupWidget())
-        return false; // menus know what opened them
-    const auto* const button = qobject_cast<const QAbstractButton*>(receiver);
-    const bool isSwitch = button && button->isCheckable() && !qobject_cast<const QCheckBox*>(receiver);
-    return receiver != m_pressed || isSwitch;
+    const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
+    const bool isSwitch = button && button->isCheckable();
+    return second.widget != first.widget || second.popup != first.popup || isSwitch;
 }
 
+/// Windows hear of it first: a widget would already have taken the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
 {
-    const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
-    if (!receiver->isWidgetType() || !(isSecond || event->type() == QEvent::MouseButtonPress))
+    if (!receiver->isWindowType())
         return false;
-    const quint64 time = static_cast<QMouseEvent*>(event)->timestamp();
-    if (std::exchange(m_time, time) != time) {
-        m_isLost = isSecond && isLost(receiver);
-        m_pressed = receiver;
+    if (event->type() == QEvent::MouseButtonPress) { // the second half comes as a press, too, before its own event
+        const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+        m_first = std::exchange(m_second, {QApplication::widgetAt(where), QApplication::activePopupWidget()});
     }
-    return m_isLost;
+    return event->type() == QEvent::MouseButtonDblClick && isLost(m_first, m_second);
 }
 
 } // namespace lm

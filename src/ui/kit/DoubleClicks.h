@@ -2,12 +2,13 @@
 
 #include <QObject>
 #include <QPointer>
+#include <QWidget>
 
 namespace lm
 {
 
 /// For readers who double-click everything: the second half of a double click is lost on what the first half has
-/// brought under the pointer, and doesn't switch back what the first has switched.
+/// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched.
 class DoubleClicks : public QObject
 {
     Q_OBJECT
@@ -19,11 +20,15 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    bool isLost(const QObject* receiver) const;
+    struct Hit {
+        QPointer<QWidget> widget;
+        QPointer<QWidget> popup; ///< that was open
+    };
 
-    QPointer<QObject> m_pressed;
-    quint64 m_time = 0; ///< of the last press; what a widget has no use for goes on to its parents
-    bool m_isLost = false;
+    static bool isLost(const Hit& first, const Hit& second);
+
+    Hit m_first;
+    Hit m_second;
 };
 
 } // namespace lm

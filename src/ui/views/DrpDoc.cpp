@@ -75,7 +75,8 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
 void CLMDrpDoc::AddPlanCommands()
 {
     AddCommand(markReadCommand, {.run = [this] { m_window->schedule()->ToggleRead(); },
-                                 .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); }});
+                                 .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); },
+                                 .isChecked = [this] { return m_window->schedule()->IsRead(); }});
     AddCommand(toggleContentsCommand, m_window->contentsCommand());
     for (const auto& [command, layout] :
          {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})

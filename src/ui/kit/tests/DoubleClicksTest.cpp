@@ -1,6 +1,7 @@
 #include "kit/DoubleClicks.h"
 
 #include <QCheckBox>
+#include <QMenu>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
@@ -22,38 +23,56 @@ private slots:
         connect(&open, &QPushButton::clicked, &remove, &QWidget::show);
         const QSignalSpy removed(&remove, &QPushButton::clicked);
         window.show();
+        open.setFocus();
         const DoubleClicks clicks(&window);
 
-        QTest::mouseClick(&open, Qt::LeftButton);
-        sendSecondHalf(remove);
+        doubleClick(window);
+        QVERIFY(remove.isVisible());
         QCOMPARE(removed.size(), 0);
-        QTest::mouseClick(&remove, Qt::LeftButton);
-        sendSecondHalf(remove);
+        QCOMPARE(window.focusWidget(), &open);
+        doubleClick(window);
         QCOMPARE(removed.size(), 2);
     }
 
+    void switchesStayOn_data()
+    {
+        QTest::addColumn<QAbstractButton*>("pane");
+        QTest::newRow("button") << static_cast<QAbstractButton*>(new QPushButton);
+        QTest::newRow("box") << static_cast<QAbstractButton*>(new QCheckBox("Pane"));
+    }
     void switchesStayOn()
     {
-        QPushButton pane;
-        pane.setCheckable(true);
-        pane.show();
-        const DoubleClicks clicks(&pane);
-        QTest::mouseClick(&pane, Qt::LeftButton);
-        sendSecondHalf(pane);
-        QVERIFY(pane.isChecked());
-        QTest::mouseClick(&pane, Qt::LeftButton);
-        QVERIFY(!pane.isChecked());
+        QFETCH(QAbstractButton*, pane);
+        const std::unique_ptr<QAbstractButton> owner(pane);
+        pane->setCheckable(true);
+        pane->show();
+        const DoubleClicks clicks(pane);
+        doubleClick(*pane);
+        QVERIFY(pane->isChecked());
+        doubleClick(*pane);
+        QVERIFY(!pane->isChecked());
+    }
+
+    void menusStayOpen()
+    {
+        QPushButton file;
+        QMenu menu;
+        menu.addAction("Open");
+        connect(&file, &QPushButton::pressed, &menu, [&] { menu.popup(file.mapToGlobal(QPoint(0, file.height()))); });
+        file.show();
+        const DoubleClicks clicks(&file);
+        doubleClick(file);
+        QVERIFY(menu.isVisible());
+        QTest::mouseClick(file.windowHandle(), Qt::LeftButton, {}, QPoint(9, 9));
+        QVERIFY(!menu.isVisible());
     }
 
 private:
-    static void sendSecondHalf(QWidget& widget)
+    /// As the system tells it.
+    static void doubleClick(QWidget& window)
     {
-        const QPointF middle = QRectF(widget.rect()).center();
-        QMouseEvent press(QEvent::MouseButtonDblClick, middle, widget.mapToGlobal(middle), Qt::LeftButton,
-                          Qt::LeftButton, {});
-        press.setTimestamp(QTest::lastMouseTimestamp + 100);
-        QCoreApplication::sendEvent(&widget, &press);
-        QTest::mouseRelease(&widget, Qt::LeftButton);
+        QVERIFY(QTest::qWaitForWindowExposed(&window));
+        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(9, 9));
     }
 };
 

@@ -27,6 +27,7 @@ public:
 
     /// A day, a part of one, or a reading.
     bool CanToggleRead() const;
+    bool IsRead() const { return CanToggleRead() && isRead(currentItem()); }
     /// With all below it.
     void ToggleRead();
     /// The day and the passage of the reading chosen last, such as "Day 60: Friday, 2008-Feb-29 (Genesis 50)".
