@@ -54,6 +54,7 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
                 {markReadCommand, 0, toggleContentsCommand, 0, verticalLayoutCommand, horizontalLayoutCommand, 0});
     auto* const caption = new QLabel;
     caption->setIndent(look::tight);
+    caption->setMinimumWidth(1); // else a narrow window offers it in a menu, which can't show it
     window->toolBar()->addWidget(caption);
     connect(window->schedule(), &CLMDrpTree::chosen, this, [this, caption] {
         caption->setText(m_window->schedule()->GetSelectedRangeText());

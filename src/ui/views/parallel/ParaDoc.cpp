@@ -32,6 +32,7 @@ namespace
 
 /// Of each book so many sections are looked at, to find where the window best begins.
 constexpr std::int32_t leadingSections = 50;
+constexpr int leastCountWidth = 60; ///< what doesn't fit goes into a menu, which can't show a box
 
 using References = std::vector<std::shared_ptr<CLMBookReference>>;
 
@@ -103,6 +104,7 @@ CLMParaDoc::CLMParaDoc()
                  editParallelBookCommand, 0});
     m_verseCounts->setToolTip(tr("Number of Verses"));
     m_verseCounts->setAccessibleName(m_verseCounts->toolTip());
+    m_verseCounts->setMinimumWidth(leastCountWidth);
     bar.addWidget(m_verseCounts);
     AddEventName();
     connect(m_verseCounts, &QComboBox::activated, this, [this](int row) {
