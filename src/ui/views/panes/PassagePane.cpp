@@ -2,8 +2,13 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
 #include "locations/Versification.h"
+#include "shell/Document.h"
 #include "shell/OpenDocument.h"
+
+#include <QTimer>
 
 namespace lm
 {
@@ -11,10 +16,15 @@ namespace lm
 namespace
 {
 
-bool isAboutVerses(const CLMBookLocation& place)
+/// Null for a place that isn't about verses.
+std::shared_ptr<CLMBookLocation> passageOf(const CLMLocationPtr& location)
 {
-    const CLMBookReference& reference = *place.GetReference();
-    return reference.GetKind() == CLMBookReference::Kind::Verses && !reference.GetRange().start.IsEmpty();
+    const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get());
+    const auto place = parallel ? std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(parallel->GetBCV()))
+                                : std::dynamic_pointer_cast<CLMBookLocation>(location);
+    const bool isPassage = place && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses &&
+                           !place->GetReference()->GetRange().start.IsEmpty();
+    return isPassage ? place : nullptr;
 }
 
 } // namespace
@@ -33,9 +43,18 @@ PassagePane::~PassagePane()
 
 void PassagePane::OnSync(const CLMLocationPtr& location, bool)
 {
-    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(location);
-    if (!place || !isAboutVerses(*place))
-        return;
+    if (const auto place = passageOf(location))
+        return follow(place);
+    // Bookmarks and notes name a section of their book. What it is about is known once a window shows it.
+    QTimer::singleShot(0, this, [this] {
+        const CLMDocBase* const active = GetActiveDocument();
+        if (const auto place = active ? passageOf(CreateLocationFromUrl(active->GetURL())) : nullptr)
+            follow(place);
+    });
+}
+
+void PassagePane::follow(const std::shared_ptr<CLMBookLocation>& place)
+{
     if (!isVisible()) {
         m_awaited = place;
         return;
@@ -57,7 +76,8 @@ void PassagePane::forgetPassage()
 void PassagePane::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
-    OnSync(std::exchange(m_awaited, nullptr), false);
+    if (const auto place = std::exchange(m_awaited, nullptr))
+        follow(place);
 }
 
 } // namespace lm

@@ -25,6 +25,8 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    void follow(const std::shared_ptr<CLMBookLocation>& place);
+
     std::shared_ptr<CLMBookLocation> m_awaited; ///< until the pane is seen
     BCV m_verse;                                ///< that it shows
 };

@@ -2,7 +2,9 @@
 
 #include "core/GlobalObjects.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
 #include "views/panes/CommentaryPane.h"
 #include "web/HtmlCtrl.h"
@@ -73,6 +75,29 @@ private slots:
         QCOMPARE(pane.shown, 1);
         goTo(verse(32, 2, 1, "RV1909"));
         QCOMPARE(pane.shown, 2);
+        goTo(std::make_shared<CLMParallelLocation>(BCV(43, 3, 16)));
+        QCOMPARE(pane.shown, 3);
+    }
+
+    void notesAndBookmarksLeadToPassages()
+    {
+        ReadingDesk desk;
+        Program program;
+        struct Pane : lm::PassagePane {
+            void showPassage(const std::shared_ptr<CLMBookLocation>& place) override
+            {
+                chapter = place->GetReference()->GetRange().start.c;
+            }
+            std::uint32_t chapter = 0;
+        } pane;
+        pane.show();
+        CLMBookDoc* const bible = program.open(kingJames);
+        const auto structure = bible->GetBook()->GetStructure();
+        for (const std::uint32_t chapter : {4, 3}) {
+            const auto key = structure->FindKey(CLMBookReference(BCV(43, chapter, 1)), true);
+            QVERIFY(GoToPlace(std::make_shared<CLMBookLocation>(*bible->GetBookId(), *key)));
+            QTRY_COMPARE(pane.chapter, chapter);
+        }
     }
 };
 
