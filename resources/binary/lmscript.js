@@ -150,13 +150,21 @@ function moveMarker(index) {
     external.AnchorChanged(getAnchorName(index));
 }
 
-/** However the page is scrolled, the current verse is one that can be seen. */
+function getMarkerTop() {
+    return last < 0 ? 0 : getTop(anchors[last]) - window.scrollY;
+}
+
+function isMarkerInSight() {
+    const top = getMarkerTop();
+    return top >= 0 && top < Math.max(window.innerHeight - 10, window.innerHeight / 2);
+}
+
+/** However the reader scrolls the page, the current verse is one that can be seen. */
 function keepMarkerInSight() {
-    const top = last < 0 ? 0 : getTop(anchors[last]) - window.scrollY;
-    if (top >= 0 && top < Math.max(window.innerHeight - 10, window.innerHeight / 2))
+    if (isMarkerInSight())
         return;
     const lowest = GetCurrentAnchorBottom();
-    const highest = top < 0 ? GetCurrentAnchor() : -1;
+    const highest = getMarkerTop() < 0 ? GetCurrentAnchor() : -1;
     const verse = highest < 0 ? lowest : Math.min(highest, lowest);
     if (verse >= 0 && verse !== last)
         moveMarker(verse);
@@ -459,6 +467,7 @@ function onWindowResize() {
 // The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
 // it for the next time that the page is shown. Empty at the top of the page.
 let readingPlace = "";
+let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
 let scrollingEnds = 0;
 let isPrinting = false;
 let shownWidth = window.innerWidth;
@@ -474,8 +483,9 @@ function isChangingWidth() {
 }
 
 function noteReadingPlace() {
-    if (isPrinting || isChangingWidth())
+    if (isPrinting || isChangingWidth() || Math.abs(window.scrollY - placedAt) < 1)
         return;
+    placedAt = -1;
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
     const word = window.scrollY > 0 ? findWord(isInSight) : 0;
     const range = getWordRange(word);
@@ -497,6 +507,21 @@ function goToReadingPlace(place) {
         window.scrollTo(0, Math.round(getTop(range) - distance));
 }
 
+/** To where the reader was. Only he makes another place of it: else he would be a line further up after each start. */
+function returnToReadingPlace() {
+    goToReadingPlace(readingPlace);
+    if (isBible() && last >= 0 && !isMarkerInSight())
+        uncoverCurrentVerse();
+    placedAt = window.scrollY;
+}
+
+/** A font that arrives late changes the lines. */
+function onTextResize() {
+    onWindowResize();
+    if (placedAt >= 0 && !isPrinting && !isFolded())
+        returnToReadingPlace();
+}
+
 /** Other lines, but the same words in sight. */
 function keepReadingPlace() {
     if (isPrinting || isFolded())
@@ -509,6 +534,8 @@ function keepReadingPlace() {
         ScrollIntoAnchor(last);
     if (isBible() && last >= 0)
         uncoverCurrentVerse();
+    if (readingPlace)
+        placedAt = window.scrollY;
 }
 
 /** Neither other lines nor what opened below the text, such as a note on it, hide the current verse. */
@@ -547,7 +574,8 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     LoadAnnotations(state.notes, state.comments);
     onWindowResize();
     readingPlace = state.place;
-    goToReadingPlace(readingPlace);
+    if (readingPlace)
+        returnToReadingPlace();
 }
 
 function showLoadedText(state) {
@@ -565,6 +593,7 @@ function showBookText(state) {
     bookView.append(endOfText);
     clearTimeout(scrollingEnds);
     readingPlace = "";
+    placedAt = -1;
     last = noteAtPointer = -1;
     sideBar.querySelectorAll(".bookmark").forEach(ribbon => ribbon.remove());
     document.getElementById("popup").style.display = "none";
@@ -581,5 +610,5 @@ sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", beginSelection);
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
-    new ResizeObserver(onWindowResize).observe(bookView);
+    new ResizeObserver(onTextResize).observe(bookView);
 });

@@ -334,6 +334,7 @@ void CLMView::ReadingPlaceChanged(const std::string& place)
     if (IsLeavingPage())
         return;
     m_readingPlace = place;
+    m_restingPointer = QCursor::pos();
     emit scrolled();
 }
 

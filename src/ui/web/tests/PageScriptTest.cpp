@@ -73,6 +73,7 @@ private slots:
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
+    void otherLettersKeepTheReadersPlace();
     void aPaneBelowTheTextLeavesTheCurrentVerse();
     void aLowWindowStaysAtItsVerse_data();
     void aLowWindowStaysAtItsVerse();
@@ -270,6 +271,7 @@ void PageScriptTest::theSameLinesComeBack()
     evaluate(*m_view, "GoToAnchor('T:40'); window.scrollBy(0, 70)");
     const int before = number(top);
     QTRY_VERIFY(!m_view->place.empty());
+    m_view->anchor = m_view->told.value(0, "T:40").toStdString();
     QVERIFY(showPage(*m_view, page(80)));
     QVERIFY(qAbs(number(top) - before) <= 1);
 }
@@ -326,6 +328,22 @@ void PageScriptTest::anotherWindowSizeKeepsTheVersesInSight()
     m_view->resize(260, 500);
     QTRY_COMPARE(number("window.innerWidth"), 260);
     QTRY_VERIFY(qAbs(number(top) - before) <= 2);
+}
+
+void PageScriptTest::otherLettersKeepTheReadersPlace()
+{
+    m_view->anchor = "T:40";
+    m_view->place = "297,20";
+    QVERIFY(showPage(*m_view, page(80)));
+    const QString top = "Math.round(getWordRange(297).getBoundingClientRect().top)";
+    QTRY_COMPARE(number(top), 20);
+    for (const char* const size : {"27px", "11px", "16px"}) {
+        evaluate(*m_view, QString("bookView.style.fontSize = '%1'").arg(size));
+        QTest::qWait(300); // the page tells where the reader is once scrolling has ended
+        QVERIFY(qAbs(number(top) - 20) <= 1);
+        QCOMPARE(evaluate(*m_view, "readingPlace").toString(), "297,20");
+    }
+    QCOMPARE(m_view->told, QStringList());
 }
 
 void PageScriptTest::aPaneBelowTheTextLeavesTheCurrentVerse()
