@@ -81,7 +81,7 @@ void PageDocument::AddPageCommands()
     AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
     AddCommand(sendDocumentCommand, {[this] {
-                   m_page->CallPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
+                   m_page->AskPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
                        mailPage(makePage(m_page->CleanCopy(html.toString().toStdString())));
                    });
                }});

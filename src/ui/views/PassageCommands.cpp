@@ -26,7 +26,7 @@ void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
     if (const CLMMemBufPtr passage = isPassage ? BuildPassageHtml(verses, book) : nullptr)
         take(passage);
     else
-        view.CallPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
+        view.AskPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
             take(BuildSelectionPassageHtml(html.toString().toStdString(), book));
         });
 }

@@ -208,6 +208,13 @@ void CLMHtmlView::CallPageScript(const QString& function, const QVariantList& ar
                           });
 }
 
+void CLMHtmlView::AskPageScript(const QString& function, const QVariantList& arguments, Answer answer)
+{
+    CallPageScript(function, arguments, [this, answer = std::move(answer)](const QVariant& value) {
+        QTimer::singleShot(0, this, [answer, value] { answer(value); });
+    });
+}
+
 void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 {
     page()->runJavaScript("document.body?.innerHTML",

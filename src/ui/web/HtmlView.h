@@ -53,6 +53,8 @@ public:
     /// Runs a function of the page's script. The page answers later, unless its view has gone by then; with an invalid
     /// value when it has no such function. While a script call of the page is being answered it can't.
     void CallPageScript(const QString& function, const QVariantList& arguments = {}, Answer answer = {});
+    /// The same for an answer that opens a window or waits for something. Until it ends, no page could go on.
+    void AskPageScript(const QString& function, const QVariantList& arguments, Answer answer);
     void GetBodyInnerHtml(std::function<void(const QString&)> answer);
 
     /// To the clipboard, as formatted and as plain text.

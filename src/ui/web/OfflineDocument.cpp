@@ -214,6 +214,8 @@ void CLMMSHtmlQueue::Finish(CLMMSHtmlTask::State state)
     m_current.reset();
     StartNextTask();
     if (isCopyLost)
-        ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
-                              tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
+        QTimer::singleShot(0, this, [] { // the engine waits for the end of this call
+            ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
+                                  tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
+        });
 }
