@@ -49,15 +49,15 @@ const char* const typeNames[] = {
     "Open Parallel View",
 };
 
-/// As the Bible there counts its verses.
+/// As the book there counts its verses. Only Bibles have numbers of their own.
 QString nameIn(const LMLibrary::BookPtr& book, const CLMBookReference& place)
 {
+    if (place.GetKind() != CLMBookReference::Kind::Verses || !book)
+        return GetPlaceName(place);
     const CLMBookMap& map = *LM::services().m_bookMap;
-    const bool isPassage = place.GetKind() == CLMBookReference::Kind::Verses && book && book->CATEGORY == ebcBibles;
-    return isPassage && !book->TRANSLATION.isEmpty()
-               ? QString::fromStdString(
-                     FormatBCVRanges(map, map.InTranslation(place.GetRange(), book->TRANSLATION.toStdString())))
-               : GetPlaceName(place);
+    const bool hasOwn = book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty();
+    const std::string numbering = hasOwn ? book->TRANSLATION.toStdString() : CLMBookMap::usualNumbering;
+    return QString::fromStdString(FormatBCVRanges(map, map.InTranslation(place.GetRange(), numbering)));
 }
 
 QString addressOf(const CLMLocation* location)

@@ -115,14 +115,17 @@ private slots:
         QCOMPARE(static_cast<BookDoc*>(GetActiveDocument())->place, place);
         QCOMPARE(history.GetEvents().back().m_address, QString("Genesis 42"));
 
-        // A verse is called as in the Bible that showed it.
+        // A verse is called as in the Bible that showed it, and beside other books as most Bibles do.
         const auto fish = std::make_shared<CLMBookReference>(BCV(32, 1, 17, "KJV"));
         history.AddEvent({.m_lType = htVerse, .m_location = std::make_shared<CLMBookLocation>(webster, fish)});
         QCOMPARE(history.GetEvents().back().m_address, QString("Jonah 2:1"));
+        const auto pez = std::make_shared<CLMBookReference>(BCV(32, 2, 1, "RV1909"));
+        history.AddEvent({.m_lType = htVerse, .m_location = std::make_shared<CLMBookLocation>(easton, pez)});
+        QCOMPARE(history.GetEvents().back().m_address, QString("Jonah 1:17"));
 
         // A book that is gone: the event stays where it was.
         QVERIFY(!history.ReplayEvent(events[1].m_lSequence));
-        QCOMPARE(history.GetEvents().size(), size_t(3));
+        QCOMPARE(history.GetEvents().size(), size_t(4));
     }
 
 private:
