@@ -65,6 +65,8 @@ public:
     }
     /// The section about that verse, word or day. When not exact, the nearest one will do.
     virtual std::optional<std::int32_t> FindKey(const CLMBookReference&, bool /*exact*/) const { return {}; }
+    /// Whether a Bible leaves the verse out, for which FindKey() gives the one before.
+    virtual bool IsLeftOut(const BCV&) const { return false; }
 };
 
 inline std::shared_ptr<CLMBookStructure> CLMBookStructure::None()

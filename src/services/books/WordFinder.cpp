@@ -63,7 +63,7 @@ void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
         m_range.emplace_back(0, end);
     for (const auto& [start, stop] : IsBible() ? scope : std::vector<BCVRange>()) {
         // A Bible that lacks some of the books is searched in the others.
-        auto first = FindSection(start);
+        auto first = FindStart(start);
         for (std::uint32_t book = start.b + 1; !first && book <= stop.b; ++book)
             first = FindSection({book, 1, 1});
         auto last = FindSection(stop);
@@ -135,6 +135,13 @@ std::optional<std::int32_t> CLMSearchWordFinder::FindSection(const BCV& verse) c
     return m_structure->FindKey(CLMBookReference(verse), true);
 }
 
+/// A passage whose first verse is left out doesn't begin with the one before.
+std::optional<std::int32_t> CLMSearchWordFinder::FindStart(const BCV& verse) const
+{
+    const auto section = FindSection(verse);
+    return section && m_structure->IsLeftOut(verse) ? *section + 1 : section;
+}
+
 WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                                              const std::string& defaultTranslation)
 {
@@ -164,7 +171,7 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
         for (const BCVRange& passage : passages) {
             for (BCVRange& own : map.InTranslation(passage, translation)) {
                 map.ResolveRange(own);
-                const auto first = FindSection(own.start);
+                const auto first = FindStart(own.start);
                 const auto last = FindSection(own.end);
                 if (first && last)
                     addSections(hits.sections, *first, *last);

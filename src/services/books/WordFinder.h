@@ -69,6 +69,7 @@ private:
 
     bool IsBible() const;
     std::optional<std::int32_t> FindSection(const BCV& verse) const;
+    std::optional<std::int32_t> FindStart(const BCV& verse) const;
     std::int32_t FindHeading(const BCV& verse, std::int32_t section) const;
 
     std::shared_ptr<const CLMBookInformation> m_information;

@@ -189,6 +189,11 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindVerse(const BCV& verse) co
     return book.GetVSyncKey(static_cast<int>(verse.b), number(verse.c), number(verse.v));
 }
 
+bool CLMDiriBookStructure::IsLeftOut(const BCV& verse) const
+{
+    return m_information->GetCategory() == ebcBibles && !FindVerse(m_map.InTranslation(verse, GetNumbering()));
+}
+
 /// A verse that the text lacks is followed to the one before it.
 std::optional<std::int32_t> CLMDiriBookStructure::FindPassage(const BCV& verse, bool exact) const
 {
@@ -235,7 +240,5 @@ CLMBookStructure::KeyRange CLMDiriBookStructure::FindOwnRange(const BCVRange& ra
             break;
         ++*last;
     }
-    // A verse that the text lacks isn't the one before it.
-    const bool isBible = m_information->GetCategory() == ebcBibles;
-    return {*first + (isBible && !FindVerse(range.start) ? 1 : 0), *last};
+    return {*first + IsLeftOut(range.start), *last};
 }

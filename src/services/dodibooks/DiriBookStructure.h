@@ -33,6 +33,7 @@ public:
 
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
+    bool IsLeftOut(const BCV& verse) const override;
 
     /// The sections about a passage, in parts that have others between them; one whose first is behind its last is
     /// empty.

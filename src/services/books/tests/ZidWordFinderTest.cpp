@@ -105,6 +105,7 @@ void ZidWordFinderTest::passagesAreFoundWithWhatLinksToThem()
     };
     QCOMPARE(sections({1, 1, 2}, {1, 1, 2}), SectionList({4, 15}));
     QCOMPARE(sections({1, 1, 1}, {1, 1, 31}), SectionList({2, 3, 4, 5, 15}));
+    QCOMPARE(sections({1, 1, 1}, {1, 1, 1}), SectionList({3}));
     QCOMPARE(sections({40, 1, 18}, {40, 1, 18}), SectionList({14}));
     QCOMPARE(sections({66, 1, 1}, {66, 1, 1}), SectionList());
 }

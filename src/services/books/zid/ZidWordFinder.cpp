@@ -42,8 +42,8 @@ WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& pas
 {
     const auto toZid = [&map](BCVRange range) {
         map.ResolveRange(range);
-        // A chapter from its first verse on includes what is about the whole of it.
-        if (range.start.v == 1)
+        // A chapter from its first verse on includes what is about the whole of it, but this verse alone doesn't.
+        if (range.start.v == 1 && range.start != range.end)
             range.start.v = 0;
         return RSyncRange{lm::zidPassage(range.start), lm::zidPassage(range.end)};
     };

@@ -33,6 +33,7 @@ class DodiBooksTest : public QObject
 private slots:
     void aPassageOpensItsPage_data();
     void aPassageOpensItsPage();
+    void aVerseThatIsLeftOutIsNotFound();
     void contentsLeadThroughTheBook();
     void pagesAreFramedAndArranged();
     void passagesGiveTheirText();
@@ -78,6 +79,20 @@ void DodiBooksTest::aPassageOpensItsPage()
     QTEST(m_bible->GetStructure()->FindKey(*reference, true).value_or(-1), "key");
     QTEST(wordsOf(m_bible->GetContent(place, {})), "text");
     QCOMPARE(m_bible->CanDisplay(place), verse.b == 43);
+}
+
+void DodiBooksTest::aVerseThatIsLeftOutIsNotFound()
+{
+    const auto finder = m_bible->GetWordFinder();
+    const auto sections = [&](const BCV& verse) {
+        finder->SetSearchRange({{verse, verse}});
+        SectionList found = finder->FindWord("See", CLMSearchTerm::Kind::Word).sections;
+        std::ranges::copy(finder->FindReferences({{verse, verse}}, CLMBookMap(), {}).sections,
+                          std::back_inserter(found));
+        return found;
+    };
+    QCOMPARE(sections({43, 3, 16}), SectionList({6, 6}));
+    QCOMPARE(sections({43, 3, 17}), SectionList());
 }
 
 void DodiBooksTest::contentsLeadThroughTheBook()
