@@ -280,7 +280,12 @@ void CLMVistaDialog::fitScreen()
     if (layout()->totalMinimumSize().width() > room.width())
         for (QComboBox* const list : findChildren<QComboBox*>())
             list->setMinimumWidth(list->minimumSizeHint().width() / 2); // it can do with a part of its longest entry
-    if (const QSize least = layout()->totalMinimumSize(); least.height() > room.height() && !m_scroller) {
+    // Lines that wrap need more height than they say, as a message on hundreds of books.
+    QSize least = layout()->totalMinimumSize();
+    if (layout()->hasHeightForWidth())
+        least.setHeight(layout()->totalMinimumHeightForWidth(
+            (testAttribute(Qt::WA_Resized) ? size() : sizeHint()).expandedTo(least).width()));
+    if (least.height() > room.height() && !m_scroller) {
         QWidget* const page = layout()->itemAt(0)->widget();
         m_scroller = new QScrollArea;
         m_scroller->setFrameShape(QFrame::NoFrame);
@@ -291,7 +296,7 @@ void CLMVistaDialog::fitScreen()
         m_scroller->setMinimumWidth(std::min(least.width() + bar, room.width()));
     }
     if (testAttribute(Qt::WA_Resized) || m_scroller)
-        resize((m_scroller ? wanted : size()).boundedTo(room));
+        resize((m_scroller ? wanted.expandedTo(layout()->totalMinimumSize()) : size()).boundedTo(room));
 }
 
 /// The keyboard reaches the buttons behind everything else, whatever was made first.

@@ -1,5 +1,7 @@
 #include "kit/VistaDialog.h"
 
+#include "kit/TaskDialog.h"
+
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -8,6 +10,8 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTabWidget>
 #include <QTest>
 #include <QTreeWidget>
@@ -30,6 +34,19 @@ private slots:
         for (const auto* const each : dialog.findChildren<QPushButton*>())
             if (each->isVisible())
                 QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
+    }
+
+    void longMessagesScroll()
+    {
+        lm::TaskDialog dialog(nullptr);
+        dialog.setContent(QStringLiteral("One of many books.\n").repeated(500));
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        const auto* const scroller = dialog.findChild<QScrollArea*>();
+        QVERIFY(scroller);
+        const QScrollBar* const bar = scroller->verticalScrollBar();
+        QTRY_VERIFY(bar->isVisible());
+        QVERIFY(dialog.rect().contains(QRect(bar->mapTo(&dialog, QPoint()), bar->size())));
     }
 
     void keysReachFieldsFirstAndButtonsLast()
