@@ -404,7 +404,7 @@ void CLMLibMan::addFolder()
         return;
     const std::uint32_t folder = m_library.AddFolder(dialog.GetName(), parent);
     if (!folder)
-        return void(ShowAppTaskDialog(window(), QStringLiteral("FolderExists")));
+        return tellIfTaken(m_library.FindFolder(dialog.GetName(), parent));
     ReloadTree();
     m_tree->choose(m_tree->findFolder(folder));
 }
@@ -417,6 +417,13 @@ void CLMLibMan::renameFolder()
     if (dialog.exec() != QDialog::Accepted || dialog.GetName() == oldName)
         return;
     if (!m_library.RenameFolder(folder, dialog.GetName()))
+        tellIfTaken(m_library.FindFolder(dialog.GetName()));
+}
+
+/// Of a library that can't be changed the user hears anyway, see CLibrary::failed().
+void CLMLibMan::tellIfTaken(const LMLibrary::FolderPtr& other)
+{
+    if (other)
         ShowAppTaskDialog(window(), QStringLiteral("FolderExists"));
 }
 

@@ -95,6 +95,7 @@ private:
     LMVolinstall::Installed addPdfFile(const QString& path);
     void showInstalled(const LMVolinstall::Installed& installed);
     void showRefusal();
+    void tellIfTaken(const LMLibrary::FolderPtr& other);
 
     LM::CLMGlobalObjects& m_services;
     LMLibrary::CLibrary& m_library;

@@ -239,8 +239,10 @@ void LibraryTree::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
 {
     LibraryItem* const folder = asLibraryItem(target);
     LibraryItem* const moved = asLibraryItem(item);
-    const bool isMoved = moved->book() ? m_library.MoveBook(moved->book()->PKID, folder->folder())
-                                       : m_library.MoveFolder(moved->folder(), folder->folder());
+    // Of what the library refuses it tells by itself; of one that is read-only, that's once too often.
+    const bool isMoved =
+        m_library.GetProblem().isEmpty() && (moved->book() ? m_library.MoveBook(moved->book()->PKID, folder->folder())
+                                                           : m_library.MoveFolder(moved->folder(), folder->folder()));
     if (!isMoved) {
         emit moveRefused();
         return;
