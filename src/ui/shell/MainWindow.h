@@ -69,6 +69,8 @@ public:
     /// Where a dock that is taken out hides neither what takes its place nor others that were taken out.
     QRect placeAside(const QDockWidget& dock) const;
 
+    /// The one whose window the widget is in; null for none.
+    CLMDocBase* documentOf(const QWidget* widget) const;
     /// Takes the document's window out of the tabs into a dock. `id` is that of a stored place, 0 a new one.
     void dockView(CLMDocBase* document, Qt::DockWidgetArea area = Qt::RightDockWidgetArea, std::int32_t id = 0);
     void floatView(CLMDocBase* document);
@@ -113,7 +115,6 @@ private:
     void followFocus(const QWidget* focus);
     void showTabMenu(QWidget* page, const QPoint& position);
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
-    CLMDocBase* documentOf(const QWidget* widget) const;
     ViewDock* makeViewDock(CLMDocBase* document, std::int32_t id);
     void removeDock(ViewDock* dock);
     void toggleView(CLMDocBase* document);

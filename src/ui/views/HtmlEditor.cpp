@@ -245,6 +245,10 @@ bool HtmlEditor::Save()
 bool HtmlEditor::CanClose()
 {
     while (!Save()) {
+        // The question is about the text in sight.
+        MainWindow* const main = MainWindow::get();
+        if (CLMDocBase* const document = main ? main->documentOf(this) : nullptr)
+            main->documents().activate(document);
         const bool isStored = !m_editing->IsModified();
         const int choice = ShowMessageTaskDialog(
             window(),
