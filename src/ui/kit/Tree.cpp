@@ -1,6 +1,7 @@
 #include "kit/Tree.h"
 
 #include "core/Settings.h"
+#include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
 
@@ -42,6 +43,11 @@ QColor treeBackground()
     return back == delivered().m_tocbackcolor ? colors().base : toColor(back);
 }
 
+struct SortedItem : QTreeWidgetItem {
+    using QTreeWidgetItem::QTreeWidgetItem;
+    bool operator<(const QTreeWidgetItem& other) const override { return textOrder()(text(0), other.text(0)); }
+};
+
 Tree::Tree(QWidget* parent)
     : QTreeWidget(parent)
 {
@@ -60,7 +66,7 @@ Tree::Tree(QWidget* parent)
 
 QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data)
 {
-    auto* const item = new QTreeWidgetItem(parent ? parent : invisibleRootItem(), {text});
+    auto* const item = new SortedItem(parent ? parent : invisibleRootItem(), QStringList(text));
     setTreeIcon(item, icon);
     item->setData(0, Qt::UserRole, data);
     return item;

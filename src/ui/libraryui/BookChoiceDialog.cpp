@@ -3,6 +3,7 @@
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
+#include "kit/TextOrder.h"
 
 #include <QPushButton>
 
@@ -21,6 +22,22 @@ LMLibrary::CLibrary& library()
 
 } // namespace
 
+void lm::listBooks(CLMCheckListBox& list, const BookList& books, LMLibrary::CLibrary& library)
+{
+    std::vector<LMLibrary::BookPtr> others;
+    for (const auto& [id, isTicked] : books) {
+        // What is gone stays in the settings, for the day when it is back.
+        const LMLibrary::BookPtr book = library.FindBook(id);
+        if (book && isTicked)
+            list.addCheckItem(book->TITLE, true, id);
+        else if (book)
+            others.push_back(book);
+    }
+    std::ranges::sort(others, textOrder(), &LMLibrary::_sBook::TITLE);
+    for (const LMLibrary::BookPtr& book : others)
+        list.addCheckItem(book->TITLE, false, int(book->BOOKID));
+}
+
 CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, LMLibrary::CLibrary& library,
                                          const BookList& books)
     : CLMVistaDialog(parent)
@@ -30,11 +47,7 @@ CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, 
     setWindowTitle(title);
     SetMainInstruction(title);
     SetMainIcon(QStringLiteral("parallel"));
-    for (const auto& [id, isTicked] : books) {
-        // What is gone stays in the settings, for the day when it is back.
-        if (const LMLibrary::BookPtr book = library.FindBook(id))
-            m_list->addCheckItem(book->TITLE, isTicked, id);
-    }
+    lm::listBooks(*m_list, books, library);
     m_list->setMinimumSize(380, 260);
     m_list->setCurrentRow(0);
     body()->addWidget(m_list, 1);

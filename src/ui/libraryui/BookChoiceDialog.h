@@ -9,6 +9,12 @@ namespace LMLibrary
 class CLibrary;
 }
 
+namespace lm
+{
+/// Those that are ticked come first, in their order, then the others by title.
+void listBooks(CLMCheckListBox& list, const LMBookSelect::BookList& books, LMLibrary::CLibrary& library);
+} // namespace lm
+
 /// Ticks the books that a view shows, in a list that the settings keep.
 class CLMBookChoiceDialog : public CLMVistaDialog
 {

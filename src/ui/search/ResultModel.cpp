@@ -1,5 +1,6 @@
 #include "searchui/ResultModel.h"
 
+#include "kit/TextOrder.h"
 #include "library/Library.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -65,7 +66,7 @@ QString placeOf(LMLibrary::CLibrary& library, const LMLibrary::BookPtr& book)
     for (LMLibrary::FolderPtr folder = library.GetFolderInfo(book->PARENTID); folder && folder->PKID;
          folder = library.GetFolderInfo(folder->PARENTID))
         place.prepend(folder->TITLE + u'\n');
-    return place.toCaseFolded();
+    return place;
 }
 
 /// How many of the words the title lacks, then how far behind its start the others stand.
@@ -120,7 +121,7 @@ void lm::sortAsInLibrary(std::vector<BookId>& books, LMLibrary::CLibrary& librar
     std::vector<std::pair<QString, BookId>> places;
     for (const BookId book : books)
         places.emplace_back(placeOf(library, library.FindBook(book)), book);
-    std::ranges::stable_sort(places, {}, &std::pair<QString, BookId>::first);
+    std::ranges::stable_sort(places, textOrder(), &std::pair<QString, BookId>::first);
     std::ranges::transform(places, books.begin(), &std::pair<QString, BookId>::second);
 }
 
@@ -199,7 +200,7 @@ void ResultModel::add(Group group)
 {
     if (const auto known = m_rows.find(group.id); known != m_rows.end())
         removeBook(index(known->second, 0));
-    const auto place = std::ranges::upper_bound(m_groups, group.place, {}, &Group::place);
+    const auto place = std::ranges::upper_bound(m_groups, group.place, textOrder(), &Group::place);
     const int row = static_cast<int>(place - m_groups.begin());
     beginInsertRows({}, row, row);
     m_groups.insert(place, std::move(group));

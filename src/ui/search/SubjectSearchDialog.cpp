@@ -1,6 +1,7 @@
 #include "searchui/SubjectSearchDialog.h"
 
 #include "books/DefaultBooks.h"
+#include "kit/TextOrder.h"
 #include "searchui/SearchServices.h"
 #include "views/BookSearch.h"
 
@@ -35,7 +36,6 @@ CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, 
     AddQuery(*form());
     for (const LMLibrary::BookPtr& book : GetBooks(services.library))
         m_book->addItem(book->TITLE, int(book->BOOKID));
-    m_book->model()->sort(0);
     form()->addRow(tr("&In:"), m_book);
     form()->addRow(QString(), MakeOption(&CLMSearchParams::caseSensitive));
 
@@ -53,6 +53,7 @@ std::vector<LMLibrary::BookPtr> CLMSimplSubjScriptureSearchDlg::GetBooks(LMLibra
     if (books.empty())
         books.push_back(FindDefaultTopicalBook(library));
     std::erase(books, nullptr);
+    std::ranges::sort(books, textOrder(), &LMLibrary::_sBook::TITLE);
     return books;
 }
 

@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "books/WordList.h"
+#include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "libraryui/LibrarySelectCtrl.h"
 #include "searchui/SearchForm.h"
@@ -121,13 +122,13 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
 
 void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
 {
-    const std::vector<LMLibrary::BookPtr> books = only ? std::vector{only} : m_services.library.GetBooks();
+    std::vector<LMLibrary::BookPtr> books = only ? std::vector{only} : m_services.library.GetBooks();
+    std::ranges::sort(books, textOrder(), &LMLibrary::_sBook::TITLE);
     {
         const QSignalBlocker quiet(m_book);
         for (const LMLibrary::BookPtr& book : books)
             if (CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
                 m_book->addItem(book->TITLE, int(book->BOOKID));
-        m_book->model()->sort(0);
         m_book->setCurrentIndex(only ? 0 : -1);
         m_book->setEnabled(!only);
     }

@@ -4,6 +4,8 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
+#include "kit/TextOrder.h"
+#include "libraryui/BookChoiceDialog.h"
 
 #include <QFormLayout>
 
@@ -55,6 +57,7 @@ void CLMSettingsDialogDefaultBooks::addBook(const QString& label, const std::vec
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = FindLibraryBook(library(), id))
             choices.push_back({book->TITLE, int(book->BOOKID)});
+    std::ranges::sort(choices, textOrder(), &Choice::text);
     if (!choices.empty())
         addChoice(label, choices, current, [setting](int book) { (*CLMSettings::Instance()).*setting = book; });
 }
@@ -86,9 +89,7 @@ void ShownBooksPage::addList(const QString& heading, const QString& explanation,
                              LMBookSelect::BookList LMBookSelect::CLMBookSettings::*list)
 {
     auto* const books = new CLMCheckListBox;
-    for (const auto& [id, isTicked] : CLMSettings::Instance()->m_booksettings.*list)
-        if (const LMLibrary::BookPtr book = library().FindBook(id))
-            books->addCheckItem(book->TITLE, isTicked, id);
+    listBooks(*books, CLMSettings::Instance()->m_booksettings.*list, library());
     if (!books->count()) {
         delete books;
         return;

@@ -3,6 +3,7 @@
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
+#include "kit/TextOrder.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
@@ -86,7 +87,9 @@ void PassageDialog::listBibles()
     LMLibrary::CLibrary& library = *LM::services().m_library;
     if (chosenBibles().empty())
         LMBookSelect::InitSecondBibleSelection(CLMSettings::Instance()->m_booksettings, library);
-    for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles)) {
+    std::vector<LMLibrary::BookPtr> bibles = library.FindBooksByCategory(ebcBibles);
+    std::ranges::sort(bibles, lm::textOrder(), &LMLibrary::_sBook::TITLE);
+    for (const LMLibrary::BookPtr& bible : bibles) {
         auto* const item = new QListWidgetItem(bible->TITLE, m_bibles);
         item->setData(Qt::UserRole, int(bible->BOOKID));
         const auto& chosen = chosenBibles();

@@ -3,6 +3,7 @@
 #include "kit/CheckListBox.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "kit/TextOrder.h"
 #include "library/Library.h"
 
 #include <QComboBox>
@@ -97,14 +98,16 @@ void CLMNewParallelBookAlt::SetSelection(const std::vector<std::int32_t>& books)
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = m_library.FindBook(id); book && book->CATEGORY != ebcBibles)
             choices.push_back(book);
+    const auto textOf = [](const LMLibrary::BookPtr& book) {
+        return book->CATEGORY == ebcBibles
+                   ? tr("%1 - %2, Ed. %3").arg(book->TRANSLATION, book->TITLE).arg(book->EDITIONID)
+                   : book->TITLE;
+    };
+    std::ranges::sort(choices, textOrder(), textOf);
     for (const LMLibrary::BookPtr& book : choices) {
-        const QString text = book->CATEGORY == ebcBibles
-                                 ? tr("%1 - %2, Ed. %3").arg(book->TRANSLATION, book->TITLE).arg(book->EDITIONID)
-                                 : book->TITLE;
         const int id = book->BOOKID;
-        m_books->addCheckItem(text, std::ranges::count(books, id) > 0, id);
+        m_books->addCheckItem(textOf(book), std::ranges::count(books, id) > 0, id);
     }
-    m_books->sortItems();
 }
 
 std::vector<std::int32_t> CLMNewParallelBookAlt::GetSelection() const

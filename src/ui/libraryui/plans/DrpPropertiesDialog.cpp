@@ -72,9 +72,7 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
 void CLMDrpPropertiesDialog::listBibles()
 {
     std::vector<LMLibrary::BookPtr> bibles = m_services.m_library->FindBooksByCategory(ebcBibles);
-    std::ranges::sort(bibles, [](const LMLibrary::BookPtr& a, const LMLibrary::BookPtr& b) {
-        return textOrder().compare(a->TITLE, b->TITLE) < 0;
-    });
+    std::ranges::sort(bibles, textOrder(), &LMLibrary::_sBook::TITLE);
     const std::vector<std::int32_t>& checked = CLMSettings::Instance()->m_drpsettings.m_alternateTranslations;
     m_bible->addItem(tr("The default Bible"), 0);
     for (const LMLibrary::BookPtr& bible : bibles) {
