@@ -95,7 +95,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
         const auto first = std::find_if(m_books.begin(), m_books.end(), hasPath);
         if (first != m_books.end())
             return first->book;
-        if (isWrittenByUser(*book)) // it has moved
+        if (isWrittenByUser(*book)) // nobody uses the copy any longer
             std::erase_if(m_books, [&](const Entry& entry) { return entry.id == information->GetBookId(); });
         m_books.push_back({information->GetBookId(), path, printing, information->GetAbbreviation(), book});
     }
@@ -108,17 +108,20 @@ void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string&
 {
     if (book.GetCategory() != ebcUserBooks)
         return;
-    std::string place = m_findPath(book.GetBookId());
-    if (place.empty()) {
-        const std::lock_guard lock(m_mutex);
-        const auto open = std::ranges::find(m_books, book.GetBookId(), &Entry::id);
-        place = open == m_books.end() ? std::string() : open->path;
-    }
-    const QFileInfo present(QString::fromStdString(place));
-    if (!place.empty() && present.exists() && present != QFileInfo(QString::fromStdString(path)))
+    const auto isAnother = [&path](const std::string& place) {
+        const QFileInfo present(QString::fromStdString(place));
+        return !place.empty() && present.exists() && present != QFileInfo(QString::fromStdString(path));
+    };
+    const std::string place = m_findPath(book.GetBookId());
+    if (isAnother(place))
         throw std::runtime_error(
-            "Another copy of \"" + book.GetTitle() + "\" is here already: " + place +
+            "Another copy of \"" + book.GetTitle() + "\" is in your library: " + place +
             ". To have both, choose \"Import Books\" under \"Library\", and the folder of this one.");
+    const std::lock_guard lock(m_mutex);
+    for (const Entry& entry : m_books)
+        if (entry.id == book.GetBookId() && entry.book.use_count() > 1 && isAnother(entry.path))
+            throw std::runtime_error("Another copy of \"" + book.GetTitle() + "\" is open: " + entry.path +
+                                     ". Close its windows first.");
 }
 
 std::vector<lm::BookId> CLMBookCache::GetOpenBooks() const

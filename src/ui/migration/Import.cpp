@@ -5,6 +5,7 @@
 #include "migration/LibraryImport.h"
 #include "migration/SettingsImport.h"
 #include "search/SearchStore.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "studytools/StudyTools.h"
@@ -53,11 +54,32 @@ Import::Import(EarlierData source)
     m_report.source = m_source.place;
     m_report.time = QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
     connect(this, &QThread::finished, this, &Import::finish);
+    leaveOldPlaces();
     // It uses what ends with the program.
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
         stop();
         wait();
     });
+}
+
+/// Whoever has a book open from there would go on writing in what stays behind.
+void Import::leaveOldPlaces()
+{
+    const QFileInfo catalogue(m_source.catalogue);
+    const QString folder = (catalogue.isDir() ? catalogue.absoluteFilePath() : catalogue.absolutePath()) + u'/';
+    MainWindow* const window = m_source.catalogue.isEmpty() ? nullptr : MainWindow::get();
+    if (!window)
+        return;
+    const std::vector<CLMDocBase*> documents = window->documents().all();
+    for (CLMDocBase* const document : documents) {
+        const std::optional<BookId> book = document->GetBookId();
+        const LMLibrary::BookPtr own = book ? services().m_library->FindBook(*book) : nullptr;
+        const QFileInfo file(document->GetPathName());
+        const bool isThere =
+            book && file.absoluteFilePath().startsWith(folder) && (!own || file != QFileInfo(own->LOCATION));
+        if (isThere && window->documents().close(document))
+            m_left.push_back(*book);
+    }
 }
 
 Import::~Import()
@@ -99,6 +121,9 @@ void Import::finish()
         services().m_plans->Open(services().m_paths.GetUserDataFile());
     }
     RefreshAllDocumentViews();
+    for (const BookId book : m_left)
+        if (const auto here = m_numbers.find(book); here != m_numbers.end())
+            OpenBookById(BookId(here->second));
     addToImportLog(m_report);
     emit done(m_report);
     deleteLater();

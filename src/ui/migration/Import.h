@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/Progress.h"
+#include "locations/Ids.h"
 #include "migration/EarlierData.h"
 #include "migration/ImportReport.h"
 
@@ -31,12 +32,14 @@ signals:
 private:
     void run() override;
     void finish();
+    void leaveOldPlaces();
     void OnStart() override {}
     void OnFinish() override {}
     bool OnProgress(float percentage, const QString& text) override;
 
     const EarlierData m_source;
     std::map<std::int32_t, std::int32_t> m_numbers; ///< see findBookNumbers()
+    std::vector<BookId> m_left;                     ///< see leaveOldPlaces()
     ImportReport m_report;
 };
 

@@ -144,11 +144,14 @@ private slots:
         QVERIFY(reason.find("6-mine.udf") != std::string::npos);
 
         m_paths.erase(6);
-        const auto copy = open("6-copy.udf");
+        auto copy = open("6-copy.udf");
         QVERIFY(copy);
         m_paths[6] = "6-mine.udf"; // it has been imported
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("6-copy.udf"));
+        QVERIFY(!open("6-mine.udf"));
+        copy.reset();
         const auto mine = open("6-mine.udf");
-        QVERIFY(mine && mine != copy);
+        QVERIFY(mine);
         QCOMPARE(m_cache->GetBook(lm::BookId(6)), mine);
     }
 
