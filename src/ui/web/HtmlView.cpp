@@ -15,6 +15,7 @@
 #include <QContextMenuEvent>
 #include <QDragEnterEvent>
 #include <QJsonDocument>
+#include <QLayout>
 #include <QMimeData>
 #include <QQuickWidget>
 #include <QWebEngineHistory>
@@ -22,6 +23,21 @@
 
 namespace
 {
+
+/// On a screen of 125 % or so, a page that begins or ends within a pixel leaves a black line there.
+void keepOnPixels(QWidget& view)
+{
+    const auto isWhole = [ratio = view.devicePixelRatioF()](int length) {
+        return std::abs(std::remainder(length * ratio, 1)) < 0.01;
+    };
+    int step = 1;
+    while (step < 4 && !isWhole(step))
+        ++step;
+    const QPoint start = view.mapTo(view.window(), QPoint());
+    const QPoint end = start + view.rect().bottomRight() + QPoint(1, 1);
+    view.layout()->setContentsMargins((step - start.x() % step) % step, (step - start.y() % step) % step,
+                                      end.x() % step, end.y() % step);
+}
 
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
 class PlaceKeeper : public QObject
@@ -39,6 +55,8 @@ public:
             if (auto* const canvas = qobject_cast<QQuickWidget*>(child))
                 canvas->setClearColor(static_cast<QWebEngineView*>(parent())->page()->backgroundColor());
         }
+        if (object == parent() && (event->type() == QEvent::Resize || event->type() == QEvent::Move))
+            keepOnPixels(*static_cast<QWidget*>(object));
         if (event->type() != QEvent::FocusIn)
             return false;
         static_cast<CLMHtmlView*>(parent())->DescribePage();
