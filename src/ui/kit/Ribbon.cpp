@@ -156,6 +156,8 @@ void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape sh
 
 void RibbonGroup::addCheckBox(QAction* action)
 {
+    if (m_self->icon().isNull())
+        setIcon(action->icon());
     add(new ActionCheckBox(action, m_body), false);
 }
 

@@ -14,10 +14,10 @@ namespace lm
 namespace
 {
 
-/// So that this can be read, behind its icon.
+/// So that this can be read, between its icon and the scroll bar.
 int leastContentsWidth()
 {
-    constexpr int besideText = 68;
+    constexpr int besideText = 92;
     return QFontMetrics(treeFont()).horizontalAdvance(QStringLiteral("Genesis 1:10")) + besideText;
 }
 
