@@ -222,19 +222,24 @@ function goBehindReference() {
 
 // ---- What is copied has the looks of the text. The engine would add those of the page, such as its colours.
 
-function handOverOwnText(event) {
-    const range = getSelectionRange();
-    const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
-    if (!range || !isText || !editedText.isContentEditable)
-        return;
-    const holder = getContents(range);
-    for (let around = range.commonAncestorContainer; around !== editedText; around = around.parentNode) {
+/** Puts what is in an element into copies of what gives a place its looks, such as <b>. */
+function addLooks(holder, place) {
+    for (let around = place; around !== editedText; around = around.parentNode) {
         if (around.nodeType !== Node.ELEMENT_NODE || getComputedStyle(around).display !== "inline")
             continue;
         const copy = around.cloneNode();
         copy.append(...holder.childNodes);
         holder.append(copy);
     }
+}
+
+function handOverOwnText(event) {
+    const range = getSelectionRange();
+    const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
+    if (!range || !isText || !editedText.isContentEditable)
+        return;
+    const holder = getContents(range);
+    addLooks(holder, range.commonAncestorContainer);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     const data = event.clipboardData ?? event.dataTransfer;
     data.setData("text/html", holder.innerHTML);
@@ -299,8 +304,37 @@ function cleanHtml(html) {
     return page.body.innerHTML.replaceAll("<!---->", "").trim();
 }
 
+const mostAtOnce = 50; // the engine's time grows with the square of what it inserts
+
+/** Many lines of plain text, as the engine would insert them; nothing for fewer. */
+function linesToHtml(text) {
+    const lines = text.split(/\r?\n/);
+    if (lines.length < mostAtOnce)
+        return "";
+    const caret = document.getSelection().getRangeAt(0);
+    let place = caret.startContainer;
+    for (let next = place.childNodes[caret.startOffset] ?? place.lastChild; next?.firstChild; next = next.firstChild)
+        place = next;
+    const around = (place.closest ? place : place.parentNode).closest("p");
+    const paragraph = around && editedText.contains(around) ? around.cloneNode()
+        : document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
+    paragraph.append("-");
+    addLooks(paragraph, place);
+    let words = paragraph;
+    while (words.firstElementChild)
+        words = words.firstElementChild;
+    return lines.map(line => {
+        words.textContent = line.replace(/\t/g, "\u2003").replace(/^ | (?= |$)/g, "\u00a0");
+        if (!line)
+            words.append(document.createElement("br"));
+        return paragraph.outerHTML;
+    }).join("");
+}
+
 function pasteClean(event) {
-    const html = /^insertFrom(Paste|Drop)$/.test(event.inputType) && event.dataTransfer?.getData("text/html");
+    if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer)
+        return;
+    const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html)
         return;
     event.preventDefault();
@@ -310,37 +344,46 @@ function pasteClean(event) {
 }
 
 /**
- * The engine takes minutes to merge a long line of changing looks into the one at the caret. So it inserts a mark in the
- * place of the first line, and the line goes into the mark; undoing takes both.
+ * The engine takes minutes for a long line of changing looks, and for thousands of paragraphs. So it inserts marks in their
+ * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
 function insertHtml(html) {
     const isBlock = node => /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
-    const mostNodes = 50;
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
+    const kept = [];
+    const setAside = (first, isEnd, name) => {
+        const nodes = [];
+        for (let node = first; node && !isEnd(node); node = node.nextSibling)
+            nodes.push(node);
+        if (nodes.length < mostAtOnce)
+            return;
+        const mark = page.createElement(name);
+        mark.id = `pasted${kept.length}`;
+        mark.textContent = "-";
+        first.before(mark);
+        const content = page.createDocumentFragment();
+        nodes.forEach(node => content.append(node));
+        kept.push([mark.id, content]);
+    };
+    let text = page.body;
+    while (text.childElementCount === 1 && text.firstElementChild.nodeName === "DIV")
+        text = text.firstElementChild;
+    const paragraphs = [...text.children].filter(isBlock);
+    setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
     while (isBlock(start.firstChild))
         start = start.firstChild;
-    const line = [];
-    for (let node = start.firstChild; node && !isBlock(node); node = node.nextSibling)
-        line.push(node);
-    if (line.length < mostNodes) {
-        document.execCommand("insertHTML", false, page.body.innerHTML);
-        return;
-    }
-    const mark = page.createElement("a");
-    mark.id = "pastedLine";
-    mark.textContent = "-";
-    line[0].before(mark);
-    const content = page.createDocumentFragment();
-    content.append(...line);
+    setAside(start.firstChild, isBlock, "a");
     document.execCommand("insertHTML", false, page.body.innerHTML);
-    const place = document.getElementById(mark.id);
-    const isAtCaret = place.contains(document.getSelection().focusNode);
-    place.replaceChildren(content);
-    place.removeAttribute("id");
-    if (isAtCaret) {
-        document.getSelection().selectAllChildren(place);
-        document.getSelection().collapseToEnd();
+    for (const [id, content] of kept) {
+        const place = document.getElementById(id);
+        const isAtCaret = place.contains(document.getSelection().focusNode);
+        place.replaceChildren(content);
+        place.removeAttribute("id");
+        if (isAtCaret) {
+            document.getSelection().selectAllChildren(place);
+            document.getSelection().collapseToEnd();
+        }
     }
 }
 

@@ -26,6 +26,8 @@ private slots:
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
     void aLongLineIsPastedAndUndone();
+    void manyLinesArePastedAndUndone_data();
+    void manyLinesArePastedAndUndone();
     void writingGoesOnInSight();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
@@ -215,6 +217,54 @@ void HtmlEditingTest::aLongLineIsPastedAndUndone()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void HtmlEditingTest::manyLinesArePastedAndUndone_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::newRow("in a paragraph") << "<p>God </p><p>Peace</p>";
+    QTest::newRow("without one") << "God ";
+    QTest::newRow("with looks") << "<p align=\"center\"><b>God </b></p>";
+    QTest::newRow("in a list") << "<ul><li>God </li><li>Peace</li></ul>";
+    QTest::newRow("in a table") << "<table><tbody><tr><td>God </td><td>Peace</td></tr></tbody></table>";
+    QTest::newRow("in a heading") << "<h2>God </h2>";
+}
+
+/// The engine alone would take minutes.
+void HtmlEditingTest::manyLinesArePastedAndUndone()
+{
+    QFETCH(QString, text);
+    constexpr int count = 3000;
+    QString lines;
+    for (int i = 0; i < count; ++i)
+        lines += QStringLiteral("\nline %1  <b>").arg(i);
+    lines.remove(0, 1);
+    const auto words = [this] { return evaluate(*m_view, "getTextElement().innerText").toString().simplified(); };
+    for (const bool isHtml : {false, true}) {
+        m_editing->ShowText(text);
+        QVERIFY(m_editing->Settle());
+        const QString before = words();
+        evaluate(*m_view, "{ const walker = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);"
+                          "document.getSelection().collapse(walker.nextNode(), 3); }");
+        auto* const data = new QMimeData;
+        if (isHtml)
+            data->setHtml("<p>" + lines.toHtmlEscaped().replace('\n', "</p><p>") + "</p>");
+        else
+            data->setText(lines);
+        QApplication::clipboard()->setMimeData(data);
+        m_editing->Execute("paste");
+        QTRY_VERIFY((m_editing->Settle(), m_editing->IsModified()));
+        type("x");
+        QCOMPARE(words().left(30), QString("Godline 0 <b> line 1 <b> line 2 <b>").left(30));
+        const QString all = words();
+        QCOMPARE(all.count("line "), count);
+        QVERIFY(all.contains("line 2999 <b>x"));
+        QCOMPARE(all.contains("Peace"), text.contains("Peace"));
+        for (int i = 0; i < 2; ++i)
+            m_editing->Execute("undo");
+        QVERIFY(m_editing->Settle());
+        QCOMPARE(words(), before);
+    }
 }
 
 void HtmlEditingTest::writingGoesOnInSight()
