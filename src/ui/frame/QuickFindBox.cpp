@@ -47,9 +47,8 @@ QuickFindBox::QuickFindBox(Commands& commands)
 
 void QuickFindBox::addCommands(Commands& commands)
 {
-    const QAction* const go = commands.add(quickFindCommand, icon(QStringLiteral("bcv-finder")), tr("Find reference"),
-                                           {[this] { startTyping(goTo); }}, Qt::CTRL | Qt::Key_L);
-    setToolTip(go->toolTip());
+    commands.add(quickFindCommand, icon(QStringLiteral("bcv-finder")), tr("Find reference"),
+                 {[this] { startTyping(goTo); }}, Qt::CTRL | Qt::Key_L);
     commands.add(findInBookCommand, icon(QStringLiteral("search")), tr("Find in Book"),
                  {[this] { startTyping(searchBook); }}, QKeySequence::Find);
     const auto addOption = [&](int id, const QString& text, bool& option) {
@@ -65,6 +64,8 @@ void QuickFindBox::setPurpose(Purpose purpose)
     m_purpose = purpose;
     m_purposeButton->setIcon(icon(purpose == goTo ? QStringLiteral("bcv-finder") : QStringLiteral("search")));
     lineEdit()->setPlaceholderText(purpose == goTo ? tr("Go to: John 3:16") : tr("Search in this book"));
+    setToolTip(purpose == goTo ? tr("Find reference") : tr("Find in Book"));
+    setAccessibleDescription(toolTip()); // heard at once
 }
 
 void QuickFindBox::startTyping(Purpose purpose)

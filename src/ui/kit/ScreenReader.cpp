@@ -30,9 +30,13 @@ QAccessibleInterface* findRow(QAbstractItemView& view)
 
 void tellFocus(QAccessibleInterface* part, const Tell& tell)
 {
+    // The engine learns later what its page is called.
+    while (part && part->role() == QAccessible::WebDocument && part->text(QAccessible::Name).isEmpty())
+        part = part->parent();
     if (!part)
         return;
-    tell(QAccessibleEvent(part, QAccessible::NameChanged)); // they keep names that they heard
+    for (const auto type : {QAccessible::NameChanged, QAccessible::DescriptionChanged}) // they keep what they heard
+        tell(QAccessibleEvent(part, type));
     tell(QAccessibleEvent(part, QAccessible::Focus));
 }
 
@@ -84,9 +88,7 @@ QAccessibleInterface* findInPage(QWidget* canvas)
     if (!drawn || !drawn->text(QAccessible::Name).isEmpty() || !whole)
         return nullptr;
     QAccessibleInterface* const part = whole->focusChild();
-    const bool isNameless =
-        !part || (part->role() == QAccessible::WebDocument && part->text(QAccessible::Name).isEmpty());
-    return isNameless ? whole : part;
+    return part ? part : whole;
 }
 
 /// A page that loads takes the keys for itself, wherever they are.
