@@ -1,8 +1,8 @@
 #include "app/Notices.h"
 
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 
-#include <QAccessible>
 #include <QTimer>
 
 namespace lm
@@ -44,8 +44,8 @@ void Notices::show(Keys keys)
     message->show();
     if (keys == Keys::come)
         message->activateWindow();
-    QAccessibleEvent alert(message, QAccessible::Alert);
-    QAccessible::updateAccessibility(&alert);
+    else // once the dialog in which it happened has gone
+        QTimer::singleShot(500, message, [message] { sayNow(*message); });
 }
 
 } // namespace lm

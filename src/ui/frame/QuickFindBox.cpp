@@ -65,7 +65,6 @@ void QuickFindBox::setPurpose(Purpose purpose)
     m_purposeButton->setIcon(icon(purpose == goTo ? QStringLiteral("bcv-finder") : QStringLiteral("search")));
     lineEdit()->setPlaceholderText(purpose == goTo ? tr("Go to: John 3:16") : tr("Search in this book"));
     setToolTip(purpose == goTo ? tr("Find reference") : tr("Find in Book"));
-    setAccessibleDescription(toolTip()); // heard at once
 }
 
 void QuickFindBox::startTyping(Purpose purpose)

@@ -1,6 +1,7 @@
 #include "kit/ProblemLine.h"
 
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 
 using namespace lm;
@@ -26,16 +27,13 @@ ProblemLine::ProblemLine(QWidget* parent)
 
 void ProblemLine::tell(const QString& problem)
 {
+    const bool isNew = !problem.isEmpty() && problem != m_text->text();
     m_text->ensurePolished(); // a hidden text has another font
     m_text->setText(problem);
     m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
     setVisible(!problem.isEmpty());
-    // Screen readers say what is new about the field that has the keys.
-    if (m_field)
-        m_field->setAccessibleDescription({});
-    m_field = problem.isEmpty() ? nullptr : window()->focusWidget();
-    if (m_field)
-        m_field->setAccessibleDescription(problem);
+    if (isNew)
+        sayNow(*m_text);
 }
 
 void ProblemLine::resizeEvent(QResizeEvent* event)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QWidget>
 
 class QLabel;
@@ -23,7 +22,6 @@ protected:
 
 private:
     QLabel* m_text;
-    QPointer<QWidget> m_field;
 };
 
 } // namespace lm

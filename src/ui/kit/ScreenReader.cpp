@@ -30,11 +30,14 @@ QAccessibleInterface* findRow(QAbstractItemView& view)
 
 void tellFocus(QAccessibleInterface* part, const Tell& tell)
 {
-    // The engine learns later what its page is called.
-    while (part && part->role() == QAccessible::WebDocument && part->text(QAccessible::Name).isEmpty())
-        part = part->parent();
     if (!part)
         return;
+    if (part->role() == QAccessible::WebDocument) {
+        // The window around it knows first what it is called. They say nothing twice without something else between.
+        tellFocus(part->parent(), tell);
+        if (part->text(QAccessible::Name).isEmpty())
+            return;
+    }
     for (const auto type : {QAccessible::NameChanged, QAccessible::DescriptionChanged}) // they keep what they heard
         tell(QAccessibleEvent(part, type));
     tell(QAccessibleEvent(part, QAccessible::Focus));
@@ -158,6 +161,12 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         break;
     }
     tell(std::move(event));
+}
+
+void lm::sayNow(QWidget& text)
+{
+    QAccessibleEvent focus(&text, QAccessible::Focus);
+    QAccessible::updateAccessibility(&focus);
 }
 
 void lm::changeTitle(QWidget& window, const QString& title)

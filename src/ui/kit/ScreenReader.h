@@ -16,7 +16,10 @@ void helpScreenReaders();
 /// What they are told in place of an event of Qt.
 void correctSpeech(QAccessibleEvent& event, const std::function<void(QAccessibleEvent&&)>& tell);
 
-/// The title of a window that changes while it is read: they say it.
+/// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
+void sayNow(QWidget& text);
+
+/// Of a window that stays; they would go on calling it by its first title.
 void changeTitle(QWidget& window, const QString& title);
 
 } // namespace lm
