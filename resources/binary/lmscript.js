@@ -106,8 +106,10 @@ function leaveSelection(verse) {
         document.getSelection().removeAllRanges();
 }
 
-/** His next link is the first one there. */
+/** His next link is the first one there. Who writes goes on writing. */
 function leaveLink(anchor) {
+    if (document.activeElement?.isContentEditable)
+        return;
     anchor.tabIndex = -1;
     anchor.focus({ preventScroll: true });
     anchor.blur();
