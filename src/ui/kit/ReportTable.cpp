@@ -128,7 +128,8 @@ void ReportTable::fitColumns()
         left -= fitting.back();
     }
     // Nor may it cut the last one, where dates stand: the widest ones give way.
-    for (int missing = std::min(sizeHintForColumn(last), most) - left; missing > 0 && last > 0; --missing)
+    const int lastWanted = std::max(sizeHintForColumn(last), header()->sectionSizeHint(last));
+    for (int missing = std::min(lastWanted, most) - left; missing > 0 && last > 0; --missing)
         --*std::ranges::max_element(fitting);
     for (int column = 0; column < last; ++column)
         setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));

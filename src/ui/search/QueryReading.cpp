@@ -158,9 +158,20 @@ QString readOut(const CLMSearchParams& request)
     return parts.join(QStringLiteral("; "));
 }
 
+CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library)
+{
+    const auto hasPassages = [&library](BookId id) {
+        const LMLibrary::BookPtr book = FindLibraryBook(library, std::int32_t(id));
+        return !book || book->CATEGORY == ebcBibles;
+    };
+    if (!request.books.empty() && std::ranges::none_of(request.books, hasPassages))
+        request.range.clear();
+    return request;
+}
+
 QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library)
 {
-    QStringList places{readOutRange(request), readOutBook(request, library)};
+    QStringList places{readOutRange(asSearched(request, library)), readOutBook(request, library)};
     if (!request.within.isEmpty())
         places = {tr("in \"%1\"").arg(request.within)};
     else if (request.origin == SearchOrigin::NoteDialog)

@@ -19,6 +19,9 @@ QString findForeignWord(const CLMSearchExpression& expression);
 /// in the New Testament". Empty while the request has an error. A prepared one is expected.
 QString readOut(const CLMSearchParams& request);
 
+/// Without the chosen passages where no Bible was searched: in other books they don't count.
+CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library);
+
 /// How the name of a search goes on behind its query, such as " in annotations", so that searches for the same words
 /// can be told apart. Empty for all of the reader's Bible, and for several books.
 QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library);

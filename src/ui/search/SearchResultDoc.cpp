@@ -163,7 +163,7 @@ void CLMSearchResultDoc::ShowTitle()
     const QString place = readOutPlace(request, m_services.library);
     m_caption = query.isEmpty() ? QString() : u'"' + query + u'"' + place;
     SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query) + place);
-    m_reading->tell(request);
+    m_reading->tell(asSearched(request, m_services.library));
 }
 
 void CLMSearchResultDoc::AddBook(BookId book)

@@ -9,6 +9,7 @@
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "searchui/BookSearchDialog.h"
+#include "searchui/QueryReading.h"
 #include "searchui/SearchDialog.h"
 #include "searchui/SearchPane.h"
 #include "searchui/SearchResultDoc.h"
@@ -171,6 +172,16 @@ private slots:
 
         SearchWord("grace", {lost});
         QTRY_VERIFY(pageShows(GetActiveDocument(), "A book that is gone was not searched"));
+    }
+
+    void passagesAreNamedWhereTheyCount()
+    {
+        CLMSearchParams request("Romans 8");
+        const auto place = [&request] { return readOutPlace(request, *services().m_library); };
+        request.books = {kingJames, henry};
+        QVERIFY(place().contains("Romans 8"));
+        request.books = {henry};
+        QVERIFY(!place().contains("Romans 8"));
     }
 
     void aSavedSearchComesBack()
