@@ -313,7 +313,8 @@ function linesToHtml(text) {
         return "";
     const caret = document.getSelection().getRangeAt(0);
     let place = caret.startContainer;
-    for (let next = place.childNodes[caret.startOffset] ?? place.lastChild; next?.firstChild; next = next.firstChild)
+    let next = place.childNodes[caret.startOffset] ?? place.lastChild;
+    for (; next?.firstChild; next = next.firstChild)
         place = next;
     const around = (place.closest ? place : place.parentNode).closest("p");
     const paragraph = around && editedText.contains(around) ? around.cloneNode()

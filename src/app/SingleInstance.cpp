@@ -33,6 +33,8 @@ QString socketFolder(const QString& data)
            QString::fromLatin1(name.toHex().first(12));
 }
 
+const QString socketName = QStringLiteral("/socket");
+
 /// Where the running program listens; empty until it does.
 struct Address {
     QString socket;
@@ -45,7 +47,9 @@ struct Address {
             socket = QString::fromUtf8(lines.front());
             computer = lines.value(1);
         } catch (const lm::FileError&) {
-            // Nobody listens.
+            // Nobody listens, or the disk was too full for the file. Then the place is the usual one.
+            socket = socketFolder(QFileInfo(file).path()) + socketName;
+            computer = QSysInfo::bootUniqueId();
         }
     }
 
@@ -120,14 +124,14 @@ void CSingleInstance::Listen()
     // The system takes 107 letters for the name of a socket, however deep its folder lies. All programs of the user
     // know this name, whatever folder is theirs.
     const QString socket =
-        QStringLiteral("/proc/%1/fd/%2/socket").arg(QCoreApplication::applicationPid()).arg(m_place->handle());
+        QStringLiteral("/proc/%1/fd/%2").arg(QCoreApplication::applicationPid()).arg(m_place->handle()) + socketName;
     // One that was killed leaves its socket behind.
     QLocalServer::removeServer(socket);
     try {
         if (m_server.listen(socket))
             lm::writeFile(m_address, socket.toUtf8() + '\n' + QSysInfo::bootUniqueId());
     } catch (const lm::FileError&) {
-        // Later starts can't hand anything over, and say so.
+        // Later starts look in the usual place.
     }
 }
 

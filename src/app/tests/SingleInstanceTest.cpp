@@ -17,6 +17,7 @@ private slots:
     void startsAtTheSameMomentAllArrive();
     void eachHasItsOwnUserData();
     void nobodyWaitsForAnotherComputer();
+    void startsMeetWithoutRoomOnTheDisk();
 
 private:
     /// What comes of starts that are made while the running program goes about its work.
@@ -115,6 +116,22 @@ void SingleInstanceTest::nobodyWaitsForAnotherComputer()
     QVERIFY(here.Create(data.path(), {}));
     QVERIFY(!here.GetProblem().isEmpty());
     QVERIFY(time.elapsed() < 10'000);
+}
+
+void SingleInstanceTest::startsMeetWithoutRoomOnTheDisk()
+{
+    const QTemporaryDir data;
+    const QTemporaryDir sockets;
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(sockets.path()));
+    QVERIFY(QDir(data.path()).mkdir("running")); // so that no file can be written there
+    CSingleInstance running;
+    QVERIFY(running.Create(data.path(), {}));
+    QSignalSpy arrived(&running, &CSingleInstance::secondInstance);
+    running.Listen();
+    std::thread other([&] { CSingleInstance().Create(data.path(), {"kjv.zid"}); });
+    const bool hasArrived = arrived.wait(10'000);
+    other.join();
+    QVERIFY(hasArrived);
 }
 
 QTEST_GUILESS_MAIN(SingleInstanceTest)
