@@ -7,11 +7,15 @@
 
 #include <QApplication>
 #include <QDropEvent>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QResizeEvent>
 
 namespace lm
 {
+
+/// Since the mouse began to drag an item. A hand that slips while it clicks is faster than one that means it.
+static QElapsedTimer dragTime;
 
 static const CLMSettings& delivered()
 {
@@ -134,8 +138,10 @@ bool Tree::viewportEvent(QEvent* event)
 
 void Tree::startDrag(Qt::DropActions actions)
 {
-    if (canMove(currentItem()))
-        QTreeWidget::startDrag(actions);
+    if (!canMove(currentItem()))
+        return;
+    dragTime.start();
+    QTreeWidget::startDrag(actions);
 }
 
 void Tree::dragMoveEvent(QDragMoveEvent* event)
@@ -153,7 +159,8 @@ void Tree::dropEvent(QDropEvent* event)
     event->setDropAction(Qt::TargetMoveAction);
     event->accept();
     QTreeWidgetItem* const target = itemAt(event->position().toPoint());
-    if (event->source() == this && canDropOn(target, currentItem()))
+    const bool isSlip = !dragTime.hasExpired(QApplication::doubleClickInterval());
+    if (event->source() == this && !isSlip && canDropOn(target, currentItem()))
         move(target, currentItem());
 }
 

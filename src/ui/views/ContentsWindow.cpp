@@ -87,7 +87,8 @@ void ContentsWindow::placeContents()
 {
     const int least = leastContentsWidth();
     const int room = std::min(m_contentsWidth ? std::max(m_contentsWidth, least) : 0, width() / 3);
-    if (room < (m_isTOCWanted ? least : m_leastWidth)) {
+    const bool areNeeded = m_isTOCWanted || m_leastWidth;
+    if (areNeeded && room < std::max(least, m_leastWidth)) {
         if (m_panes->orientation() == Qt::Horizontal) {
             m_panes->setOrientation(Qt::Vertical);
             m_panes->setSizes({height() / 3, height() * 2 / 3});
