@@ -142,6 +142,9 @@ void Tree::startDrag(Qt::DropActions actions)
         return;
     dragTime.start();
     QTreeWidget::startDrag(actions);
+    // The mouse has marked it, and no click follows, wherever it was dropped.
+    if (currentItem())
+        emit itemChosen(currentItem());
 }
 
 void Tree::dragMoveEvent(QDragMoveEvent* event)

@@ -61,7 +61,10 @@ private slots:
 
     void aTreeTellsWhatTheReaderChose()
     {
-        Tree tree;
+        struct : Tree {
+            using Tree::startDrag;
+            bool canMove(const QTreeWidgetItem*) const override { return true; }
+        } tree;
         QTreeWidgetItem* const one = tree.addItem(nullptr, "one", TreeIcon::section);
         tree.addItem(nullptr, "two", TreeIcon::section);
         QStringList chosen;
@@ -73,6 +76,11 @@ private slots:
         QTest::keyClick(&tree, Qt::Key_Down);
         QTest::keyClick(&tree, Qt::Key_Return);
         QCOMPARE(chosen, QStringList({"one", "one", "two", "two"}));
+
+        tree.setCurrentItem(one); // as the mouse does before it drags
+        QTimer::singleShot(0, &tree, [&] { QTest::keyClick(&tree, Qt::Key_Escape); });
+        tree.startDrag(Qt::MoveAction);
+        QCOMPARE(chosen.mid(4), QStringList("one"));
     }
 
     void cleansMenuTexts_data()
