@@ -73,6 +73,16 @@ std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& transl
     return names;
 }
 
+std::vector<std::string> Bookshelf::openTranslations() const
+{
+    std::vector<std::string> translations;
+    for (const BookId id : m_books.GetOpenBooks())
+        if (const LMLibrary::BookPtr book = m_library.FindBook(id);
+            book && book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty())
+            translations.push_back(book->TRANSLATION.toStdString());
+    return translations;
+}
+
 std::string Bookshelf::defaultTranslation() const
 {
     // The book itself may be missing, on a disk that isn't there today. Passages are typed all the same.

@@ -6,7 +6,9 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <set>
 #include <span>
 
@@ -267,15 +269,18 @@ QString lettersOf(const QString& name)
     return lm::wordKey(QString(name).remove(u' '), {});
 }
 
-/// The books that the contents of the Bible call so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short
-/// for "Hechos": behind the first letter come consonants only, since "las" is a word.
-std::set<std::uint32_t> findInContents(const QString& typed, const std::string& bible)
+/// Shorter beginnings of names are words as well.
+constexpr int leastLength = 3;
+
+/// The books that are called so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short for "Hechos": behind
+/// the first letter come consonants only, since "las" is a word.
+std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::BookLookup::BookName>& titles)
 {
     static const QRegularExpression vowelBehind("\\pL.*[aeiou]"), between("(?<=\\pL)(?=\\pL)");
     const QRegularExpression shortened('^' + QString(typed).replace(between, ".*"));
     const bool isShort = !typed.contains(vowelBehind);
     std::set<std::uint32_t> fitting, shortFor;
-    for (const auto& [book, title] : lm::BookLookup::current().bookNames(bible)) {
+    for (const auto& [book, title] : titles) {
         const QString letters = lettersOf(title);
         const bool isNumbered = title.front().isDigit();
         if (letters.startsWith(typed) || (!isNumbered && lettersOf(title.section(u' ', -1)).startsWith(typed)))
@@ -286,11 +291,24 @@ std::set<std::uint32_t> findInContents(const QString& typed, const std::string& 
     return fitting.empty() ? shortFor : fitting;
 }
 
-/// "Philip" and "Revelations" fit one book only. Shorter beginnings are words as well. The reader may also call books
-/// as his Bibles do.
+/// The books that the contents of the Bible call so. Where they say "San Mateo", "San Lucas" and "Juan", the last is
+/// "San Juan" too.
+std::set<std::uint32_t> findInContents(const QString& name, const std::string& bible)
+{
+    const auto titles = lm::BookLookup::current().bookNames(bible);
+    const std::set<std::uint32_t> fitting = findTitle(lettersOf(name), titles);
+    const QString honour = lettersOf(name.section(u' ', 0, 0)), rest = lettersOf(name.section(u' ', 1));
+    if (!fitting.empty() || rest.size() < leastLength || name.front().isDigit())
+        return fitting;
+    const auto hasHonour = [&](const lm::BookLookup::BookName& title) {
+        return title.name.contains(u' ') && lettersOf(title.name.section(u' ', 0, 0)) == honour;
+    };
+    return std::ranges::count_if(titles, hasHonour) > 1 ? findTitle(rest, titles) : fitting;
+}
+
+/// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
-    constexpr int leastLength = 3;
     if (name.size() < leastLength || map.FindBookNumber(name.toStdString(), translation))
         return name;
     const QString typed = lettersOf(name);
@@ -300,9 +318,12 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
         if (letters.startsWith(typed) || letters + u's' == typed)
             fitting.insert(book.number);
     }
-    for (const std::string& bible : {translation, lm::BookLookup::current().defaultTranslation()})
+    const lm::BookLookup& books = lm::BookLookup::current();
+    std::vector<std::string> bibles{translation, books.defaultTranslation()};
+    std::ranges::copy(books.openTranslations(), std::back_inserter(bibles));
+    for (const std::string& bible : bibles)
         if (fitting.empty())
-            fitting = findInContents(typed, bible);
+            fitting = findInContents(name, bible);
     const auto names =
         fitting.size() == 1 ? map.GetBookNames(translation, *fitting.begin()) : std::vector<std::string>();
     return names.empty() ? name : QString::fromStdString(names.front());

@@ -22,11 +22,15 @@ QString text(const std::vector<BCVRange>& ranges)
     return texts.join(", ");
 }
 
-/// The default Bible is Spanish.
+/// A Spanish Bible, which is the default one or only open.
 class ReinaValera : public lm::BookLookup
 {
 public:
-    ReinaValera() { setCurrent(this); }
+    explicit ReinaValera(bool isDefault)
+        : m_isDefault(isDefault)
+    {
+        setCurrent(this);
+    }
     ~ReinaValera() override { setCurrent(nullptr); }
 
     QString folder(lm::BookId) const override { return {}; }
@@ -34,19 +38,19 @@ public:
     std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
     std::vector<BookName> bookNames(const std::string& translation) const override
     {
-        return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},
-                                                               {22, "Cantar de los Cantares"},
-                                                               {25, "Lamentaciones"},
-                                                               {32, "Jonás"},
-                                                               {40, "San Mateo"},
-                                                               {43, "San Juan"},
-                                                               {44, "Hechos"},
-                                                               {46, "1 Corintios"},
-                                                               {52, "1 Tesalonicenses"},
+        return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},          {22, "Cantar de los Cantares"},
+                                                               {25, "Lamentaciones"}, {32, "Jonás"},
+                                                               {40, "San Mateo"},     {42, "San Lucas"},
+                                                               {43, "Juan"},          {44, "Hechos"},
+                                                               {46, "1 Corintios"},   {52, "1 Tesalonicenses"},
                                                                {62, "1 Juan"}}
                                        : std::vector<BookName>();
     }
-    std::string defaultTranslation() const override { return "RV1909"; }
+    std::vector<std::string> openTranslations() const override { return {"KJV", "RV1909"}; }
+    std::string defaultTranslation() const override { return m_isDefault ? "RV1909" : "KJV"; }
+
+private:
+    const bool m_isDefault;
 };
 
 } // namespace
@@ -218,16 +222,22 @@ private slots:
         row("Josué1:9", "6 1:9");
         row("Juan 3:16; San Mateo 5:3; Matt 6", "43 3:16, 40 5:3, 40 6:0");
         row("Cantares 2:1; Hch 8:37; 1 Ts 4:16", "22 2:1, 44 8:37, 52 4:16");
+        row("San Juan 3:16; san lucas 6:20", "43 3:16, 42 6:20");
+        row("1 Mateo 5:3", "nothing");
+        row("cantar Juan 3:16", "nothing");
         row("las 3:15", "nothing");
+        row("a las 3:15", "nothing");
         row("Jo 3", "nothing");
         row("Pedro 3", "nothing");
     }
     void booksAreCalledAsInTheReadersBibles()
     {
-        const ReinaValera library;
-        for (const char* translation : {"RV1909", "KJV"}) {
-            const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, translation);
-            QTEST(ranges ? text(*ranges) : "nothing", "passages");
+        for (const bool isDefault : {true, false}) {
+            const ReinaValera library(isDefault);
+            for (const char* translation : {"RV1909", "KJV"}) {
+                const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, translation);
+                QTEST(ranges ? text(*ranges) : "nothing", "passages");
+            }
         }
     }
 
