@@ -379,6 +379,102 @@ function scrollToAnchor(name) {
     watchDestination();
 }
 
+// ---- Where the reader is
+
+function isBible() {
+    return document.body.className === "bible";
+}
+
+function getTop(element) {
+    return element.getBoundingClientRect().top + window.scrollY;
+}
+
+// The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
+// it for the next time that the page is shown. Empty at the top of the page.
+let readingPlace = "";
+let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
+let scrollingEnds = 0;
+let isPrinting = false;
+let shownWidth = 0;
+
+/** Windows are squeezed to nothing while others find their places or have the room. Nobody reads there. */
+function isFolded() {
+    return !window.innerWidth || window.innerHeight < 10;
+}
+
+/** Pages hear later that their lines are others. */
+function isChangingWidth() {
+    return isFolded() || window.innerWidth !== shownWidth;
+}
+
+function noteReadingPlace() {
+    if (isPrinting || isChangingWidth() || Math.abs(window.scrollY - placedAt) < 1)
+        return;
+    placedAt = -1;
+    const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
+    const word = window.scrollY > 0 ? findWord(isInSight) : 0;
+    const range = getWordRange(word);
+    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
+    clearTimeout(scrollingEnds);
+    scrollingEnds = setTimeout(() => {
+        if (isChangingWidth())
+            return;
+        if (isBible())
+            keepMarkerInSight();
+        external.ReadingPlaceChanged(readingPlace);
+    }, 100);
+}
+
+function goToReadingPlace(place) {
+    const [word, distance] = place.split(",").map(Number);
+    const range = getWordRange(word);
+    if (range)
+        window.scrollTo(0, Math.round(getTop(range) - distance));
+}
+
+/** To where the reader was. Only he makes another place of it: else he would be a line further up after each start. */
+function returnToReadingPlace() {
+    goToReadingPlace(readingPlace);
+    if (isBible() && last >= 0 && !isMarkerInSight())
+        uncoverCurrentVerse();
+    placedAt = window.scrollY;
+}
+
+function beforeprint() {
+    isPrinting = true;
+}
+
+/** The paper had other lines than the window. */
+function afterprint() {
+    isPrinting = false;
+    window.keepReadingPlace();
+}
+
+/** Each kind of page has its own keepReadingPlace(), for when its lines have changed. */
+function watchReadingPlace() {
+    shownWidth = window.innerWidth;
+    window.addEventListener("resize", window.keepReadingPlace);
+    window.addEventListener("scroll", noteReadingPlace, { passive: true });
+    window.addEventListener("beforeprint", beforeprint);
+    window.addEventListener("afterprint", afterprint);
+}
+
+function keepPlaceInReading() {
+    if (isPrinting || isFolded())
+        return;
+    shownWidth = window.innerWidth;
+    if (readingPlace)
+        returnToReadingPlace();
+}
+
+/** A reading has neither verses nor marks, but a place that the reader comes back to. */
+function beginReading(place) {
+    readingPlace = place;
+    window.keepReadingPlace = keepPlaceInReading;
+    watchReadingPlace();
+    keepPlaceInReading();
+}
+
 // ---- What the reader does
 
 const pointer = { x: 0, y: 0, rest: 0 };

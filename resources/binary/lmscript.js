@@ -9,10 +9,6 @@ const bookView = document.getElementById("BookView");
 const endOfText = document.getElementById("endofbody");
 let LoadTime = 0;
 
-function isBible() {
-    return document.body.className === "bible";
-}
-
 // ---- Verses. The current one has the marker; the wheel and clicks on verse numbers move it.
 
 let anchors = [];
@@ -22,10 +18,6 @@ let last = -1;
 function findAnchors() {
     anchors = [...bookView.querySelectorAll("a[name]")];
     verses = anchors.map(anchor => parseInt(anchor.textContent, 10) || parseInt(anchor.name, 10) || 0);
-}
-
-function getTop(element) {
-    return element.getBoundingClientRect().top + window.scrollY;
 }
 
 /** The anchor's name in the book, by which the program knows the verse. */
@@ -466,57 +458,6 @@ function onWindowResize() {
     calcAnnotationYPositions();
 }
 
-// The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
-// it for the next time that the page is shown. Empty at the top of the page.
-let readingPlace = "";
-let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
-let scrollingEnds = 0;
-let isPrinting = false;
-let shownWidth = window.innerWidth;
-
-/** Windows are squeezed to nothing while others find their places or have the room. Nobody reads there. */
-function isFolded() {
-    return !window.innerWidth || window.innerHeight < 10;
-}
-
-/** Pages hear later that their lines are others. */
-function isChangingWidth() {
-    return isFolded() || window.innerWidth !== shownWidth;
-}
-
-function noteReadingPlace() {
-    if (isPrinting || isChangingWidth() || Math.abs(window.scrollY - placedAt) < 1)
-        return;
-    placedAt = -1;
-    const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
-    const word = window.scrollY > 0 ? findWord(isInSight) : 0;
-    const range = getWordRange(word);
-    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
-    clearTimeout(scrollingEnds);
-    scrollingEnds = setTimeout(() => {
-        if (isChangingWidth())
-            return;
-        if (isBible())
-            keepMarkerInSight();
-        external.ReadingPlaceChanged(readingPlace);
-    }, 100);
-}
-
-function goToReadingPlace(place) {
-    const [word, distance] = place.split(",").map(Number);
-    const range = getWordRange(word);
-    if (range)
-        window.scrollTo(0, Math.round(getTop(range) - distance));
-}
-
-/** To where the reader was. Only he makes another place of it: else he would be a line further up after each start. */
-function returnToReadingPlace() {
-    goToReadingPlace(readingPlace);
-    if (isBible() && last >= 0 && !isMarkerInSight())
-        uncoverCurrentVerse();
-    placedAt = window.scrollY;
-}
-
 /** A font that arrives late changes the lines. */
 function onTextResize() {
     onWindowResize();
@@ -547,16 +488,6 @@ function uncoverCurrentVerse() {
         window.scrollBy(0, Math.max(0, Math.min(bottom - window.innerHeight, top)));
     else if (top < 0 && GetCurrentAnchorBottom() !== last) // the next one would become the current verse
         window.scrollBy(0, Math.floor(top));
-}
-
-function beforeprint() {
-    isPrinting = true;
-}
-
-/** The paper had other lines than the window. */
-function afterprint() {
-    isPrinting = false;
-    keepReadingPlace();
 }
 
 function OnLoadBody(state = external.GetPageState()) {
@@ -604,10 +535,7 @@ function showBookText(state) {
 }
 
 history.scrollRestoration = "manual";
-window.addEventListener("resize", keepReadingPlace);
-window.addEventListener("scroll", noteReadingPlace, { passive: true });
-window.addEventListener("beforeprint", beforeprint);
-window.addEventListener("afterprint", afterprint);
+watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", beginSelection);
 window.addEventListener("DOMContentLoaded", () => {

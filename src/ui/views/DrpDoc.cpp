@@ -21,14 +21,37 @@ using namespace lm;
 static constexpr int scheduleWidth = 250;
 static constexpr int leastScheduleWidth = 150;
 
+// --- the text
+
+ReadingPage::ReadingPage()
+{
+    connect(this, &QWebEngineView::loadFinished, this, [this] {
+        const std::size_t end = m_place.find(' ');
+        const bool isHere = end != std::string::npos && m_place.substr(end + 1) == GetURL();
+        CallPageScript("beginReading", {isHere ? QString::fromStdString(m_place.substr(0, end)) : QString()});
+    });
+}
+
+void ReadingPage::Navigate(const std::string& url)
+{
+    m_place.clear();
+    CLMHtmlView::Navigate(url);
+}
+
+void ReadingPage::ReadingPlaceChanged(const std::string& place)
+{
+    if (!IsLoading())
+        m_place = place + ' ' + GetURL();
+}
+
 // --- the window
 
 ReadingPlanWindow::ReadingPlanWindow(LM::CLMGlobalObjects& services)
-    : ReadingPlanWindow(new CLMDrpTree(services), new CLMHtmlView)
+    : ReadingPlanWindow(new CLMDrpTree(services), new ReadingPage)
 {
 }
 
-ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, CLMHtmlView* page)
+ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, ReadingPage* page)
     : ContentsWindow(schedule, page, scheduleWidth)
     , m_schedule(schedule)
     , m_page(page)

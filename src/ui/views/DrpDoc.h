@@ -13,20 +13,38 @@ class CLMGlobalObjects;
 namespace lm
 {
 
+/// The text of a reading. Shown again, it has the same lines in sight.
+class ReadingPage : public CLMHtmlView
+{
+public:
+    ReadingPage();
+
+    void Navigate(const std::string& url) override;
+    void ReadingPlaceChanged(const std::string& place) override;
+    std::string GetReadingPlace() override { return m_place; }
+    void SetReadingPlace(std::string place) { m_place = std::move(place); }
+
+private:
+    std::string m_place; ///< with the address of its reading: on another day there is another one
+};
+
 /// The window of a reading plan: a tool bar, the schedule at the left, and the reading.
 class ReadingPlanWindow : public ContentsWindow
 {
 public:
     explicit ReadingPlanWindow(LM::CLMGlobalObjects& services);
 
-    CLMHtmlView* page() const { return m_page; }
+    ReadingPage* page() const { return m_page; }
     CLMDrpTree* schedule() const { return m_schedule; }
 
+    void SetReadingPlace(const std::string& place) override { m_page->SetReadingPlace(place); }
+    std::string GetReadingPlace() const override { return m_page->GetReadingPlace(); }
+
 private:
-    ReadingPlanWindow(CLMDrpTree* schedule, CLMHtmlView* page);
+    ReadingPlanWindow(CLMDrpTree* schedule, ReadingPage* page);
 
     CLMDrpTree* m_schedule;
-    CLMHtmlView* m_page;
+    ReadingPage* m_page;
 };
 
 } // namespace lm

@@ -6,11 +6,13 @@
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
+#include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "views/DrpDoc.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace lm;
@@ -67,6 +69,35 @@ private slots:
         schedule->chooseItem(schedule->itemBelow(schedule->currentItem()));
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
+    }
+
+    void aReadingShownAgainHasTheSameLinesInSight()
+    {
+        ReadingPage page;
+        page.resize(500, 300);
+        page.show();
+        const auto top = [&page] { return qRound(page.page()->scrollPosition().y()); };
+        QString text;
+        for (int line = 0; line < 100; ++line)
+            text += QStringLiteral("<p>Line %1</p>").arg(line);
+        QSignalSpy loads(&page, &CLMHtmlView::loadFinished);
+        page.ShowPage(makePage(text.toStdString()));
+        QTRY_COMPARE(loads.size(), 1);
+        const std::string reading = page.GetURL();
+        page.page()->runJavaScript("window.scrollTo(0, 700)");
+        QTRY_VERIFY(!page.GetReadingPlace().empty());
+        const std::string place = page.GetReadingPlace();
+
+        page.ShowPage(makePage(text.toStdString()));
+        page.SetReadingPlace(place); // as if the next day had begun
+        QTRY_COMPARE(loads.size(), 2);
+        QTest::qWait(300);
+        QCOMPARE(top(), 0);
+
+        page.Navigate(reading);
+        page.SetReadingPlace(place);
+        QTRY_COMPARE(top(), 700);
+        QCOMPARE(page.GetReadingPlace(), place);
     }
 
     void withoutAPlanTheUserIsToldSo()
