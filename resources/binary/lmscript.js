@@ -249,8 +249,9 @@ function showPopup(element, title, date, text) {
     document.getElementById("bmtooltip").textContent = text;
     const popup = document.getElementById("popup");
     popup.style.top = getTop(element) + "px";
-    popup.style.left = element.getBoundingClientRect().left + 50 + "px";
     popup.style.display = "block";
+    const room = document.documentElement.clientWidth - popup.offsetWidth - 8;
+    popup.style.left = Math.min(element.getBoundingClientRect().left + 50, room) + "px";
 }
 
 function showBookmark(ribbon) {
