@@ -97,6 +97,9 @@ public:
     /// As the reader wants it, where there is room.
     virtual void SetTOCWidth(int) {}
     virtual int GetTOCWidth() const { return 0; }
+    /// Where it stands above the page.
+    virtual void SetTOCHeight(int) {}
+    virtual int GetTOCHeight() const { return 0; }
     virtual void SetNotesVisible(bool visible) = 0;
     virtual bool IsNotesVisible() const = 0;
     virtual void SetNotesHeight(int) {}

@@ -35,6 +35,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
     if (const auto* view = FindDocView<CLMLanternistView>(&document)) {
         entry.m_bTOCVisible = view->IsTOCVisible();
         entry.m_nTOCWidth = view->GetTOCWidth();
+        entry.m_nTOCHeight = view->GetTOCHeight();
         entry.m_bNotesVisible = view->IsNotesVisible();
         entry.m_nNotesHeight = view->GetNotesHeight();
         entry.m_strReadingPlace = view->GetReadingPlace();
@@ -69,6 +70,7 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
         view->SetTOCVisible(entry.m_bTOCVisible);
         if (entry.m_nTOCWidth > 0)
             view->SetTOCWidth(entry.m_nTOCWidth);
+        view->SetTOCHeight(entry.m_nTOCHeight);
         view->SetNotesHeight(entry.m_nNotesHeight);
         view->SetNotesVisible(entry.m_bNotesVisible);
     }

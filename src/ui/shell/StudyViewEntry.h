@@ -39,15 +39,17 @@ struct CLMStudyViewEntry {
     std::int32_t m_lBookId = 0;
     CLMWorkspaceInfo m_cWorkSpaceInfo;
     bool m_bTOCVisible = false;
-    std::int32_t m_nTOCWidth = 0; ///< 0 for the usual one
+    std::int32_t m_nTOCWidth = 0;  ///< 0 for the usual one
+    std::int32_t m_nTOCHeight = 0; ///< the same, where it stands above the page
     bool m_bNotesVisible = false;
     std::int32_t m_nNotesHeight = 0; ///< 0 for the usual one
-    bool m_bSyncable = false; ///< follows the passage
+    bool m_bSyncable = false;        ///< follows the passage
     bool m_bDocked = false;
     std::int32_t m_nDockId = 0;
     std::string m_strReadingPlace; ///< see CLMLanternistView
     bool m_bMissing = false;       ///< couldn't be opened the last time, and the user knows
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
-              m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing)
+              m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing,
+              m_nTOCHeight)
 };

@@ -37,6 +37,10 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) {
         if (m_panes->orientation() == Qt::Horizontal)
             m_contentsWidth = position;
+        else if (position)
+            m_contentsHeight = position;
+        else
+            m_isTOCWanted = false;
     });
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
 
@@ -76,6 +80,12 @@ void ContentsWindow::SetTOCWidth(int width)
     placeContents();
 }
 
+void ContentsWindow::SetTOCHeight(int height)
+{
+    m_contentsHeight = height;
+    placeContents();
+}
+
 void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
@@ -89,10 +99,10 @@ void ContentsWindow::placeContents()
     const int room = std::min(m_contentsWidth ? std::max(m_contentsWidth, least) : 0, width() / 3);
     const bool areNeeded = m_isTOCWanted || m_leastWidth;
     if (areNeeded && room < std::max(least, m_leastWidth)) {
-        if (m_panes->orientation() == Qt::Horizontal) {
-            m_panes->setOrientation(Qt::Vertical);
-            m_panes->setSizes({height() / 3, height() * 2 / 3});
-        }
+        const int high = m_panes->height();
+        const int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
+        m_panes->setOrientation(Qt::Vertical);
+        m_panes->setSizes({above, high - above});
         return;
     }
     m_isTOCWanted = false;

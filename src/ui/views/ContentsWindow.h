@@ -27,6 +27,8 @@ public:
     bool IsTOCVisible() const override { return m_isTOCVisible; }
     void SetTOCWidth(int width) override;
     int GetTOCWidth() const override { return m_contentsWidth; }
+    void SetTOCHeight(int height) override;
+    int GetTOCHeight() const override { return m_contentsHeight; }
     void SetNotesVisible(bool) override {}
     bool IsNotesVisible() const override { return false; }
 
@@ -40,7 +42,8 @@ private:
     QWidget* m_contents;
     QToolBar* m_toolBar;
     QSplitter* m_panes;
-    int m_contentsWidth; ///< as the user wants it, where there is room
+    int m_contentsWidth;      ///< as the user wants it, where there is room
+    int m_contentsHeight = 0; ///< the same where they are above the text; 0 for the usual one
     int m_leastWidth = 0;
     bool m_isTOCVisible = true;
     bool m_isTOCWanted = false; ///< the reader asked for it where it had made room

@@ -8,6 +8,7 @@
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
+#include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
@@ -46,6 +47,20 @@ private slots:
     {
         DeskTest::cleanup();
         m_folder.reset();
+    }
+
+    void contentsAboveTheTextKeepTheirHeight()
+    {
+        auto* const contents = new QWidget;
+        lm::ContentsWindow window(contents, new QWidget);
+        window.SetLeastContentsWidth(150);
+        window.SetTOCHeight(250);
+        window.resize(300, 600);
+        window.show();
+        QCOMPARE(contents->size(), QSize(300, 250));
+        window.resize(300, 700);
+        QCOMPARE(contents->height(), 250);
+        QCOMPARE(window.GetTOCHeight(), 250);
     }
 
     void whatIsWrittenIsKept()
