@@ -63,7 +63,7 @@ private slots:
         QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
         QTest::keyClicks(QApplication::focusWidget(), "t Dieu");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Ét Dieu"), patience);
-        QCOMPARE(noteText(*bible), "Ét Dieu");
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
     }
 
     void theLastLettersGoWhereTheyWereWritten()
@@ -71,9 +71,7 @@ private slots:
         CLMBookDoc* const bible = openAt("John 3:16");
         write(*bible, "For");
         const CLMBookLocation section = *bible->GetLocation();
-        // The page tells of them when the reader has gone on.
-        paneOf(*bible)->setFocus();
-        QTest::keyClicks(QApplication::focusWidget(), "ever");
+        write(*bible, "ever"); // the page tells of it when the reader has gone on
         QVERIFY(QuickFind("John 3:17"));
         QTRY_VERIFY_WITH_TIMEOUT(stored(section).contains("Forever"), patience);
         QVERIFY(stored(*bible).isEmpty());
@@ -201,18 +199,18 @@ private:
         return askNote(document, "document.body.innerText").toString().trimmed();
     }
 
-    /// At the caret; an empty text takes the whole note away.
+    /// By keys, as scripts of the test could come behind them; an empty text takes the whole note away.
     void write(const CLMBookDoc& document, const QString& text)
     {
         if (!paneOf(document))
             m_program->commands().run(lm::addNoteCommand);
         waitUntil([&] { return paneOf(document) && askNote(document, "Boolean(window.runEditorCommand)").toBool(); });
-        if (!text.isEmpty()) {
-            askNote(document, QString("document.execCommand('insertText', false, '%1')").arg(text));
-            return;
-        }
+        paneOf(document)->GetPage()->setFocus();
+        if (!text.isEmpty())
+            return QTest::keyClicks(QApplication::focusWidget(), text);
         waitUntil([&] { return !noteText(document).isEmpty(); });
-        askNote(document, "document.execCommand('selectAll'); document.execCommand('delete')");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete);
     }
 };
 
