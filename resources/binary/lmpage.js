@@ -395,7 +395,7 @@ let readingPlace = "";
 let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
 let scrollingEnds = 0;
 let isPrinting = false;
-let shownWidth = 0;
+let shownSize = "";
 
 /** Windows are squeezed to nothing while others find their places or have the room. Nobody reads there. */
 function isFolded() {
@@ -403,12 +403,12 @@ function isFolded() {
 }
 
 /** Pages hear later that their lines are others. */
-function isChangingWidth() {
-    return isFolded() || window.innerWidth !== shownWidth;
+function isChangingSize() {
+    return isFolded() || getWindowSize() !== shownSize;
 }
 
 function noteReadingPlace() {
-    if (isPrinting || isChangingWidth() || Math.abs(window.scrollY - placedAt) < 1)
+    if (isPrinting || isChangingSize() || Math.abs(window.scrollY - placedAt) < 1)
         return;
     placedAt = -1;
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
@@ -417,9 +417,7 @@ function noteReadingPlace() {
     readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
     clearTimeout(scrollingEnds);
     scrollingEnds = setTimeout(() => {
-        if (isChangingWidth())
-            return;
-        if (isBible())
+        if (isBible() && !isChangingSize())
             keepMarkerInSight();
         external.ReadingPlaceChanged(readingPlace);
     }, 100);
@@ -452,7 +450,7 @@ function afterprint() {
 
 /** Each kind of page has its own keepReadingPlace(), for when its lines have changed. */
 function watchReadingPlace() {
-    shownWidth = window.innerWidth;
+    shownSize = getWindowSize();
     window.addEventListener("resize", window.keepReadingPlace);
     window.addEventListener("scroll", noteReadingPlace, { passive: true });
     window.addEventListener("beforeprint", beforeprint);
@@ -462,7 +460,7 @@ function watchReadingPlace() {
 function keepPlaceInReading() {
     if (isPrinting || isFolded())
         return;
-    shownWidth = window.innerWidth;
+    shownSize = getWindowSize();
     if (readingPlace)
         returnToReadingPlace();
 }

@@ -470,7 +470,7 @@ function onTextResize() {
 function keepReadingPlace() {
     if (isPrinting || isFolded())
         return;
-    shownWidth = window.innerWidth;
+    shownSize = getWindowSize();
     onWindowResize();
     if (readingPlace)
         goToReadingPlace(readingPlace);
