@@ -93,7 +93,8 @@ void store(Connection& database, CLMSearchParams& request)
     for (const lm::SearchWish& wish : lm::searchWishes)
         wishes += request.*wish.wish ? ", 1" : ", 0";
     changeRows(database,
-               "insert into PARAM (" + requestColumns() + ", LASTTIME) values (?, ?, ?, ?, ?, ?, ?, ?" + wishes + ", ?)",
+               "insert into PARAM (" + requestColumns() + ", LASTTIME) values (?, ?, ?, ?, ?, ?, ?, ?" + wishes +
+                   ", ?)",
                request.id, static_cast<int>(request.origin), request.GetSearchString(), static_cast<int>(request.kind),
                request.range, static_cast<int>(request.proximity), request.within, request.numbering, request.id);
     for (const BookId book : request.books)
@@ -117,6 +118,46 @@ void forgetOldest(Connection& database)
                "delete from PARAM where ID not in (select ID from PARAM order by LASTTIME desc, ID desc limit ?) "
                "and ID not in (select PARAMID from RESULT)",
                historyLength);
+}
+
+std::vector<CLMSearchStore::SavedSearch> readSaved(Connection& database)
+{
+    sqlite3x::sqlite3_statement statement(database,
+                                          "select ID, PARAMID from RESULT where ID > 0 group by ID order by min(PKID)");
+    sqlite3x::sqlite3_cursor rows = statement.execute_reader();
+    std::vector<CLMSearchStore::SavedSearch> results;
+    while (rows.read())
+        for (CLMSearchParams& request : readRequests(database, "where ID = ?", rows.get_int(1)))
+            results.push_back({RunKey(rows.get_int(0)), std::move(request)});
+    return results;
+}
+
+bool isTaken(Connection& database, RunKey run)
+{
+    return sqlite3x::sqlite3_statement(database, "select exists (select 1 from RESULT where abs(ID) = ?)")
+               .bind_all(run)
+               .execute_int() != 0;
+}
+
+/// Of what comes from another file.
+std::int32_t numberHere(const std::map<std::int32_t, std::int32_t>& numbers, std::int32_t there)
+{
+    const auto here = numbers.find(there);
+    return here == numbers.end() ? there : here->second;
+}
+
+QByteArray renumberNotes(const QByteArray& bytes, const std::map<std::int32_t, std::int32_t>& notes)
+{
+    auto hits = lm::DecodeResData(BookId(), bytes);
+    if (!hits)
+        return bytes;
+    for (std::int32_t& note : hits->sections)
+        note = numberHere(notes, note);
+    for (WordHit& word : hits->words)
+        word.section = numberHere(notes, word.section);
+    std::ranges::sort(hits->sections);
+    std::ranges::sort(hits->words);
+    return lm::EncodeResData(*hits);
 }
 
 /// A file that was only copied has the same size.
@@ -349,16 +390,42 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
 
 std::vector<CLMSearchStore::SavedSearch> CLMSearchStore::LoadAllResults() const
 {
-    return read([](Connection& database) {
-        sqlite3x::sqlite3_statement statement(
-            database, "select ID, PARAMID from RESULT where ID > 0 group by ID order by min(PKID)");
-        sqlite3x::sqlite3_cursor rows = statement.execute_reader();
-        std::vector<SavedSearch> results;
-        while (rows.read())
-            for (CLMSearchParams& request : readRequests(database, "where ID = ?", rows.get_int(1)))
-                results.push_back({RunKey(rows.get_int(0)), std::move(request)});
-        return results;
+    return read(readSaved);
+}
+
+int CLMSearchStore::TakeOver(const QString& other, const std::map<std::int32_t, std::int32_t>& books,
+                             const std::map<std::int32_t, std::int32_t>& notes, QString& problem)
+{
+    const std::vector<SavedSearch> present = LoadAllResults();
+    int count = 0;
+    const bool isDone = change([&](Connection& database) {
+        Connection source(other, Connection::Access::existing);
+        for (auto& [old, request] : readSaved(source)) {
+            for (std::vector<BookId>* const list : {&request.books, &request.bibles})
+                for (BookId& book : *list)
+                    book = BookId(numberHere(books, book));
+            if (std::ranges::find(present, request, &SavedSearch::request) != present.end())
+                continue;
+            store(database, request);
+            RunKey run = old; // tells when it was saved
+            while (find(run) || isTaken(database, run))
+                run = RunKey(run + 1);
+            sqlite3x::sqlite3_statement found(source, "select BOOKID, RESDATA, PRINTING from RESULT where ID = ?");
+            for (sqlite3x::sqlite3_cursor row = found.bind_all(old).execute_reader(); row.read();) {
+                const std::int32_t book = row.get_int(0);
+                sqlite3x::sqlite3_statement insert(database, "insert or ignore into RESULT (ID, PARAMID, BOOKID, "
+                                                             "PRINTING, RESDATA) values (?, ?, ?, ?, ?)");
+                insert.bind_all(run, request.id, numberHere(books, book), row.get_string(2));
+                insert.bind_blob(5, book == 0 ? renumberNotes(row.get_blob(1), notes) : row.get_blob(1));
+                insert.execute();
+            }
+            ++count;
+        }
+        return true;
     });
+    if (!isDone)
+        problem = GetProblem();
+    return isDone ? count : 0;
 }
 
 // --- history

@@ -56,6 +56,11 @@ public:
     };
     /// In the order in which they were saved.
     std::vector<SavedSearch> LoadAllResults() const;
+    /// Saves here what was saved in another file with the same tables, unless the same search is saved already. Books
+    /// and notes may have other numbers here than there. Answers how many came; on failure `problem` tells the user
+    /// why.
+    int TakeOver(const QString& other, const std::map<std::int32_t, std::int32_t>& books,
+                 const std::map<std::int32_t, std::int32_t>& notes, QString& problem);
 
     // --- history
 

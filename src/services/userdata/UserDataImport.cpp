@@ -34,13 +34,12 @@ public:
         sqlite3_statement old(m_database, "select PKID, TEXT from old.NOTES order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int note = row.get_int(0);
-            const std::string known = knownText(note);
-            if (known.empty()) {
-                addNote(note);
+            const auto [number, text] = findKnown(note);
+            if (number == 0)
                 ++m_merged.notes;
-            } else {
-                ++(known == 't' + row.get_string(1) ? m_merged.known : m_merged.differs);
-            }
+            else
+                ++(text == row.get_string(1) ? m_merged.known : m_merged.differs);
+            m_merged.noteNumbers[note] = number == 0 ? addNote(note) : number;
         }
     }
 
@@ -59,20 +58,38 @@ public:
         }
     }
 
-private:
-    /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made. Empty when it isn't here, else "t" and its text.
-    std::string knownText(int note)
+    /// The feeds themselves are books of the library.
+    void mergeArticles()
     {
-        sqlite3_statement known(m_database, "select here.TEXT from old.NOTES as note join main.NOTES as here using "
-                                            "(BOOKID, POSITION, CREATED) where note.PKID = ? and (here.SECTIONKEY = "
-                                            "note.SECTIONKEY or here.SUBJECT <> '' and here.SUBJECT = note.SUBJECT) "
-                                            "limit 1");
-        sqlite3_cursor row = known.bind_all(note).execute_reader();
-        return row.read() ? 't' + row.get_string(0) : std::string();
+        const char* const count = "select count(*) from main.RSSITEM";
+        const int before = m_database.execute_int(count);
+        m_database.execute("insert or ignore into main.RSSCHANNEL (URL, TITLE, LINK, REFRESHED) "
+                           "select URL, TITLE, LINK, REFRESHED from old.RSSCHANNEL");
+        m_database.execute(
+            "insert into main.RSSITEM (CHANNELID, GUID, TITLE, LINK, DESCRIPTION, ENCLOSUREURL, PUBDATE, LISTED, READ, "
+            "REMOVED) select here.PKID, GUID, item.TITLE, item.LINK, DESCRIPTION, ENCLOSUREURL, PUBDATE, LISTED, READ, "
+            "REMOVED from old.RSSITEM as item join old.RSSCHANNEL as there on there.PKID = CHANNELID "
+            "join main.RSSCHANNEL as here on here.URL = there.URL where true order by item.PKID "
+            "on conflict (CHANNELID, GUID) do update set READ = max(READ, excluded.READ), "
+            "REMOVED = max(REMOVED, excluded.REMOVED)");
+        m_merged.articles = m_database.execute_int(count) - before;
     }
 
-    void addNote(int note)
+private:
+    /// A note is known by its place, which may have another key in another printing, and the second in which it was
+    /// made. Its number and text here; 0 when it isn't here.
+    std::pair<int, std::string> findKnown(int note)
+    {
+        sqlite3_statement known(m_database,
+                                "select here.PKID, here.TEXT from old.NOTES as note join main.NOTES as here using "
+                                "(BOOKID, POSITION, CREATED) where note.PKID = ? and (here.SECTIONKEY = "
+                                "note.SECTIONKEY or here.SUBJECT <> '' and here.SUBJECT = note.SUBJECT) "
+                                "limit 1");
+        sqlite3_cursor row = known.bind_all(note).execute_reader();
+        return row.read() ? std::pair(row.get_int(0), row.get_string(1)) : std::pair(0, std::string());
+    }
+
+    int addNote(int note)
     {
         changeRows(
             m_database,
@@ -80,10 +97,12 @@ private:
             "select BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES "
             "where PKID = ?",
             note);
+        const auto number = int(m_database.last_insert_id());
         changeRows(m_database,
                    "insert into main.NOTESWORDSEARCH (NOTEID, POSITION, WORD, WORDLOWER) "
                    "select ?, POSITION, WORD, WORDLOWER from old.NOTESWORDSEARCH where NOTEID = ?",
-                   m_database.last_insert_id(), note);
+                   number, note);
+        return number;
     }
 
     bool isKnown(int mark, bool isHighlight)
@@ -155,7 +174,8 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 } // namespace
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers)
+                      const std::map<std::int32_t, std::int32_t>& numbers,
+                      const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
     if (QFileInfo(other) == QFileInfo(userData))
@@ -178,12 +198,15 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();
+        merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();
     } catch (const std::exception& error) {
         return explain(error, userData);
     }
-    merged = counts;
+    merged = std::move(counts);
+    if (takeRest)
+        takeRest(copy);
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <functional>
 #include <map>
 
 namespace lm
@@ -14,16 +15,21 @@ struct MergedUserData {
     int bookmarks = 0;
     int highlights = 0;
     int plans = 0;
-    int known = 0;   ///< were here already
-    int differs = 0; ///< notes that were here already, with another text; they stay as they are here
+    int articles = 0; ///< of feeds
+    int known = 0;    ///< were here already
+    int differs = 0;  ///< notes that were here already, with another text; they stay as they are here
+    std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 
 /// Adds the notes, bookmarks and highlights of another "userdata.db3", or of a backup, to the user's own: all of them
 /// or none, and each once, however often it is done. Words that are highlighted already keep their colour; reading
-/// plans come where the reader follows none. The other file is only read. Open the stores again afterwards, so that
-/// everybody hears of it. Books may have other numbers here than there. Answers with what went wrong, as a sentence for
-/// the user.
+/// plans come where the reader follows none, and articles of feeds come with what he has read or removed. The other
+/// file is only read. Open the stores again afterwards, so that everybody hears of it. Books may have other numbers
+/// here than there. Answers with what went wrong, as a sentence for the user.
+///
+/// Then `takeRest` gets a copy of the other file that has the tables of today.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers = {});
+                      const std::map<std::int32_t, std::int32_t>& numbers = {},
+                      const std::function<void(const QString& copy)>& takeRest = {});
 
 } // namespace lm

@@ -28,13 +28,19 @@ ImportPart importNotes(const QString& userData, const std::map<std::int32_t, std
 {
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
     MergedUserData merged;
-    const QString problem = mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers);
-    if (!problem.isEmpty())
-        part.problems.push_back(problem);
-    const std::pair<int, QString> kinds[] = {{merged.notes, Import::tr("Notes: %1")},
-                                             {merged.bookmarks, Import::tr("Bookmarks: %1")},
-                                             {merged.highlights, Import::tr("Highlights: %1")},
-                                             {merged.plans, Import::tr("Reading plans: %1")}};
+    int searches = 0;
+    QString searchProblem;
+    const QString problem =
+        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, [&](const QString& copy) {
+            searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
+        });
+    for (const QString& text : {problem, searchProblem})
+        if (!text.isEmpty())
+            part.problems.push_back(text);
+    const std::pair<int, QString> kinds[] = {
+        {merged.notes, Import::tr("Notes: %1")},           {merged.bookmarks, Import::tr("Bookmarks: %1")},
+        {merged.highlights, Import::tr("Highlights: %1")}, {merged.plans, Import::tr("Reading plans: %1")},
+        {searches, Import::tr("Saved searches: %1")},      {merged.articles, Import::tr("Articles of feeds: %1")}};
     for (const auto& [count, text] : kinds)
         if (count > 0)
             part.came.push_back(text.arg(count));
@@ -119,6 +125,7 @@ void Import::finish()
     if (!m_source.userData.isEmpty()) {
         services().m_annotations->Open(services().m_paths.GetUserDataFile());
         services().m_plans->Open(services().m_paths.GetUserDataFile());
+        services().m_searches->Open(services().m_paths.GetUserDataFile());
     }
     RefreshAllDocumentViews();
     for (const BookId book : m_left)

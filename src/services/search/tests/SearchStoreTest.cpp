@@ -19,6 +19,7 @@ private slots:
     void hitsAreStoredAsNumbers();
     void damagedHitsAreRefused();
     void aSavedRunComesBack();
+    void savedRunsComeFromAnotherFileOnce();
     void aRunThatCantBeSavedLeavesTheOldOneWhole();
     void passagesOfASavedRunStayThoseVerses();
     void theHistoryHasEachRequestOnce();
@@ -113,6 +114,35 @@ void SearchStoreTest::aSavedRunComesBack()
     QVERIFY(later.RegisterRun(request) > changed);
     QVERIFY(later.DeleteResultRows(run));
     QVERIFY(!later.HasSavedResult(run));
+}
+
+/// There the Bible is number 9, and the note number 5 is number 50 here.
+void SearchStoreTest::savedRunsComeFromAnotherFileOnce()
+{
+    SmallLibrary there, here;
+    const auto save = [](SmallLibrary& library, const char* query, BookId book, SectionList sections) {
+        CLMSearchParams request = library.request(query, {book});
+        const RunKey run = library.searches.RegisterRun(request);
+        library.searches.AddBookHits(run, {.book = book, .sections = std::move(sections)});
+        library.searches.SaveResult(run);
+        return run;
+    };
+    save(here, "faith", BookId(1), {4});
+    const RunKey love = save(there, "love", BookId(9), {4, 5});
+    save(there, "hope", BookId(), {5, 6});
+    save(there, "faith", BookId(9), {4});
+
+    QString problem;
+    for (const int count : {2, 0})
+        QCOMPARE(here.searches.TakeOver(there.path("userdata.db3"), {{9, 1}}, {{5, 50}}, problem), count);
+    QCOMPARE(problem, QString());
+    const std::vector<CLMSearchStore::SavedSearch> saved = here.searches.LoadAllResults();
+    QCOMPARE(saved.size(), 3u);
+    QVERIFY(std::abs(saved[1].run - love) < 5);
+    for (const auto& [run, request] : saved)
+        QVERIFY(here.searches.LoadResult(run, here.map));
+    QCOMPARE(here.searches.GetHits(saved[1].run, BookId(1))->sections, SectionList({4, 5}));
+    QCOMPARE(here.searches.GetHits(saved[2].run, BookId())->sections, SectionList({6, 50}));
 }
 
 void SearchStoreTest::aRunThatCantBeSavedLeavesTheOldOneWhole()

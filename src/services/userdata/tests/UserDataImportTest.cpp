@@ -105,6 +105,33 @@ private slots:
         QCOMPARE(read(), "Class1");
     }
 
+    void articlesComeWithWhatWasRead()
+    {
+        const auto run = [](const QString& file, const char* sql) {
+            sqlite3x::sqlite3_connection(file, sqlite3x::sqlite3_connection::Access::existing).execute(sql);
+        };
+        const std::string feed =
+            "insert into RSSCHANNEL (URL, TITLE, LINK, REFRESHED) values ('http://a/', '', '', '')";
+        const std::string articles = "insert into RSSITEM (CHANNELID, GUID, TITLE, LINK, DESCRIPTION, ENCLOSUREURL, "
+                                     "PUBDATE, LISTED, READ) select PKID, value, '', '', '', '', '', '', value = 1 "
+                                     "from RSSCHANNEL join json_each";
+        run(own(), feed.c_str());
+        run(own(), (articles + "('[1, 2]')").c_str());
+        run(own(), "update RSSITEM set READ = GUID = '2'");
+        run(other(), "insert into RSSCHANNEL (URL, TITLE, LINK, REFRESHED) values ('http://b/', '', '', '')");
+        run(other(), feed.c_str());
+        run(other(), (articles + "('[1, 3]')").c_str());
+        lm::MergedUserData merged;
+        for (const int count : {3, 0}) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.articles, count);
+        }
+        sqlite3x::sqlite3_connection database(own(), sqlite3x::sqlite3_connection::Access::existing);
+        QCOMPARE(database.execute_string("select group_concat(URL || GUID || READ, ' ') from (select * from RSSITEM "
+                                         "join RSSCHANNEL on RSSCHANNEL.PKID = CHANNELID order by URL, GUID)"),
+                 "http://a/11 http://a/21 http://a/30 http://b/11 http://b/30");
+    }
+
     void otherFilesChangeNothing()
     {
         lm::MergedUserData merged;
