@@ -3,10 +3,14 @@
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 
+#include <QApplication>
 #include <QTimer>
 
 namespace lm
 {
+
+/// Between two looks whether a question is answered, in milliseconds.
+static constexpr int patience = 200;
 
 void Notices::tell(const QString& text)
 {
@@ -29,6 +33,10 @@ void Notices::show(Keys keys)
 {
     if (!m_window || !m_shown.isEmpty() || m_waiting.isEmpty())
         return;
+    if (QApplication::activeModalWidget()) {
+        QTimer::singleShot(patience, this, [this, keys] { show(keys); });
+        return;
+    }
     m_shown.swap(m_waiting);
     auto* const message = new TaskDialog(m_window);
     message->setContent(m_shown.join(QStringLiteral("\n\n")));

@@ -7,7 +7,8 @@
 namespace lm
 {
 
-/// Tells the user what failed, beside his work. Nothing is told twice at a time, and nothing before there is a window.
+/// Tells the user what failed, beside his work. Nothing is told twice at a time, and nothing before there is a window,
+/// nor while it asks something.
 class Notices : public QObject
 {
     Q_OBJECT
