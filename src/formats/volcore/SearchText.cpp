@@ -43,6 +43,7 @@ SearchText::SearchText(const BookFile& book)
     m_words.reserve(book.tokenCount()); // costs nothing where it isn't used
     bool red = false;
     bool inTitle = false; // more title ends follow the last node's text
+    bool isWhole = true;
     std::uint32_t last = 0;
     TokenStream tokens(book, TokenPosition{0});
     std::uint32_t left = book.tokenCount();
@@ -53,6 +54,9 @@ SearchText::SearchText(const BookFile& book)
             if (m_nodes.size() == treeSize)
                 break;
             const int node = static_cast<int>(m_nodes.size());
+            // One start too many or too few, and all that follows would be found in other nodes.
+            isWhole = isWhole && book.node(node).position <= token.position &&
+                      (node + 1 == book.nodeCount() || token.position < book.node(node + 1).position);
             m_nodes.push_back({words, words, token.position, token.position, book.node(node).hasChildren});
             inTitle = true;
             last = position;
@@ -71,7 +75,7 @@ SearchText::SearchText(const BookFile& book)
                 {static_cast<int>(m_nodes.size()) - 1, words, token.position, linkTarget(tokens.link().text)});
         }
     }
-    if (tokens.isCut())
+    if (tokens.isCut() || !isWhole || m_nodes.size() < treeSize)
         throw FileError(book.path(), QStringLiteral("the file is damaged, or can no longer be read"));
     const auto words = static_cast<std::uint32_t>(m_words.size());
     m_nodes.push_back({words, words, {}, {}, false});

@@ -79,6 +79,7 @@ Token TokenStream::next()
         next = 2 * (parameters + length);
     }
 
+    m_isDamaged = m_isDamaged || kind == TokenKind::End;
     if (next > 2 * m_size || kind == TokenKind::End || (m_afterTitle && kind == TokenKind::TitleEnd))
         return end;
     m_afterTitle = kind == TokenKind::TitleEnd;

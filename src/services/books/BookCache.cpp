@@ -84,7 +84,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
         if (reason)
-            *reason = error.what();
+            *reason = WithTitle(error.what(), path);
         return nullptr;
     }
 
@@ -101,6 +101,15 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
     }
     m_opened(information->GetBookId());
     return book;
+}
+
+/// Readers know a book by its title, not by its file.
+std::string CLMBookCache::WithTitle(const std::string& reason, const std::string& path) const
+{
+    const LMLibrary::BookPtr book = m_library ? m_library->FindBookByLocation(QString::fromStdString(path)) : nullptr;
+    return book && reason.starts_with(QFileInfo(book->LOCATION).path().toStdString())
+               ? book->TITLE.toStdString() + ", " + reason
+               : reason;
 }
 
 /// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed.

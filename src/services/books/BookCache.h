@@ -57,6 +57,7 @@ private:
     template <class Test>
     CLMBookPtr Find(Test test) const;
     std::string FindFile(std::string path) const;
+    std::string WithTitle(const std::string& reason, const std::string& path) const;
     void RefuseCopy(const CLMBookInformation& book, const std::string& path) const;
     CLMBookPtr OpenDefault(std::shared_ptr<LMLibrary::_sBook> (*find)(LMLibrary::CLibrary&));
 

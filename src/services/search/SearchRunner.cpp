@@ -69,11 +69,15 @@ SearchHelp SearchRunner::help() const
 void SearchRunner::prepare(BookId id)
 {
     m_pool.start([this, id] {
+        const CLMBookPtr book = m_books.GetBook(id);
         try {
-            const CLMBookPtr book = m_books.GetBook(id);
             if (const auto finder = book ? book->GetWordFinder() : nullptr)
                 finder->FindWord(QStringLiteral("amen"), CLMSearchTerm::Kind::Word);
-        } catch (const std::exception&) { // the reader's own search tells him
+        } catch (const std::exception& error) {
+            emit m_store.failed(
+                tr("\"%1\" can't be searched, and parts of it may be missing or wrong. Put a good copy in "
+                   "the place of its file; your notes and marks in it stay.\n\n%2")
+                    .arg(QString::fromStdString(book->GetInformation()->GetTitle()), QString::fromUtf8(error.what())));
         }
     });
 }

@@ -25,7 +25,8 @@ public:
     /// Stops and waits: at most one look-up, 50 ms.
     ~SearchRunner() override;
 
-    /// Unpacks the book, so that the first search in it is as quick as the next.
+    /// Unpacks the book, so that the first search in it is as quick as the next. The store tells the user when it is
+    /// damaged.
     void prepare(lm::BookId book);
     /// Queues the run. `within`: keep only what that run found.
     lm::RunKey start(CLMSearchParams request, lm::RunKey within = {});

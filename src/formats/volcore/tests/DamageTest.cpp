@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QtEndian>
 
 namespace
 {
@@ -64,6 +65,7 @@ class DamageTest : public QObject
 private slots:
     void outlivesAnyChangedByte();
     void outlivesACutText();
+    void tellsThatItCantFindAll();
     void tellsThatAnOpenFileWasCut();
     void tellsThatAnotherBookTookTheFile();
     void outlivesATreeWithoutRoot();
@@ -90,7 +92,10 @@ bool DamageTest::read() const
     if (reader.BookOpen(m_folder.filePath("book.zid")) != CCoreDeco::Result::Ok ||
         reader.FileOpen() != CCoreDeco::Result::Ok)
         return false;
-    readAll(reader);
+    try {
+        readAll(reader);
+    } catch (const lm::FileError&) { // it tells that it can't be searched
+    }
     return true;
 }
 
@@ -126,6 +131,23 @@ void DamageTest::outlivesACutText()
         cutBook[textSize] = static_cast<char>(cutBook[textSize] - cut);
         write(cutBook);
         QVERIFY(read());
+    }
+}
+
+/// What stands behind the damage would count as not found, or be found elsewhere.
+void DamageTest::tellsThatItCantFindAll()
+{
+    const QByteArray book = fullBook().bytes();
+    const auto heap = [&book](int number) { return qFromLittleEndian<qint32>(book.data() + 4 * (31 + number)); };
+    constexpr int tree = 6, text = 10, nodeSize = 8;
+    // The third node begins elsewhere; the text has a word that the dictionary lacks.
+    for (const auto& [place, bytes] :
+         {std::pair(heap(tree) + 2 * nodeSize, "\x01"), std::pair(heap(text) + 2, "\xFF\xFF\xFF")}) {
+        write(QByteArray(book).replace(place, qstrlen(bytes), bytes));
+        CCoreDeco reader;
+        QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
+        QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
+        QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
     }
 }
 
