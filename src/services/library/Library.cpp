@@ -69,13 +69,20 @@ int bookIdTag(_EBookCategory category)
     }
 }
 
+/// Whoever wrote it, no window has to lay out a text without end.
+QString readTitle(const sqlite3_cursor& row, int column)
+{
+    constexpr int longest = 1'000;
+    return row.get_qstring(column).left(longest);
+}
+
 _sBook readBook(const sqlite3_cursor& row)
 {
     _sBook book;
     book.PKID = static_cast<std::uint32_t>(row.get_int64(0));
     book.BOOKID = lm::BookId(row.get_int(1));
     book.EDITIONID = row.get_int(2);
-    book.TITLE = row.get_qstring(3);
+    book.TITLE = readTitle(row, 3);
     book.LOCATION = row.get_qstring(4);
     book.TRANSLATION = row.get_qstring(5);
     book.PARENTID = static_cast<std::uint32_t>(row.get_int64(6));
@@ -156,7 +163,7 @@ std::vector<_sFolder> CLibrary::folders(std::string_view condition, const Values
     sqlite3_statement statement(m_connection, "SELECT * FROM FOLDER " + std::string(condition));
     std::vector<_sFolder> found;
     for (sqlite3_cursor rows = statement.bind_all(values...).execute_reader(); rows.read();)
-        found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), rows.get_qstring(1),
+        found.push_back({static_cast<std::uint32_t>(rows.get_int64(0)), readTitle(rows, 1),
                          static_cast<std::uint32_t>(rows.get_int64(2))});
     return found;
 }

@@ -31,6 +31,8 @@ namespace
 
 /// After each block of a large file the user may have changed his mind.
 constexpr qint64 blockSize = 16 << 20;
+/// Nobody sorts more finely. A catalogue that does was made to bring the program down.
+constexpr int mostLevels = 50;
 
 QString tr(const char* text)
 {
@@ -296,15 +298,15 @@ private:
     }
 
     /// The folder of the same titles; that of the category for one that the old catalogue lacks itself.
-    std::uint32_t folderFor(std::uint32_t old, _EBookCategory category)
+    std::uint32_t folderFor(std::uint32_t old, _EBookCategory category, int levels = mostLevels)
     {
         if (const auto known = m_folders.find(old); known != m_folders.end())
             return known->second;
         const LMLibrary::FolderPtr folder = m_old.GetFolderInfo(old);
-        if (folder->PKID == 0)
+        if (folder->PKID == 0 || levels == 0)
             return m_library.CategoryFolder(category);
         m_folders[old] = m_library.CategoryFolder(category); // in case the old folders go round in a circle
-        const std::uint32_t parent = folder->PARENTID ? folderFor(folder->PARENTID, category) : 0;
+        const std::uint32_t parent = folder->PARENTID ? folderFor(folder->PARENTID, category, levels - 1) : 0;
         const LMLibrary::FolderPtr present = m_library.FindFolder(folder->TITLE, parent);
         return m_folders[old] = present ? present->PKID : m_library.AddFolder(folder->TITLE, parent);
     }

@@ -112,6 +112,15 @@ private slots:
         QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
     }
 
+    void foldersWithoutEndAreLeftOut()
+    {
+        sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
+            .run_script("insert into FOLDER select value, 'Deep', value + 1 from (with recursive n (value) as "
+                        "(select 1000 union all select value + 1 from n limit 100000) select value from n);"
+                        "update LIBRARY set PARENTID = 1000;");
+        QCOMPARE(import().came.size(), 2u);
+    }
+
     /// As every installation makes them for a new user.
     void equalParallelBooksAreOne()
     {
