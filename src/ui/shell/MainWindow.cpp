@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
+#include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/OpenDocument.h"
@@ -91,6 +92,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     addWindowKeys();
     setAcceptDrops(true);
     new DoubleClicks(this);
+    new TypedAhead(this);
     // The system moves them first.
     connect(qApp, &QGuiApplication::screenRemoved, this,
             [this] { QTimer::singleShot(openingTime, this, [this] { gatherFloatingDocks(*this); }); });

@@ -1,0 +1,83 @@
+#include "kit/TypedAhead.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QWindow>
+
+#include <xcb/xcb.h>
+
+namespace lm
+{
+
+namespace
+{
+
+constexpr int sentByProgram = 0x80;
+
+/// The keys are still elsewhere.
+bool isDialogOpening()
+{
+    const QWindow* const dialog = QGuiApplication::modalWindow();
+    const QWindow* const focus = QGuiApplication::focusWindow();
+    return dialog && focus && focus != dialog && !dialog->isAncestorOf(focus);
+}
+
+} // namespace
+
+TypedAhead::TypedAhead(QObject* parent)
+    : QObject(parent)
+{
+    qApp->installNativeEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &TypedAhead::handOn);
+}
+
+TypedAhead::~TypedAhead()
+{
+    qApp->removeNativeEventFilter(this);
+}
+
+bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*)
+{
+    if (type != "xcb_generic_event_t")
+        return false;
+    const auto& key = *static_cast<const xcb_key_press_event_t*>(event);
+    const int kind = key.response_type & ~sentByProgram;
+    if (kind != XCB_KEY_PRESS && kind != XCB_KEY_RELEASE)
+        return false;
+    if (m_onTheirWay && (key.response_type & sentByProgram)) {
+        --m_onTheirWay;
+        return false;
+    }
+    if (!m_onTheirWay && !isDialogOpening())
+        return false;
+    m_onTheirWay ? sendAgain(key) : m_held.push_back(key);
+    return true;
+}
+
+void TypedAhead::handOn()
+{
+    if (!QGuiApplication::focusWindow() || isDialogOpening())
+        return;
+    const std::vector<xcb_key_press_event_t> keys = std::exchange(m_held, {});
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    // Nobody answers a question before having seen it.
+    if (!dialog || qobject_cast<const QAbstractButton*>(dialog->focusWidget()))
+        return;
+    for (const xcb_key_press_event_t& key : keys)
+        sendAgain(key);
+}
+
+void TypedAhead::sendAgain(xcb_key_press_event_t key)
+{
+    const auto* const system = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    const QWindow* const window = QGuiApplication::focusWindow();
+    if (!system || !window)
+        return;
+    key.event = xcb_window_t(window->winId());
+    xcb_send_event(system->connection(), false, key.event, XCB_EVENT_MASK_NO_EVENT,
+                   reinterpret_cast<const char*>(&key));
+    xcb_flush(system->connection());
+    ++m_onTheirWay;
+}
+
+} // namespace lm
