@@ -1,10 +1,16 @@
 #include "kit/MenuSearch.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 
 namespace lm
 {
+
+static bool isStep(const QKeyEvent& key)
+{
+    return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown; // the arrows stand between them
+}
 
 bool MenuSearch::eventFilter(QObject* object, QEvent* event)
 {
@@ -13,6 +19,8 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     if (event->type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
+    if (isStep(key))
+        m_typed.clear();
     const bool isLetter = key.text().size() == 1 && key.text().front().isPrint();
     if (!isLetter || (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
         return false;
@@ -45,6 +53,19 @@ QAction* MenuSearch::find(const QMenu& menu, const QString& start) const
             return action;
     }
     return nullptr;
+}
+
+bool ListSearch::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    constexpr int usual = -1;
+    if (isStep(key))
+        m_isWordOver = true;
+    else if (!key.text().isEmpty())
+        QApplication::setKeyboardInputInterval(std::exchange(m_isWordOver, false) ? 0 : usual);
+    return false;
 }
 
 } // namespace lm

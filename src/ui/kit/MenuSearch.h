@@ -26,4 +26,17 @@ private:
     QElapsedTimer m_sinceLetter;
 };
 
+/// In lists, trees and tables Qt finds what one types. But there, too, a step by the arrow keys ends the word.
+class ListSearch : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* list, QEvent* event) override;
+
+private:
+    bool m_isWordOver = false;
+};
+
 } // namespace lm

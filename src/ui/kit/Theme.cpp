@@ -91,6 +91,8 @@ public:
             widget->setFocusPolicy(Qt::NoFocus);
         if (qobject_cast<QMenu*>(widget))
             widget->installEventFilter(&m_menuSearch);
+        if (qobject_cast<QAbstractItemView*>(widget))
+            widget->installEventFilter(&m_listSearch);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -145,6 +147,7 @@ public:
 
 private:
     MenuSearch m_menuSearch;
+    ListSearch m_listSearch;
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)

@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QRegularExpression>
 #include <QSpinBox>
+#include <QTreeWidget>
 #include <QtTest>
 
 class ThemeTest : public QObject
@@ -18,6 +19,7 @@ private slots:
     void theWheelChangesNoField();
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
+    void aStepEndsTheWord();
     void allTextCanBeRead();
 };
 
@@ -89,6 +91,31 @@ void ThemeTest::lettersFindEntriesOfMenus()
     menu.popup({});
     QTest::keyClicks(&menu, typed);
     QTEST(menu.activeAction() ? menu.activeAction()->text().remove('&') : QString(""), "found");
+}
+
+void ThemeTest::aStepEndsTheWord()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QMenu menu;
+    for (const char* const entry : {"Copy", "Cut", "Mail"})
+        menu.addAction(entry);
+    menu.popup({});
+    QTest::keyClicks(&menu, "cu");
+    QTest::keyClick(&menu, Qt::Key_Up);
+    QTest::keyClicks(&menu, "m");
+    QCOMPARE(menu.activeAction()->text(), "Mail");
+    menu.close();
+
+    QTreeWidget library;
+    auto* const folder = new QTreeWidgetItem(&library, {"Commentaries"});
+    for (const char* const book : {"Illustrations", "Matthew Henry"})
+        new QTreeWidgetItem(folder, {book});
+    library.show();
+    QTest::keyClicks(&library, "comm");
+    QTest::keyClick(&library, Qt::Key_Right);
+    QTest::qWait(2); // Qt counts whole milliseconds
+    QTest::keyClicks(&library, "mat");
+    QCOMPARE(library.currentItem()->text(0), "Matthew Henry");
 }
 
 void ThemeTest::allTextCanBeRead()
