@@ -65,7 +65,12 @@ Tree::Tree(QWidget* parent)
         setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
                           .arg(back.name(), back.lightness() > 127 ? "black" : "white"));
     connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
-    connect(this, &QTreeWidget::itemClicked, this, &Tree::itemChosen);
+    connect(this, &QTreeWidget::itemPressed, this,
+            [this] { m_isChoosing = QGuiApplication::mouseButtons() == Qt::LeftButton; });
+    connect(this, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
+        m_isChoosing = false;
+        emit itemChosen(item);
+    });
 }
 
 QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data)
@@ -106,6 +111,14 @@ void Tree::keyPressEvent(QKeyEvent* event)
         emit itemChosen(currentItem());
 }
 
+/// No click ends a press that has slid to another item, though that one is marked then.
+void Tree::mouseReleaseEvent(QMouseEvent* event)
+{
+    QTreeWidget::mouseReleaseEvent(event);
+    if (std::exchange(m_isChoosing, false) && currentItem())
+        emit itemChosen(currentItem());
+}
+
 void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)
 {
     int place = 0;
@@ -142,6 +155,7 @@ void Tree::startDrag(Qt::DropActions actions)
         return;
     dragTime.start();
     QTreeWidget::startDrag(actions);
+    m_isChoosing = false;
     // The mouse has marked it, and no click follows, wherever it was dropped.
     if (currentItem())
         emit itemChosen(currentItem());

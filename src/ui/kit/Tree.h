@@ -56,6 +56,10 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    bool m_isChoosing = false; ///< the mouse has marked an item, and nobody has heard of it
 };
 
 } // namespace lm

@@ -66,7 +66,7 @@ private slots:
             bool canMove(const QTreeWidgetItem*) const override { return true; }
         } tree;
         QTreeWidgetItem* const one = tree.addItem(nullptr, "one", TreeIcon::section);
-        tree.addItem(nullptr, "two", TreeIcon::section);
+        QTreeWidgetItem* const two = tree.addItem(nullptr, "two", TreeIcon::section);
         QStringList chosen;
         connect(&tree, &Tree::itemChosen, [&](const QTreeWidgetItem* item) { chosen += item->text(0); });
         tree.show();
@@ -76,6 +76,17 @@ private slots:
         QTest::keyClick(&tree, Qt::Key_Down);
         QTest::keyClick(&tree, Qt::Key_Return);
         QCOMPARE(chosen, QStringList({"one", "one", "two", "two"}));
+
+        // The mark follows a hand that slides.
+        const auto placeOf = [&](QTreeWidgetItem* item) {
+            return tree.viewport()->mapTo(&tree, tree.visualItemRect(item).center());
+        };
+        QTest::mousePress(tree.windowHandle(), Qt::LeftButton, {}, placeOf(two));
+        QTest::mouseMove(tree.windowHandle(), placeOf(one));
+        QTest::mouseRelease(tree.windowHandle(), Qt::LeftButton, {}, placeOf(one));
+        QCOMPARE(tree.currentItem(), one);
+        QCOMPARE(chosen.mid(4), QStringList("one"));
+        chosen.removeLast();
 
         tree.setCurrentItem(one); // as the mouse does before it drags
         QTimer::singleShot(0, &tree, [&] { QTest::keyClick(&tree, Qt::Key_Escape); });
