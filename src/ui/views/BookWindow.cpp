@@ -58,8 +58,6 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     m_reading->addWidget(m_view);
     setFocusProxy(m_view);
 
-    connect(m_reading, &QSplitter::splitterMoved, this,
-            [this] { m_notesHeight = std::max(m_reading->sizes().back(), leastNoteHeight); });
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
 }
@@ -108,6 +106,7 @@ void BookWindow::MakeNotes()
     m_notes = new CLMHtmlEditorPane(*services.m_notes, *services.m_annotations);
     m_reading->addWidget(m_notes);
     m_reading->setStretchFactor(0, 1);
+    watchBorder(m_reading);
     connect(qApp, &QApplication::focusChanged, m_notes, [this](QWidget*, const QWidget* focus) {
         // The ribbon is used for either.
         if (isAncestorOf(focus) && std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) != m_isWriting)
@@ -135,6 +134,17 @@ void BookWindow::placeNote()
                      : m_isWriting ? room
                                    : 0;
     m_reading->setSizes({room - note, note});
+}
+
+void BookWindow::keepLengths(const QSplitter& panes)
+{
+    if (&panes != m_reading)
+        return ContentsWindow::keepLengths(panes);
+    const int height = panes.sizes().back();
+    if (height < leastNoteHeight / 2) // nothing but its tool bar
+        emit notesLeft();
+    else
+        m_notesHeight = std::max(height, leastNoteHeight);
 }
 
 void BookWindow::showEvent(QShowEvent* event)

@@ -40,10 +40,13 @@ public:
 
 signals:
     void notesMade();
+    /// The reader has dragged them away.
+    void notesLeft();
 
 protected:
     void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void keepLengths(const QSplitter& panes) override;
 
 private:
     BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading);

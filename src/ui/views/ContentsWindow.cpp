@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 #include "kit/Tree.h"
+#include "shell/MainWindow.h"
 
 #include <QApplication>
 #include <QSplitter>
@@ -34,14 +35,7 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     m_panes->addWidget(contents);
     m_panes->addWidget(text);
     m_panes->setStretchFactor(1, 1);
-    connect(m_panes, &QSplitter::splitterMoved, this, [this](int position) {
-        if (m_panes->orientation() == Qt::Horizontal)
-            m_contentsWidth = position;
-        else if (position)
-            m_contentsHeight = position;
-        else
-            m_isTOCWanted = false;
-    });
+    watchBorder(m_panes);
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
 
     auto* const layout = new QVBoxLayout(this);
@@ -56,6 +50,33 @@ void ContentsWindow::SetTOCVisible(bool visible)
 {
     m_isTOCVisible = visible;
     m_contents->setVisible(visible);
+    placeContents();
+}
+
+void ContentsWindow::watchBorder(QSplitter* panes)
+{
+    panes->handle(1)->installEventFilter(this);
+    connect(panes, &QSplitter::splitterMoved, this, [this, panes] { m_dragged = panes; });
+}
+
+bool ContentsWindow::eventFilter(QObject* border, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonRelease && m_dragged)
+        keepLengths(*std::exchange(m_dragged, nullptr));
+    return QWidget::eventFilter(border, event);
+}
+
+void ContentsWindow::keepLengths(const QSplitter& panes)
+{
+    const int length = panes.sizes().front();
+    if (length) {
+        (panes.orientation() == Qt::Horizontal ? m_contentsWidth : m_contentsHeight) = length;
+    } else {
+        m_isTOCWanted = false;
+        SetTOCVisible(false);
+    }
+    if (MainWindow* const window = MainWindow::get())
+        window->commands().refresh();
 }
 
 Command ContentsWindow::contentsCommand()
@@ -64,7 +85,6 @@ Command ContentsWindow::contentsCommand()
                 [this] {
                     m_isTOCWanted = !isTOCInSight();
                     SetTOCVisible(m_isTOCWanted);
-                    placeContents();
                 },
             .isChecked = [this] { return isTOCInSight(); }};
 }

@@ -34,6 +34,12 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    bool eventFilter(QObject* border, QEvent* event) override;
+
+    /// The border of the two panes, which the reader drags. Where he leaves it, keepLengths() is called.
+    void watchBorder(QSplitter* panes);
+    /// What was dragged away is hidden, and comes back as large as it was before.
+    virtual void keepLengths(const QSplitter& panes);
 
 private:
     bool isTOCInSight() const;
@@ -42,8 +48,9 @@ private:
     QWidget* m_contents;
     QToolBar* m_toolBar;
     QSplitter* m_panes;
-    int m_contentsWidth;      ///< as the user wants it, where there is room
-    int m_contentsHeight = 0; ///< the same where they are above the text; 0 for the usual one
+    QSplitter* m_dragged = nullptr; ///< whose border is on its way
+    int m_contentsWidth;            ///< as the user wants it, where there is room
+    int m_contentsHeight = 0;       ///< the same where they are above the text; 0 for the usual one
     int m_leastWidth = 0;
     bool m_isTOCVisible = true;
     bool m_isTOCWanted = false; ///< the reader asked for it where it had made room

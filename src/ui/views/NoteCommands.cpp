@@ -22,6 +22,7 @@ void CLMBookDoc::AddNoteCommands()
                                 .isChecked = [this] { return m_window->IsNotesVisible(); }});
     connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
+    connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was.
     m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes);
 }

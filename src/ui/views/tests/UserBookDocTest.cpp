@@ -13,6 +13,7 @@
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 
+#include <QSplitter>
 #include <QTest>
 
 /// A book that the reader writes, in its window.
@@ -61,6 +62,21 @@ private slots:
         window.resize(300, 700);
         QCOMPARE(contents->height(), 250);
         QCOMPARE(window.GetTOCHeight(), 250);
+
+        // Dragged away, they are hidden, and come back as they were.
+        auto* const panes = window.findChild<QSplitter*>();
+        const auto drag = [&](int to) {
+            QSplitterHandle* const border = panes->handle(1);
+            const QPoint from = border->mapTo(&window, border->rect().center());
+            QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, from);
+            for (int y = from.y(); y > to; y -= 10)
+                QTest::mouseMove(window.windowHandle(), {from.x(), y});
+            QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, {from.x(), to});
+        };
+        drag(1);
+        QVERIFY(!window.IsTOCVisible());
+        window.contentsCommand().run();
+        QCOMPARE(contents->height(), 250);
     }
 
     void whatIsWrittenIsKept()
