@@ -244,15 +244,7 @@ private slots:
     void aKilledInstallationLeavesACleanLibrary()
     {
         writePackage(path("x.lm"), {{"text.dat", "half a book"}, {"book.dat", "kill"}});
-        m_library.reset();
-        const pid_t child = fork();
-        if (child == 0) {
-            CLibrary library;
-            library.Open(path("lib.db3"));
-            const CLMBookFactory factory = standInFactory();
-            CLMVolinstall(library, factory, path("books")).InstallBook(path("x.lm"));
-            _exit(0);
-        }
+        const pid_t child = installElsewhere("x.lm", false);
         int status = 0;
         waitpid(child, &status, 0);
         QVERIFY(WIFSIGNALED(status));
@@ -264,19 +256,7 @@ private slots:
     void aKilledInstallationIsFinishedWhenTheBookIsInItsPlace()
     {
         writePackage(path("x.lm"), {{"book.dat", "7 New"}});
-        m_library.reset();
-        const pid_t child = fork();
-        if (child == 0) {
-            CLibrary library;
-            library.Open(path("lib.db3"));
-            const CLMBookFactory factory = standInFactory();
-            CLMVolinstall installer(library, factory, path("books"));
-            // The catalogue can't take the book now, so the installer waits.
-            sqlite3x::sqlite3_connection other(path("lib.db3"));
-            other.execute("begin immediate");
-            installer.InstallBook(path("x.lm"));
-            _exit(0);
-        }
+        const pid_t child = installElsewhere("x.lm", true);
         const bool isInPlace = QTest::qWaitFor([&] { return QFile::exists(path("books/x/book.dat")); });
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
@@ -445,6 +425,24 @@ private:
     {
         const CLMBookFactory factory = standInFactory();
         return CLMVolinstall(*m_library, factory, path("books")).InstallBook(path(name));
+    }
+
+    /// In a process that may end in the middle. A busy catalogue can't take the book, so the installer waits.
+    pid_t installElsewhere(const QString& name, bool isCatalogueBusy)
+    {
+        m_library.reset();
+        const pid_t child = fork();
+        if (child)
+            return child;
+        CLibrary library;
+        library.Open(path("lib.db3"));
+        const CLMBookFactory factory = standInFactory();
+        CLMVolinstall installer(library, factory, path("books"));
+        sqlite3x::sqlite3_connection other(path("lib.db3"));
+        if (isCatalogueBusy)
+            other.execute("begin immediate");
+        installer.InstallBook(path(name));
+        _exit(0);
     }
 
     void startAgain()
