@@ -18,6 +18,7 @@ namespace
 
 constexpr std::size_t mostItems = 1'000;
 constexpr std::size_t longestText = 1'000'000;
+constexpr int longestTitle = 1'000;
 constexpr int longestDeclaration = 200;
 
 bool isXmlEntity(const QByteArray& name)
@@ -158,7 +159,7 @@ FeedItem readItem(const xmlNode* node, const QUrl& address)
     FeedItem item;
     const QString guid = textOf(node, {"guid", "id"});
     const QString link = linkOf(node);
-    item.title = textOf(node, {"title"}).toStdString();
+    item.title = textOf(node, {"title"}).left(longestTitle).toStdString();
     item.link = complete(address, link.isEmpty() && guid.startsWith(QLatin1String("http")) ? guid : link);
     item.description = descriptionOf(node).toStdString();
     item.enclosureUrl = complete(address, enclosureOf(node));
@@ -187,7 +188,7 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
     const std::vector<xmlNode*> channels = children(root, {"channel"});
     const xmlNode* const channel = channels.empty() ? root : channels.front();
     Feed feed;
-    feed.title = textOf(channel, {"title"}).toStdString();
+    feed.title = textOf(channel, {"title"}).left(longestTitle).toStdString();
     feed.link = complete(address, linkOf(channel));
     std::vector<xmlNode*> items = children(channel, {"item", "entry"});
     if (items.empty())
