@@ -254,6 +254,7 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     const auto dates = open(create(other.path(), Organisation::Dates))->GetUserBookStructure();
     const std::int32_t leapDay = dates->FindKey(Reference(QDate(2024, 2, 29)), true).value();
     QCOMPARE(dates->GetTitle(leapDay), QStringLiteral("February 29"));
+    QCOMPARE(dates->GetReference(leapDay)->GetDate().day(), 29);
     const std::int32_t mayDay = dates->FindKey(Reference(QDate(2020, 5, 1)), true).value();
     QCOMPARE(dates->GetTitle(mayDay), QStringLiteral("May 1"));
     QCOMPARE(dates->GetReference(mayDay)->GetDate(), QDate(QDate::currentDate().year(), 5, 1));

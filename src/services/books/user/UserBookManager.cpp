@@ -580,7 +580,10 @@ std::int32_t CLMUserBookManager::FindDateSyncKey(QDate date) const
 QDate CLMUserBookManager::GetDateSync(std::int32_t key) const
 {
     const std::int32_t date = ReadKey("select SYNCDATE from DSYNC where SECTIONID = ?", key);
-    return {QDate::currentDate().year(), date / 256, date % 256};
+    const auto dayOf = [date](int year) { return QDate(year, date / 256, date % 256); };
+    constexpr int leapYear = 2008; // in most years, books have a day more than the year
+    const QDate day = dayOf(QDate::currentDate().year());
+    return day.isValid() ? day : dayOf(leapYear);
 }
 
 // --- searching
