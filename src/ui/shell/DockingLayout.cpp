@@ -15,9 +15,7 @@ namespace
 {
 
 struct Layout {
-    std::string panes; ///< of tool panes and docked documents
-    std::vector<int> frontTabs;
-    int activeGroup = -1;
+    std::string panes;            ///< of tool panes and docked documents
     std::int32_t activeDock = 0;  ///< of the document that is in front, if it is in none of the tabs
     std::vector<QString> passing; ///< panes that floatPane() showed for the moment: they don't come back
 };
@@ -26,8 +24,6 @@ template <class Archive>
 void members(Archive& archive, Layout& layout)
 {
     archive("DockPanes", layout.panes);
-    archive("FrontTabs", layout.frontTabs);
-    archive("ActiveGroup", layout.activeGroup);
     archive("ActiveDock", layout.activeDock);
     archive("PassingPanes", layout.passing);
 }
@@ -43,11 +39,7 @@ QByteArray withFrontTabs(QByteArray state)
 
 QByteArray MainWindow::SaveDockingLayout() const
 {
-    Layout layout{packState(saveState()),
-                  m_tabs->GetFrontTabs(),
-                  m_tabs->GetTabPosition(m_tabs->GetCurrentTab()).m_lWorkspaceIndex,
-                  dockId(m_documents.active()),
-                  {}};
+    Layout layout{packState(saveState()), dockId(m_documents.active()), {}};
     for (const QDockWidget* const dock : findChildren<QDockWidget*>())
         if (dynamic_cast<const PaneDock*>(dock) && dock->allowedAreas() == Qt::NoDockWidgetArea)
             layout.passing.push_back(dock->objectName());
@@ -63,6 +55,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     // what the ribbon leaves: fitted into more, they would share the loss unfairly, at each start again.
     QMainWindow::layout()->invalidate();
     QMainWindow::layout()->activate();
+    CLMDocBase* const before = m_documents.active();
     // Qt would keep a copy of it for the time when the window has grown, even if its panes are laid out anew by then.
     const Qt::WindowStates state = windowState();
     if (!isVisible())
@@ -78,13 +71,14 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
             dock->hide();
     gatherFloatingDocks(*this);
     m_isClickAwaited = false;
-    m_tabs->SetFrontTabs(layout.frontTabs, layout.activeGroup);
     for (const auto& [document, dock] : m_viewDocks)
         dock->belongsToTabs = dock->isFloating();
     const auto active =
         std::ranges::find(m_viewDocks, layout.activeDock, [](const auto& view) { return view.second->id(); });
     if (active != m_viewDocks.end())
         m_documents.activate(active->first);
+    else if (before && before != m_documents.active()) // docks that come and go take the keys along
+        m_documents.activate(before);
     // Until this window is there, those beside it take the keys by themselves.
     const auto isBeside = [](const auto& view) { return view.second->isFloating(); };
     m_isClickAwaited = !isVisible() && std::ranges::any_of(m_viewDocks, isBeside);

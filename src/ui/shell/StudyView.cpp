@@ -12,6 +12,7 @@
 #include <QBuffer>
 
 #include <algorithm>
+#include <climits>
 #include <tuple>
 
 namespace
@@ -130,6 +131,8 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
             m_documents.push_back(describe(window, *document, std::move(*entry)));
     m_horizsplit = window.tabs().IsHorizSplit();
     m_wspaceheights = window.tabs().GetWorkspaceSizes();
+    m_fronttabs = window.tabs().GetFrontTabs();
+    m_activegroup = window.tabs().GetTabPosition(window.tabs().GetCurrentTab()).m_lWorkspaceIndex;
     m_layout = window.SaveDockingLayout();
     m_thumbnail.clear();
 }
@@ -154,6 +157,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
     });
     int group = -1;
+    std::vector<Opened> opened;
     for (CLMStudyViewEntry& entry : entries) {
         QString problem;
         CLMDocBase* const document = open(window, entry, problem);
@@ -168,11 +172,40 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
             tabs.MoveToNewWorkspace(document->GetMainView(), tabs.GetWorkspaceCount());
         group = std::max(group, wanted);
         restore(window, *document, entry);
+        opened.emplace_back(document, entry.m_cWorkSpaceInfo);
     }
     problems.removeDuplicates(); // several windows may have shown one book
+    showFrontTabs(window, opened);
     Arrange(window);
     LM::services().m_history->Clear();
     return true;
+}
+
+/// Not all come back, as a search that found nothing, and those behind them move up. For one that was in front, the tab
+/// that takes its place is.
+void CLMStudyView::showFrontTabs(lm::MainWindow& window, const std::vector<Opened>& opened) const
+{
+    std::vector<int> fronts;
+    int active = 0;
+    for (int group = 0; group < int(m_fronttabs.size()); ++group) {
+        const CLMDocBase* front = nullptr;
+        int least = INT_MAX;
+        for (const auto& [document, place] : opened) {
+            const int distance = std::abs(place.m_lWorkspaceTabIndex - m_fronttabs[group]);
+            if (place.m_lWorkspaceIndex != group || distance > least)
+                continue;
+            front = document;
+            least = distance;
+        }
+        if (!front)
+            continue;
+        if (group <= m_activegroup)
+            active = int(fronts.size());
+        fronts.push_back(window.tabs().GetTabPosition(front->GetMainView()).m_lWorkspaceTabIndex);
+    }
+    window.tabs().SetFrontTabs(fronts, active);
+    if (CLMDocBase* const document = window.documentOf(window.tabs().GetCurrentTab()))
+        window.documents().activate(document);
 }
 
 void CLMStudyView::Arrange(lm::MainWindow& window) const

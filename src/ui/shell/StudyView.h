@@ -6,6 +6,8 @@
 
 #include <vector>
 
+class CLMDocBase;
+
 namespace lm
 {
 class MainWindow;
@@ -45,10 +47,15 @@ public:
     std::vector<CLMStudyViewEntry> m_documents;
     bool m_horizsplit = true; ///< see CLMTabClientWnd::IsHorizSplit()
     std::vector<double> m_wspaceheights;
+    std::vector<std::int32_t> m_fronttabs; ///< of each group, counted as the documents' places are
+    std::int32_t m_activegroup = -1;
     std::string m_thumbnail; ///< a JPEG picture in Base64
     QByteArray m_layout;     ///< see lm::MainWindow::SaveDockingLayout()
-    LM_RECORD(m_name, m_documents, m_thumbnail, m_horizsplit, m_wspaceheights)
+    LM_RECORD(m_name, m_documents, m_thumbnail, m_horizsplit, m_wspaceheights, m_fronttabs, m_activegroup)
 
 private:
+    using Opened = std::pair<CLMDocBase*, CLMWorkspaceInfo>;
+    void showFrontTabs(lm::MainWindow& window, const std::vector<Opened>& opened) const;
+
     std::string layoutEntryName() const { return m_strEntryName + ".layout"; }
 };

@@ -483,6 +483,35 @@ private slots:
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
     }
 
+    void theSameTabIsInFrontWhateverDoesNotComeBack_data()
+    {
+        QTest::addColumn<int>("front");
+        QTest::addColumn<QStringList>("gone");
+        QTest::addColumn<QString>("found");
+        QTest::newRow("all are back") << 2 << QStringList() << "John 1:3";
+        QTest::newRow("one before it is gone") << 2 << QStringList("John 1:2") << "John 1:3";
+        QTest::newRow("itself") << 1 << QStringList("John 1:2") << "John 1:3";
+        QTest::newRow("the last one") << 3 << QStringList({"John 1:2", "John 1:4"}) << "John 1:3";
+    }
+    void theSameTabIsInFrontWhateverDoesNotComeBack()
+    {
+        QFETCH(int, front);
+        QFETCH(QStringList, gone);
+        Program program;
+        for (const int verse : {1, 2, 3, 4})
+            program.open()->OnSync(passage(1, verse), true);
+        program.documents().activate(program.documents().all()[front]);
+        CLMStudyView view;
+        view.Capture(program);
+        std::erase_if(view.m_documents, [&](const CLMStudyViewEntry& entry) {
+            return gone.contains(QString::fromStdString(entry.m_strDesc));
+        });
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        QTEST(GetActiveDocument()->GetTitle(), "found");
+        QCOMPARE(program.tabs().GetCurrentTab(), GetActiveDocument()->GetMainView());
+    }
+
     void hiddenTabsDoNotEndAMaximisedWindow()
     {
         const auto addPanes = [](Program& program) {
