@@ -619,6 +619,18 @@ function nameHeadings() {
     }
 }
 
+/** The sign of a note says nothing. */
+function nameNotes() {
+    let name = "Note";
+    for (const link of getTextElement().querySelectorAll("a")) {
+        const text = link.textContent.trim();
+        if (link.name && /^\d+$/.test(text))
+            name = `Note on verse ${text}`;
+        else if (link.hasAttribute("href") && /^[*†‡]+$/.test(text))
+            link.ariaLabel = name;
+    }
+}
+
 let describedText = null; // its first element
 
 /** They hear where they are, in which language, and go from heading to heading. */
@@ -628,9 +640,11 @@ function describePage(title, language) {
     const text = getTextElement();
     if (text.isContentEditable) {
         text.ariaLabel = title;
-    } else if (document.getElementById("BookView") && text.firstElementChild !== describedText) {
+    } else if (text.firstElementChild !== describedText) {
         describedText = text.firstElementChild;
-        nameHeadings();
+        nameNotes();
+        if (document.getElementById("BookView"))
+            nameHeadings();
     }
 }
 

@@ -66,11 +66,16 @@ void lm::nameParts(const QWidget& window)
         const bool isList = qobject_cast<QAbstractItemView*>(part);
         const bool isField = isList || qobject_cast<QTextEdit*>(part) || qobject_cast<QLineEdit*>(part) ||
                              qobject_cast<QComboBox*>(part);
-        if (!isField || !part->accessibleName().isEmpty())
+        if (!isField)
             continue;
-        // Of lists, Qt doesn't say which label is theirs.
         const QString label = labelOf(part);
-        if (isList || label.isEmpty())
+        if (part->accessibleName().isEmpty() && (isList || label.isEmpty())) // of lists, Qt doesn't say which label is theirs
             part->setAccessibleName(label.isEmpty() ? titleAbove(part) : label);
+        // The name of a box that drops down is what it shows, whatever it is called; its label is heard.
+        if (qobject_cast<QComboBox*>(part) && label.isEmpty()) {
+            auto* const unseen = new QLabel(part->accessibleName(), part->parentWidget());
+            unseen->hide();
+            unseen->setBuddy(part);
+        }
     }
 }

@@ -82,7 +82,9 @@ QWidget* CLMDocColorsDialog::makeColor(const QString& name, Color setting)
 
 void CLMDocColorsDialog::addLink(const QString& label, Color color, CLMSetting<LMColors::_TextDecoration>& decoration)
 {
+    const QString name = QString(label).remove(u'&').remove(u':');
     auto* const lines = new QComboBox;
+    lines->setAccessibleName(tr("%1, line").arg(name));
     lines->addItems({tr("No line"), tr("Underlined"), tr("Overlined")});
     lines->setCurrentIndex(decoration.m_value);
     connect(lines, &QComboBox::activated, this,
@@ -90,7 +92,7 @@ void CLMDocColorsDialog::addLink(const QString& label, Color color, CLMSetting<L
     auto* const both = new QWidget;
     auto* const row = new QHBoxLayout(both);
     row->setContentsMargins({});
-    row->addWidget(makeColor(QString(label).remove(u'&').remove(u':'), color));
+    row->addWidget(makeColor(name, color));
     row->addWidget(lines);
     row->addStretch(1);
     addRow(label, both);

@@ -208,7 +208,8 @@ void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
     m_pages.pages["lm://book/default/1/4/d"] =
         LoadBookPageHeadBible()->bytes() +
         "<p><span style='font-size:20pt'>Genesis</span></p><p><span style='font-size:16pt'>Genesis 1</span></p>"
-        "<p><span style='font-size:12pt'><sup>1</sup>In the beginning God created</span></p>" +
+        "<p><span style='font-size:12pt'><a name='SyncTree' id='T:3'><sup>1</sup></a>In the "
+        "beginning<sup><a href='x'>*</a></sup> God created</span></p>" +
         LoadBookPageTail()->bytes();
     QVERIFY(loadPage(view, "lm://book/default/1/4/d"));
     view.CallPageScript("describePage", {"KJV - Gen 1:1", "en"}); // without a screen reader nobody does
@@ -216,6 +217,7 @@ void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
     const QString headings = "[...document.querySelectorAll('[role=heading]')]"
                              ".map(one => one.ariaLevel + ' ' + one.innerText.trim()).join()";
     QCOMPARE(evaluate(view, headings).toString(), "1 Genesis,2 Genesis 1");
+    QCOMPARE(evaluate(view, "document.querySelector('a[href]').ariaLabel").toString(), "Note on verse 1");
 }
 
 void HtmlViewTest::allKindsOfPagesShareOneProcess()
