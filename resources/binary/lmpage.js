@@ -471,6 +471,8 @@ function beginReading(place) {
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
     keepPlaceInReading();
+    if (!place && window.scrollY > 0)
+        noteReadingPlace(); // the way back led to it
 }
 
 // ---- What the reader does

@@ -94,6 +94,9 @@ private slots:
         QTest::qWait(300);
         QCOMPARE(top(), 0);
 
+        page.back();
+        QTRY_COMPARE(page.GetReadingPlace(), place);
+
         page.Navigate(reading);
         page.SetReadingPlace(place);
         QTRY_COMPARE(top(), 700);
