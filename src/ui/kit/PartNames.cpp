@@ -69,7 +69,8 @@ void lm::nameParts(const QWidget& window)
         if (!isField)
             continue;
         const QString label = labelOf(part);
-        if (part->accessibleName().isEmpty() && (isList || label.isEmpty())) // of lists, Qt doesn't say which label is theirs
+        // Of lists, Qt doesn't say which label is theirs.
+        if (part->accessibleName().isEmpty() && (isList || label.isEmpty()))
             part->setAccessibleName(label.isEmpty() ? titleAbove(part) : label);
         // The name of a box that drops down is what it shows, whatever it is called; its label is heard.
         if (qobject_cast<QComboBox*>(part) && label.isEmpty()) {

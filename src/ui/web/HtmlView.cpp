@@ -15,29 +15,51 @@
 #include <QContextMenuEvent>
 #include <QDragEnterEvent>
 #include <QJsonDocument>
-#include <QLayout>
 #include <QMimeData>
+#include <QPainter>
 #include <QQuickWidget>
+#include <QQuickWindow>
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
 namespace
 {
 
-/// On a screen of 125 % or so, a page that begins or ends within a pixel leaves a black line there.
-void keepOnPixels(QWidget& view)
+/// Where a pixel of the program isn't one of the screen, the engine's picture may end a line before its widget does,
+/// and that line would be black.
+class PageEdge : public QWidget
 {
-    const auto isWhole = [ratio = view.devicePixelRatioF()](int length) {
-        return std::abs(std::remainder(length * ratio, 1)) < 0.01;
-    };
-    int step = 1;
-    while (step < 4 && !isWhole(step))
-        ++step;
-    const QPoint start = view.mapTo(view.window(), QPoint());
-    const QPoint end = start + view.rect().bottomRight() + QPoint(1, 1);
-    view.layout()->setContentsMargins((step - start.x() % step) % step, (step - start.y() % step) % step,
-                                      end.x() % step, end.y() % step);
-}
+public:
+    explicit PageEdge(QQuickWidget& canvas)
+        : QWidget(&canvas)
+        , m_canvas(canvas)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        canvas.installEventFilter(this);
+        fit();
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Resize)
+            fit();
+        return false;
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), m_canvas.quickWindow()->color()); }
+
+private:
+    void fit()
+    {
+        const double ratio = devicePixelRatioF();
+        setVisible(ratio != std::round(ratio));
+        setGeometry(m_canvas.rect());
+        setMask(QRegion(rect()) - rect().adjusted(1, 1, -1, -1));
+    }
+
+    const QQuickWidget& m_canvas;
+};
 
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
 class PlaceKeeper : public QObject
@@ -52,11 +74,11 @@ public:
             QObject* const child = static_cast<QChildEvent*>(event)->child();
             child->installEventFilter(this);
             // Until the page is painted, there is its background.
-            if (auto* const canvas = qobject_cast<QQuickWidget*>(child))
+            if (auto* const canvas = qobject_cast<QQuickWidget*>(child)) {
                 canvas->setClearColor(static_cast<QWebEngineView*>(parent())->page()->backgroundColor());
+                new PageEdge(*canvas);
+            }
         }
-        if (object == parent() && (event->type() == QEvent::Resize || event->type() == QEvent::Move))
-            keepOnPixels(*static_cast<QWidget*>(object));
         if (event->type() != QEvent::FocusIn)
             return false;
         static_cast<CLMHtmlView*>(parent())->DescribePage();
@@ -200,8 +222,10 @@ void CLMHtmlView::TakeNewStyles()
     if (std::exchange(m_colours, now) == now)
         return;
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
-    for (QQuickWidget* const canvas : findChildren<QQuickWidget*>())
+    for (QQuickWidget* const canvas : findChildren<QQuickWidget*>()) {
         canvas->setClearColor(page()->backgroundColor());
+        canvas->update();
+    }
     CallPageScript("takeNewStyles", {QString::number(now, 16)});
 }
 
