@@ -694,7 +694,10 @@ function getTextToSend(title) {
     setPaperTitle(title);
     const heading = document.createElement("h2");
     heading.textContent = getTextElement().dataset.title ?? "";
-    return (heading.textContent && heading.outerHTML) + document.body.innerHTML;
+    const page = document.body.cloneNode(true);
+    // Whoever gets it doesn't write in it.
+    page.querySelectorAll("[contenteditable]").forEach(text => text.replaceWith(...text.childNodes));
+    return (heading.textContent && heading.outerHTML) + page.innerHTML;
 }
 
 // ---- Another text in the frame of this page

@@ -25,10 +25,11 @@ QStringList listTemplates(const QString& folder)
     return paths;
 }
 
-/// A file of its own for each letter: the one before may still be open in the mail program.
+/// A file of its own for each letter: those before may still be open in the mail program, even when this one has ended.
 QString makeLetterPath()
 {
-    static const QTemporaryDir folder;
+    static QTemporaryDir folder;
+    folder.setAutoRemove(false);
     static int number = 0;
     return folder.filePath(QString::number(++number) + "/message.html");
 }
