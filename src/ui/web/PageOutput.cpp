@@ -56,6 +56,20 @@ std::shared_ptr<QPrinter> makePrinter()
     return printer;
 }
 
+/// The toolkit goes back to the printer's own paper and to its least margins, where footers would be cut off. Whoever
+/// saw its properties chose the paper there.
+void keepPaper(QPrinter& printer, bool arePropertiesSeen)
+{
+    QPageLayout layout = printer.pageLayout();
+    if (paper && !arePropertiesSeen) {
+        layout = *paper;
+    } else if (layout.margins() == layout.minimumMargins()) {
+        layout.setUnits(QPageLayout::Millimeter);
+        layout.setMargins(QMarginsF() + paperMargin);
+    }
+    printer.setPageLayout(layout);
+}
+
 /// The engine ends the program when a page goes that it is printing. With one of these the page stays, whatever becomes
 /// of its view.
 class PrintedPage
@@ -196,6 +210,9 @@ QStringList makeQueueOptions(const QPrinter& printer)
     if (printer.colorMode() == QPrinter::GrayScale)
         options << "print-color-mode"
                 << "monochrome";
+    if (printer.pageOrder() == QPrinter::LastPageFirst)
+        options << "outputorder"
+                << "reverse";
     if (printer.collateCopies())
         options << "collate"
                 << "true";
@@ -280,7 +297,17 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
     // It quotes what it refuses, however long that is.
     for (QLineEdit* const field : dialog.findChildren<QLineEdit*>())
         field->setMaxLength(longestPath);
-    return dialog.exec() == QDialog::Accepted ? printer : nullptr;
+    // It refuses every list of sheets. "From" and "to" are beside it.
+    for (const char* const part : {"pagesRadioButton", "pagesLineEdit"})
+        if (auto* const widget = dialog.findChild<QWidget*>(part))
+            widget->hide();
+    bool areSeen = false;
+    if (auto* const properties = dialog.findChild<QAbstractButton*>("properties"))
+        QObject::connect(properties, &QAbstractButton::clicked, [&areSeen] { areSeen = true; });
+    if (dialog.exec() != QDialog::Accepted)
+        return nullptr;
+    keepPaper(*printer, areSeen);
+    return printer;
 }
 
 void printView(QWebEngineView& view, const QString& title, const QString& source, const std::function<void()>& done)
