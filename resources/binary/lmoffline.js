@@ -1,6 +1,6 @@
 "use strict";
 
-// Put into a page that no window shows, behind lmpage.js, to measure and to colour it.
+// Put into a page that no window shows, behind lmpage.js, to measure, to colour and to print it.
 
 /** How many words begin before each of these letters of the text. */
 function countWordsBefore(...letters) {
@@ -49,4 +49,14 @@ function InlineDocumentColors(colours) {
         else if (colours.text)
             span.style.color = colours.text;
     }
+}
+
+/** On paper, all pages are alike. */
+function layOutAsInWindows({ style }) {
+    const sheet = document.createElement("style");
+    sheet.media = "print";
+    sheet.textContent = style;
+    document.head.append(sheet);
+    document.body.className = "simple";
+    layOutForPaper("");
 }

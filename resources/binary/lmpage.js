@@ -685,8 +685,12 @@ function isHeading(paragraph) {
 function layOutForPaper(title) {
     setPaperTitle(title);
     const text = getTextElement();
-    if (!text.isContentEditable)
-        text.querySelectorAll("p").forEach(each => each.classList.toggle("heading", isHeading(each)));
+    if (text.isContentEditable)
+        return;
+    for (const each of [...text.querySelectorAll("p")].reverse()) {
+        each.classList.toggle("heading", isHeading(each));
+        each.classList.toggle("above", each.nextElementSibling?.matches(".heading") ?? false);
+    }
 }
 
 /** All that the page shows, for a letter; that needs the title as much as paper does. */

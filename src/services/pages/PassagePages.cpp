@@ -246,7 +246,9 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
         *missing = std::move(lacking);
     if (page.rows("BOOKS").empty())
         return nullptr;
-    page.set("TITLE", *page.rows("BOOKS").front().text("REFERENCE"));
+    const std::string first = *page.rows("BOOKS").front().text("REFERENCE");
+    const bool isOnly = first == *page.rows("BOOKS").back().text("REFERENCE");
+    page.set("TITLE", isOnly ? first : first + " and others"); // it stands below each sheet
     return fillPassageTemplate(page);
 }
 

@@ -38,7 +38,8 @@ std::string makeHead(const CLMSearchParams& request)
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " +
            std::to_string(usualPoints - 1 + morePoints(CLMSettings::Instance()->m_bookfontsize.m_value)) +
-           "pt;\"><h1>Search results for \"<b>" + words + "</b>\"" + within + ":</h1>\n<table border=0 width=100%>";
+           "pt;\"><h1>Search results for \"<b>" + words + "</b>\"" + within +
+           ":</h1>\n<table class=results border=0 width=100%>";
 }
 
 std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnotationStore& notes)
@@ -54,14 +55,14 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
     return isBible ? CleanPassageHtml(text->ToString()) : CleanPassageText(text->ToString());
 }
 
-/// Most articles have a heading of their own. A verse stays with that which it gets here.
+/// Most articles have a heading of their own.
 std::string makeRow(const QString& title, const std::string& text)
 {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     const QString words = QString::fromStdString(text).remove(tag).trimmed();
     if (words.startsWith(title, Qt::CaseInsensitive))
         return "<tr><td>" + text + "</td></tr>\n";
-    return "<tr style=\"break-inside: avoid\"><td><h3>" + escaped(title) + "</h3>\n" + text + "</td></tr>\n";
+    return "<tr><td><h3>" + escaped(title) + "</h3>\n" + text + "</td></tr>\n";
 }
 
 std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)

@@ -70,6 +70,13 @@ QString colouringScript()
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
 }
 
+QString layingOutScript()
+{
+    const QJsonObject values{{"style", QString::fromUtf8(LoadResourceByName("lmprint.css")->bytes())}};
+    return loadScript("lmpage.js") + loadScript("lmoffline.js") + "layOutAsInWindows(" +
+           QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
+}
+
 } // namespace
 
 CLMMSHtmlQueue::CLMMSHtmlQueue()
@@ -177,6 +184,7 @@ void CLMMSHtmlQueue::RunTask()
         break;
     case CLMMSHtmlTask::taskPrint:
         m_patience.stop();
+        m_document->page()->runJavaScript(layingOutScript(), QWebEngineScript::ApplicationWorld);
         lm::printView(*m_document, m_document->title(), m_document->title(), [this] { Finish(CLMMSHtmlTask::done); });
         break;
     case CLMMSHtmlTask::taskWordOffsets:

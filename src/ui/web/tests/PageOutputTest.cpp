@@ -29,6 +29,20 @@ TaskPtr makeTask(CLMMSHtmlTask::Kind kind, const QByteArray& body)
         kind, std::make_shared<CLMMemBuf>("<html><head><meta charset=utf-8></head><body>" + body + "</body></html>"));
 }
 
+/// Whether "Day" ends a sheet, maybe above the name of the text.
+bool hasLonelyHeading(const QByteArray& pdf)
+{
+    QBuffer file;
+    file.setData(pdf);
+    file.open(QIODevice::ReadOnly);
+    QPdfDocument sheets;
+    sheets.load(&file);
+    bool isLonely = sheets.pageCount() < 4;
+    for (int sheet = 0; sheet < sheets.pageCount(); ++sheet)
+        isLonely |= sheets.getAllText(sheet).text().contains(QRegularExpression("Day\\s*(lm:.*)?$"));
+    return isLonely;
+}
+
 /// The user chooses a PDF file as soon as he is asked.
 void printTo(const QString& path, const QPageRanges& sheets = {})
 {
@@ -282,14 +296,22 @@ void PageOutputTest::noHeadingEndsASheet()
     QVERIFY(showPage(view, lm::makePage(page)->bytes()));
     evaluate(view, "layOutForPaper('')");
     const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-    QBuffer pdf;
-    pdf.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
-    QVERIFY(pdf.open(QIODevice::ReadOnly));
-    QPdfDocument sheets;
-    sheets.load(&pdf);
-    QVERIFY(sheets.pageCount() > 3);
-    for (int sheet = 0; sheet < sheets.pageCount(); ++sheet)
-        QVERIFY(!sheets.getAllText(sheet).text().trimmed().endsWith("Day"));
+    QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
+
+    // Passages and results are printed without a window.
+    QByteArray passages;
+    for (int i = 0; i < 200; ++i)
+        passages +=
+            "<span class=passage><b>Day</b>" + QByteArray("<br>And God said").repeated(3 + i % 7) + "<br><br></span>";
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, passages);
+    QTimer::singleShot(0, [path] { printTo(path); });
+    m_queue.Enqueue(task);
+    QVERIFY(m_queue.Wait(*task));
+    QFile file(path);
+    QVERIFY(file.open(QIODevice::ReadOnly));
+    QVERIFY(!hasLonelyHeading(file.readAll()));
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
