@@ -28,7 +28,7 @@ TypedAhead::TypedAhead(QObject* parent)
     : QObject(parent)
 {
     qApp->installNativeEventFilter(this);
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, &TypedAhead::handOn);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) { handOn(focus); });
 }
 
 TypedAhead::~TypedAhead()
@@ -54,14 +54,13 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     return true;
 }
 
-void TypedAhead::handOn()
+void TypedAhead::handOn(const QWidget* focus)
 {
-    if (!QGuiApplication::focusWindow() || isDialogOpening())
+    if (!focus || isDialogOpening())
         return;
     const std::vector<xcb_key_press_event_t> keys = std::exchange(m_held, {});
-    const QWidget* const dialog = QApplication::activeModalWidget();
     // Nobody answers a question before having seen it.
-    if (!dialog || qobject_cast<const QAbstractButton*>(dialog->focusWidget()))
+    if (focus->window() != QApplication::activeModalWidget() || qobject_cast<const QAbstractButton*>(focus))
         return;
     for (const xcb_key_press_event_t& key : keys)
         sendAgain(key);

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+class QWidget;
 struct xcb_key_press_event_t;
 
 namespace lm
@@ -24,7 +25,7 @@ protected:
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
-    void handOn();
+    void handOn(const QWidget* focus);
     void sendAgain(xcb_key_press_event_t key);
 
     std::vector<xcb_key_press_event_t> m_held;
