@@ -146,6 +146,11 @@ RTreeInfo BookFile::node(int index) const
             .sync = {byte(bytes + 4), byte(bytes + 5), byte(bytes + 6)}};
 }
 
+bool BookFile::startsAt(int node, TokenPosition position) const
+{
+    return this->node(node).position <= position && (node + 1 >= m_nodes || position < this->node(node + 1).position);
+}
+
 int BookFile::pageEnd(int node, std::optional<int> last) const
 {
     const int end = last ? std::min(m_nodes, *last + 1) : m_nodes;

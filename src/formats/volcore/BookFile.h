@@ -71,6 +71,9 @@ public:
     int nodeCount() const { return m_nodes; }
     int glossaryCount() const { return m_glossary; }
     RTreeInfo node(int index) const;
+    /// Whether a start that the text has there is that of the node. Where a damaged text has one too many or too few,
+    /// all that follows would be taken for other nodes.
+    bool startsAt(int node, TokenPosition position) const;
     /// The first node behind the page that this one is on, or behind `last` if that comes before.
     int pageEnd(int node, std::optional<int> last = {}) const;
 

@@ -81,9 +81,11 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     m_out.reserve(expectedSize(m_book, firstNode, end)); // half the time of a page would go into letting it grow
     TokenStream tokens(m_book, start);
     int node = firstNode;
+    bool isWhole = true;
     for (Token token = tokens.next(); token && m_out.size() < largestPage; token = tokens.next()) {
         if (token.kind == TokenKind::NodeStart) {
-            if (node == end)
+            isWhole = m_book.startsAt(node, token.position);
+            if (node == end || !isWhole)
                 break;
             startNode(node++);
         }
@@ -95,8 +97,9 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     }
     while (!m_open.empty())
         closeLast();
-    if (tokens.isCut())
-        m_out += "<p>The text can't be read any further. The book's file is damaged or was replaced, or its disc or "
+    if (tokens.isCut() || !isWhole)
+        m_out += "<p class='damage'>The text can't be read any further. The book's file is damaged or was replaced, or "
+                 "its disc or "
                  "drive is no longer there. Put that right, then start the program again.</p>";
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
         m_out += "<HR>";

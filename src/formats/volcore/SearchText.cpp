@@ -54,9 +54,7 @@ SearchText::SearchText(const BookFile& book)
             if (m_nodes.size() == treeSize)
                 break;
             const int node = static_cast<int>(m_nodes.size());
-            // One start too many or too few, and all that follows would be found in other nodes.
-            isWhole = isWhole && book.node(node).position <= token.position &&
-                      (node + 1 == book.nodeCount() || token.position < book.node(node + 1).position);
+            isWhole = isWhole && book.startsAt(node, token.position);
             m_nodes.push_back({words, words, token.position, token.position, book.node(node).hasChildren});
             inTitle = true;
             last = position;

@@ -140,14 +140,15 @@ void DamageTest::tellsThatItCantFindAll()
     const QByteArray book = fullBook().bytes();
     const auto heap = [&book](int number) { return qFromLittleEndian<qint32>(book.data() + 4 * (31 + number)); };
     constexpr int tree = 6, text = 10, nodeSize = 8;
-    // The third node begins elsewhere; the text has a word that the dictionary lacks.
+    // The fourth node begins elsewhere; the text has a word that the dictionary lacks.
     for (const auto& [place, bytes] :
-         {std::pair(heap(tree) + 2 * nodeSize, "\x01"), std::pair(heap(text) + 2, "\xFF\xFF\xFF")}) {
+         {std::pair(heap(tree) + 3 * nodeSize, "\x01"), std::pair(heap(text) + 2, "\xFF\xFF\xFF")}) {
         write(QByteArray(book).replace(place, qstrlen(bytes), bytes));
         CCoreDeco reader;
         QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
         QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
         QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
+        QVERIFY(reader.TreeHtml(1).contains("The text can't be read any further"));
     }
 }
 

@@ -108,10 +108,10 @@ RLookInfo lookOf(const CLMContentFormat& format)
     return look;
 }
 
-/// A page of nodes that only have titles still has its last anchor.
+/// A page of nodes that only have titles still has its last anchor. One that can't be read tells so.
 bool hasText(const QByteArray& page)
 {
-    return page.contains("<span class='verse'");
+    return page.contains("<span class='verse'") || page.contains("<p class='damage'>");
 }
 
 } // namespace
