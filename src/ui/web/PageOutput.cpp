@@ -20,6 +20,7 @@
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QProcess>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -49,10 +50,13 @@ std::optional<QPageLayout> paper;
 std::shared_ptr<QPrinter> makePrinter()
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
-    if (paper)
+    if (paper) {
         printer->setPageLayout(*paper);
-    else
-        printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
+        return printer;
+    }
+    if (const QPageSize usual = QPrinterInfo::defaultPrinter().defaultPageSize(); usual.isValid())
+        printer->setPageSize(usual);
+    printer->setPageMargins(QMarginsF() + paperMargin, QPageLayout::Millimeter);
     return printer;
 }
 
@@ -283,6 +287,9 @@ bool offersSelection()
 void setUpPaper(QWidget* window)
 {
     const std::shared_ptr<QPrinter> printer = makePrinter();
+    const QPageLayout now = printer->pageLayout();
+    printer->setOutputFormat(QPrinter::PdfFormat); // else the dialog forgets the paper for that of the printer
+    printer->setPageLayout(now);
     if (QPageSetupDialog(printer.get(), window).exec() == QDialog::Accepted)
         paper = printer->pageLayout();
 }
