@@ -20,6 +20,7 @@ constexpr int pictureLink = 2;
 constexpr int verseLink = 4;
 
 const Run heading{.halfPoints = 32, .bold = true};
+const Run small{.halfPoints = 18};
 const Placement centred{.alignment = Placement::Centre, .before = 120, .after = 120};
 
 struct Drawing {
@@ -99,23 +100,32 @@ DrawnPicture makePicture(const QString& source)
             toPng(QImage::fromData(picture).scaledToWidth(widthOnPage, Qt::SmoothTransformation))};
 }
 
+/// "Gen 5 9:28", in which a book is named once and chapters stand for their first verses.
+QString shortName(const QByteArray& passage, const QByteArray& before)
+{
+    const QString whole = verseName(passage);
+    const QString name = whole.endsWith(":1") ? whole.chopped(2) : whole;
+    return passage.split('.').first() == before.split('.').first() ? name.section(u' ', -1) : name;
+}
+
+/// The passages stand above the picture: whoever goes to one of them sees it.
 void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& picture)
 {
     book.addFile(picture.name, picture.file);
     book.beginPage();
     book.beginSection(1, drawing.title);
     book.text(drawing.title, heading);
-    book.newParagraph(centred);
-    const QString target = QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title);
-    book.linkedPicture(pictureLink, target, picture.small);
     book.newParagraph();
+    const QString target = QStringLiteral("\"%1\", \"%2\"").arg(picture.name, drawing.title);
+    QByteArray before;
     for (const QByteArray& passage : drawing.passages) {
         book.beginSection(2, verseName(passage), verseOf(passage));
-        book.link(verseLink, dodiVerse(passage), verseName(passage));
-        book.text("\u00A0");
+        book.link(verseLink, dodiVerse(passage), shortName(passage, std::exchange(before, passage)), small);
         book.link(pictureLink, target, "▸", {.raised = true}); // not on paper
-        book.text("   ");
+        book.text(" ", small);
     }
+    book.newParagraph(centred);
+    book.linkedPicture(pictureLink, target, picture.small);
 }
 
 } // namespace
