@@ -457,6 +457,14 @@ BookPtr CLibrary::FindBook(const QString& title, const FolderPtr& folder)
     });
 }
 
+QString CLibrary::FreeTitle(const QString& title)
+{
+    QString free = title;
+    for (int number = 2; FindBook(free); ++number)
+        free = QStringLiteral("%1 (%2)").arg(title).arg(number);
+    return free;
+}
+
 BookPtr CLibrary::FindBookByLocation(const QString& path)
 {
     return read([&] { return book("WHERE LOCATION = ?", path); });

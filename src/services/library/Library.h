@@ -106,6 +106,8 @@ public:
     BookPtr GetBookInfo(std::uint32_t book);
     BookPtr FindBook(std::int32_t bookId);
     BookPtr FindBook(const QString& title, const FolderPtr& folder = nullptr);
+    /// The title, with a number behind it when a book has it already.
+    QString FreeTitle(const QString& title);
     BookPtr FindBookByLocation(const QString& path);
     /// The text may hold "%" and "_" as wildcards; letter case doesn't matter.
     BookPtr FindBookByTrans(const QString& text);

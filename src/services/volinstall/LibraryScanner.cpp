@@ -3,6 +3,7 @@
 #include "base/BookPath.h"
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
+#include "books/user/UserBookManager.h"
 
 #include <QDir>
 
@@ -36,11 +37,36 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     for (qsizetype i = 0; i < books.size(); ++i) {
         progress.OnProgress(100.0F * static_cast<float>(i) / static_cast<float>(books.size()),
                             QStringLiteral("Reading \"%1\"").arg(books[i].fileName()));
-        all.append(m_installer.InstallBook(books[i].filePath()));
+        const QString path = books[i].filePath();
+        LMVolinstall::Installed installed = m_installer.InstallBook(path);
+        try {
+            if (!installed.known.isEmpty() && GiveNumber(path, installed.books.front()))
+                installed = m_installer.InstallBook(path);
+        } catch (const std::exception& error) {
+            installed.problems += QStringLiteral("%1: %2").arg(path, QString::fromUtf8(error.what()));
+        }
+        all.append(installed);
     }
     m_library.SetFilled();
     progress.OnFinish();
     return all;
+}
+
+/// Formerly, two of the reader's own books could get one number, by which the library knows one of them only: the other
+/// takes a new one. Whether it did; a mere copy doesn't.
+bool CLMLibraryScanner::GiveNumber(const QString& folder, const LMLibrary::_sBook& present)
+{
+    if (present.CATEGORY != ebcUserBooks || !folder.startsWith(m_folders.front() + u'/'))
+        return false;
+    LMUserBook::CSummaryInfo book(folder);
+    const QString file = book.GetDatabasePath();
+    if (LMUserBook::GetFingerprint(file) == LMUserBook::GetFingerprint(present.LOCATION))
+        return false;
+    const lm::BookId number = m_library.CreateBookId(ebcUserBooks);
+    LMUserBook::RenumberLinks(file, {{book.GetBookId(), number}});
+    book.SetBookName(m_library.FreeTitle(book.GetBookName()));
+    book.SetBookId(number);
+    return true;
 }
 
 LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()

@@ -23,6 +23,8 @@ public:
     void FollowMovedBooks();
 
 private:
+    bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
+
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;
     LMVolinstall::CLMVolinstall m_installer;

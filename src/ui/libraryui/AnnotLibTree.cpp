@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 #include "shell/OpenDocument.h"
 
 #include <QContextMenuEvent>
@@ -90,10 +91,7 @@ void CLMAnnotLibTree::Reload()
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 {
     const LMLibrary::BookPtr book = m_library.FindBook(id);
-    QString title = book ? book->TITLE : tr("A book that is not in the library");
-    if (book && !book->TRANSLATION.isEmpty())
-        title = book->TRANSLATION + " - " + title;
-    auto* const item = new QTreeWidgetItem({title});
+    auto* const item = new QTreeWidgetItem({book ? lm::listedName(*book) : tr("A book that is not in the library")});
     setTreeIcon(item, TreeIcon::sections);
     item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{id}));
     expectChildren(item);

@@ -3,7 +3,7 @@
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
-#include "kit/TextOrder.h"
+#include "libraryui/BookNames.h"
 
 #include <QPushButton>
 
@@ -24,18 +24,18 @@ LMLibrary::CLibrary& library()
 
 void lm::listBooks(CLMCheckListBox& list, const BookList& books, LMLibrary::CLibrary& library)
 {
-    std::vector<LMLibrary::BookPtr> others;
-    for (const auto& [id, isTicked] : books) {
-        // What is gone stays in the settings, for the day when it is back.
-        const LMLibrary::BookPtr book = library.FindBook(id);
-        if (book && isTicked)
-            list.addCheckItem(book->TITLE, true, id);
-        else if (book)
-            others.push_back(book);
-    }
-    std::ranges::sort(others, textOrder(), &LMLibrary::_sBook::TITLE);
-    for (const LMLibrary::BookPtr& book : others)
-        list.addCheckItem(book->TITLE, false, int(book->BOOKID));
+    // What is gone stays in the settings, for the day when it is back.
+    std::vector<LMLibrary::BookPtr> present;
+    for (const auto& [id, isTicked] : books)
+        if (const LMLibrary::BookPtr book = library.FindBook(id))
+            present.push_back(book);
+    std::vector<NamedBook> named = listByName(present);
+    const auto rank = [&](const NamedBook& book) {
+        return std::ranges::find(books, std::pair(std::int32_t(book.id), true)) - books.begin();
+    };
+    std::ranges::stable_sort(named, {}, rank);
+    for (const NamedBook& book : named)
+        list.addCheckItem(book.name, rank(book) < std::ssize(books), int(book.id));
 }
 
 CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, LMLibrary::CLibrary& library,

@@ -11,7 +11,7 @@ class CLibrary;
 
 namespace lm
 {
-/// Those that are ticked come first, in their order, then the others by title.
+/// Those that are ticked come first, in their order, then the others by name.
 void listBooks(CLMCheckListBox& list, const LMBookSelect::BookList& books, LMLibrary::CLibrary& library);
 } // namespace lm
 

@@ -1,5 +1,6 @@
 #include "libraryui/LibrarySelectCtrl.h"
 
+#include "libraryui/BookNames.h"
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
@@ -16,11 +17,6 @@ bool isShown(const LMLibrary::_sFolder& folder)
     return std::ranges::none_of(unsearchable, [&](_EBookCategory category) {
         return folder.TITLE == CLMLibraryLocation::CategoryName(category);
     });
-}
-
-QString textOf(const LMLibrary::_sBook& book)
-{
-    return book.TRANSLATION.isEmpty() ? book.TITLE : book.TRANSLATION + " - " + book.TITLE;
 }
 
 } // namespace
@@ -68,7 +64,7 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
     for (const LMLibrary::_sBook& book : content->books) {
         if (!IsSearchable(book.CATEGORY) || !m_choice(book))
             continue;
-        QTreeWidgetItem* const item = addItem(parent, textOf(book), TreeIcon::book, int(book.BOOKID));
+        QTreeWidgetItem* const item = addItem(parent, listedName(book), TreeIcon::book, int(book.BOOKID));
         item->setCheckState(0, Qt::Unchecked);
         m_books[book.BOOKID] = item;
     }

@@ -2,6 +2,7 @@
 
 #include "kit/TextOrder.h"
 #include "kit/Theme.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/SiteIcons.h"
 
 #include <QApplication>
@@ -20,13 +21,6 @@ namespace
 QString nameOf(_EBookCategory category)
 {
     return CLMLibraryLocation::CategoryName(category);
-}
-
-QString textOf(const LMLibrary::_sBook& book)
-{
-    if (book.CATEGORY != ebcBibles)
-        return book.TITLE;
-    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
 }
 
 QIcon iconOf(const LMLibrary::_sBook& book)
@@ -63,7 +57,7 @@ QStringList pathsOf(const QMimeData* data)
 // --- LibraryItem
 
 LibraryItem::LibraryItem(LMLibrary::BookPtr book)
-    : QTreeWidgetItem({textOf(*book)}, typeNumber)
+    : QTreeWidgetItem({lm::listedName(*book)}, typeNumber)
     , m_order(textOrder().sortKey(text(0)))
 {
     setIcon(0, iconOf(*book));

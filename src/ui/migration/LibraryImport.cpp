@@ -167,9 +167,7 @@ public:
         const BookPtr present = isAnother ? nullptr : m_library.FindBook(book.BOOKID);
         if (isAnother) {
             book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
-            const QString title = book.TITLE;
-            for (int number = 2; m_library.FindBook(book.TITLE); ++number)
-                book.TITLE = QStringLiteral("%1 (%2)").arg(title).arg(number);
+            book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         if (!isAddress(book.LOCATION))
             book.LOCATION = bring(book, isAnother, goesOn);
@@ -319,21 +317,6 @@ private:
     std::map<std::uint32_t, std::uint32_t> m_folders;
 };
 
-/// The reader's own texts lead to each other, and to themselves.
-void renumberLinks(const QString& file, const std::map<std::int32_t, std::int32_t>& numbers)
-{
-    LMUserBook::CLMUserBookManager book(file);
-    const bool isDone = book.Change([&] {
-        return std::ranges::all_of(book.GetParentLinks(), [&](const CLMBookStructure::Child& section) {
-            const std::string old = book.GetSectionData(section.key).value_or("");
-            const std::string text = RenumberBooks(old, numbers);
-            return text == old || book.SetSectionData(section.key, text);
-        });
-    });
-    if (!isDone)
-        throw FileError(file, tr("its links lead to the books of the other library"));
-}
-
 /// Opens a copy, as the file has to stay as it is.
 QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& folder)
 {
@@ -415,7 +398,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     for (const _sBook& book : ownBooks) {
         try {
             if (isRenumbered)
-                renumberLinks(book.LOCATION, part.numbers);
+                LMUserBook::RenumberLinks(book.LOCATION, part.numbers);
         } catch (const std::exception& error) {
             fail(book.TITLE, error);
         }

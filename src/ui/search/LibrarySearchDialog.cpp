@@ -7,6 +7,7 @@
 #include "kit/ProblemLine.h"
 #include "kit/ReportTable.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/LibMan.h"
 #include "shell/OpenDocument.h"
 
@@ -166,7 +167,7 @@ void CLMSearchLibraryDlg::ShowFound()
 {
     m_results->clear();
     for (std::size_t i = 0; i < m_found.size(); ++i)
-        m_results->addRow({m_found[i]->TITLE, nameOf(m_found[i]->CATEGORY)}, int(i));
+        m_results->addRow({listedName(*m_found[i]), nameOf(m_found[i]->CATEGORY)}, int(i));
     const bool hasFound = !m_found.empty();
     m_results->setVisible(hasFound);
     m_open->setEnabled(hasFound);

@@ -1,7 +1,7 @@
 #include "searchui/SubjectSearchDialog.h"
 
 #include "books/DefaultBooks.h"
-#include "kit/TextOrder.h"
+#include "libraryui/BookNames.h"
 #include "searchui/SearchServices.h"
 #include "views/BookSearch.h"
 
@@ -34,8 +34,8 @@ CLMSimplSubjScriptureSearchDlg::CLMSimplSubjScriptureSearchDlg(QWidget* parent, 
     , m_book(new QComboBox)
 {
     AddQuery(*form());
-    for (const LMLibrary::BookPtr& book : GetBooks(services.library))
-        m_book->addItem(book->TITLE, int(book->BOOKID));
+    for (const NamedBook& book : listByName(GetBooks(services.library)))
+        m_book->addItem(book.name, int(book.id));
     form()->addRow(tr("&In:"), m_book);
     form()->addRow(QString(), MakeOption(&CLMSearchParams::caseSensitive));
 
@@ -53,7 +53,6 @@ std::vector<LMLibrary::BookPtr> CLMSimplSubjScriptureSearchDlg::GetBooks(LMLibra
     if (books.empty())
         books.push_back(FindDefaultTopicalBook(library));
     std::erase(books, nullptr);
-    std::ranges::sort(books, textOrder(), &LMLibrary::_sBook::TITLE);
     return books;
 }
 

@@ -2,8 +2,8 @@
 
 #include "books/BookCache.h"
 #include "books/WordList.h"
-#include "kit/TextOrder.h"
 #include "kit/Theme.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/LibrarySelectCtrl.h"
 #include "searchui/SearchForm.h"
 #include "searchui/SearchServices.h"
@@ -123,12 +123,11 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
 void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
 {
     std::vector<LMLibrary::BookPtr> books = only ? std::vector{only} : m_services.library.GetBooks();
-    std::ranges::sort(books, textOrder(), &LMLibrary::_sBook::TITLE);
+    std::erase_if(books, [](const auto& book) { return !CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY); });
     {
         const QSignalBlocker quiet(m_book);
-        for (const LMLibrary::BookPtr& book : books)
-            if (CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
-                m_book->addItem(book->TITLE, int(book->BOOKID));
+        for (const NamedBook& book : listByName(books))
+            m_book->addItem(book.name, int(book.id));
         m_book->setCurrentIndex(only ? 0 : -1);
         m_book->setEnabled(!only);
     }

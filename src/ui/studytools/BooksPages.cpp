@@ -4,8 +4,8 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
-#include "kit/TextOrder.h"
 #include "libraryui/BookChoiceDialog.h"
+#include "libraryui/BookNames.h"
 
 #include <QFormLayout>
 
@@ -53,11 +53,13 @@ CLMSettingsDialogDefaultBooks::CLMSettingsDialogDefaultBooks()
 void CLMSettingsDialogDefaultBooks::addBook(const QString& label, const std::vector<std::int32_t>& books,
                                             CLMSetting<std::int32_t> CLMSettings::*setting, std::int32_t current)
 {
-    std::vector<Choice> choices;
+    std::vector<LMLibrary::BookPtr> present;
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = FindLibraryBook(library(), id))
-            choices.push_back({book->TITLE, int(book->BOOKID)});
-    std::ranges::sort(choices, textOrder(), &Choice::text);
+            present.push_back(book);
+    std::vector<Choice> choices;
+    for (const NamedBook& book : listByName(present))
+        choices.push_back({book.name, int(book.id)});
     if (!choices.empty())
         addChoice(label, choices, current, [setting](int book) { (*CLMSettings::Instance()).*setting = book; });
 }

@@ -3,7 +3,7 @@
 #include "books/BookSelection.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
-#include "kit/TextOrder.h"
+#include "libraryui/BookNames.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
@@ -87,14 +87,12 @@ void PassageDialog::listBibles()
     LMLibrary::CLibrary& library = *LM::services().m_library;
     if (chosenBibles().empty())
         LMBookSelect::InitSecondBibleSelection(CLMSettings::Instance()->m_booksettings, library);
-    std::vector<LMLibrary::BookPtr> bibles = library.FindBooksByCategory(ebcBibles);
-    std::ranges::sort(bibles, lm::textOrder(), &LMLibrary::_sBook::TITLE);
-    for (const LMLibrary::BookPtr& bible : bibles) {
-        auto* const item = new QListWidgetItem(bible->TITLE, m_bibles);
-        item->setData(Qt::UserRole, int(bible->BOOKID));
+    for (const lm::NamedBook& bible : lm::listByName(library.FindBooksByCategory(ebcBibles))) {
+        auto* const item = new QListWidgetItem(bible.name, m_bibles);
+        item->setData(Qt::UserRole, int(bible.id));
         const auto& chosen = chosenBibles();
         const bool isChosen =
-            std::find(chosen.begin(), chosen.end(), std::pair(std::int32_t(bible->BOOKID), true)) != chosen.end();
+            std::find(chosen.begin(), chosen.end(), std::pair(std::int32_t(bible.id), true)) != chosen.end();
         item->setCheckState(isChosen ? Qt::Checked : Qt::Unchecked);
     }
     m_bibles->setFixedHeight(m_bibles->fontMetrics().lineSpacing() * 8);

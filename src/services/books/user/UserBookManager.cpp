@@ -195,6 +195,20 @@ QString GetFingerprint(const QString& database)
     return QString::fromLatin1(hash.result().toHex());
 }
 
+void RenumberLinks(const QString& database, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    CLMUserBookManager book(database);
+    const bool isDone = book.Change([&] {
+        return std::ranges::all_of(book.GetParentLinks(), [&](const CLMBookStructure::Child& section) {
+            const std::string old = book.GetSectionData(section.key).value_or("");
+            const std::string text = RenumberBooks(old, numbers);
+            return text == old || book.SetSectionData(section.key, text);
+        });
+    });
+    if (!isDone)
+        throw lm::FileError(database, QStringLiteral("its links lead to the books of the other library"));
+}
+
 CLMUserBookManager::CLMUserBookManager(const QString& path)
     : m_header(QFileInfo(path).path())
 {

@@ -28,6 +28,10 @@ void CreateUserBook(const CSummaryInfo& header);
 /// std::exception when it can't be.
 QString GetFingerprint(const QString& database);
 
+/// The reader's own texts lead to each other, and to themselves, by the numbers of the books: from the old ones to the
+/// new. Throws a std::exception when the book can't be changed.
+void RenumberLinks(const QString& database, const std::map<std::int32_t, std::int32_t>& numbers);
+
 /// The database of one user book. Any thread may call.
 ///
 /// What can't be read is answered with nothing. A change is made as a whole or not at all, and then answered with false

@@ -355,6 +355,34 @@ private slots:
         }
     }
 
+    void ownBooksOfOneNumberAllComeBack()
+    {
+        const auto write = [this](const char* folder, const char* text) {
+            LMUserBook::CSummaryInfo header(path("books") + u'/' + folder);
+            header.SetBookName("Thoughts");
+            header.SetBookId(lm::BookId(0xFF0010));
+            LMUserBook::CreateUserBook(header);
+            LMUserBook::CLMUserBookManager book(header.GetDatabasePath());
+            return book.SetSectionData(book.InsertSection(book.GetTopics().front().key, "One"), text);
+        };
+        QVERIFY(write("a", "text"));
+        QVERIFY(write("b", "<a href=\"lm://book/default/16711696/0\">other text</a>"));
+        QVERIFY(write("copy", "text"));
+        const NoRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        NoProgress progress;
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress).problems, QStringList());
+            QCOMPARE(titles(), QStringList({"Another book", "Thoughts", "Thoughts (2)"}));
+        }
+        const BookPtr other = m_library->FindBook("Thoughts (2)");
+        QCOMPARE(other->LOCATION, path("books/b/KD4.udf"));
+        LMUserBook::CLMUserBookManager book(other->LOCATION);
+        const std::string text = book.GetSectionData(book.GetParentLinks().front().key).value_or("");
+        QVERIFY(text.find("/" + std::to_string(std::int32_t(other->BOOKID)) + "/") != text.npos);
+    }
+
     void booksOfALaterVersionComeOnce()
     {
         const auto start = [this] {

@@ -3,8 +3,8 @@
 #include "kit/CheckListBox.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
-#include "kit/TextOrder.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -98,16 +98,8 @@ void CLMNewParallelBookAlt::SetSelection(const std::vector<std::int32_t>& books)
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = m_library.FindBook(id); book && book->CATEGORY != ebcBibles)
             choices.push_back(book);
-    const auto textOf = [](const LMLibrary::BookPtr& book) {
-        return book->CATEGORY == ebcBibles
-                   ? tr("%1 - %2, Ed. %3").arg(book->TRANSLATION, book->TITLE).arg(book->EDITIONID)
-                   : book->TITLE;
-    };
-    std::ranges::sort(choices, textOrder(), textOf);
-    for (const LMLibrary::BookPtr& book : choices) {
-        const int id = book->BOOKID;
-        m_books->addCheckItem(textOf(book), std::ranges::count(books, id) > 0, id);
-    }
+    for (const NamedBook& book : listByName(choices))
+        m_books->addCheckItem(book.name, std::ranges::count(books, book.id) > 0, int(book.id));
 }
 
 std::vector<std::int32_t> CLMNewParallelBookAlt::GetSelection() const

@@ -4,8 +4,8 @@
 #include "core/Settings.h"
 #include "kit/CheckListBox.h"
 #include "kit/TaskDialog.h"
-#include "kit/TextOrder.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/plans/DateBox.h"
 
 #include <QCheckBox>
@@ -71,14 +71,11 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
 
 void CLMDrpPropertiesDialog::listBibles()
 {
-    std::vector<LMLibrary::BookPtr> bibles = m_services.m_library->FindBooksByCategory(ebcBibles);
-    std::ranges::sort(bibles, textOrder(), &LMLibrary::_sBook::TITLE);
     const std::vector<std::int32_t>& checked = CLMSettings::Instance()->m_drpsettings.m_alternateTranslations;
     m_bible->addItem(tr("The default Bible"), 0);
-    for (const LMLibrary::BookPtr& bible : bibles) {
-        const int id = bible->BOOKID;
-        m_bible->addItem(bible->TITLE, id);
-        m_translations->addCheckItem(bible->TITLE, std::ranges::count(checked, id) > 0, id);
+    for (const NamedBook& bible : listByName(m_services.m_library->FindBooksByCategory(ebcBibles))) {
+        m_bible->addItem(bible.name, int(bible.id));
+        m_translations->addCheckItem(bible.name, std::ranges::count(checked, bible.id) > 0, int(bible.id));
     }
     m_bible->setCurrentIndex(std::max(0, m_bible->findData(int(m_plan.SOURCEBOOK))));
 }
