@@ -60,26 +60,39 @@ std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, co
     return opened ? findSubject(*opened->GetStructure(), subject, key) : key;
 }
 
+/// Read once for each printing. Opened for this only, Bibles don't stay in memory.
 std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& translation) const
 {
     const LMLibrary::BookPtr record = m_library.FindBookByTrans(QString::fromStdString(translation));
-    const CLMBookPtr bible = record ? m_books.GetBook(record->BOOKID) : nullptr;
-    std::vector<BookName> names;
-    if (bible)
-        for (const auto& [key, title] : bible->GetStructure()->GetChildKeys(0))
-            if (const std::uint32_t book = bible->GetStructure()->GetReference(key)->GetRange().start.b;
-                book && !title.isEmpty())
+    if (!record)
+        return {};
+    const std::string printing = m_books.GetPrinting(record->BOOKID);
+    std::vector<BookName> names = m_library.GetBookNames(record->BOOKID, printing);
+    if (!names.empty() || printing.empty())
+        return names;
+    try {
+        const CLMBookPtr bible = m_factory.OpenBook(CLMLibraryLocation(record->LOCATION));
+        const auto structure = bible->GetStructure();
+        for (const auto& [key, title] : structure->GetChildKeys(0))
+            if (const std::uint32_t book = structure->GetReference(key)->GetRange().start.b; book && !title.isEmpty())
                 names.push_back({book, title});
+        m_library.SetBookNames(record->BOOKID, printing, names);
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+    }
     return names;
 }
 
-std::vector<std::string> Bookshelf::openTranslations() const
+std::vector<std::string> Bookshelf::translations() const
 {
+    std::vector<LMLibrary::BookPtr> bibles = m_library.FindBooksByCategory(ebcBibles);
+    std::ranges::stable_partition(bibles, [opened = m_books.GetOpenBooks()](const LMLibrary::BookPtr& bible) {
+        return std::ranges::find(opened, bible->BOOKID) != opened.end();
+    });
     std::vector<std::string> translations;
-    for (const BookId id : m_books.GetOpenBooks())
-        if (const LMLibrary::BookPtr book = m_library.FindBook(id);
-            book && book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty())
-            translations.push_back(book->TRANSLATION.toStdString());
+    for (const LMLibrary::BookPtr& bible : bibles)
+        if (!bible->TRANSLATION.isEmpty())
+            translations.push_back(bible->TRANSLATION.toStdString());
     return translations;
 }
 

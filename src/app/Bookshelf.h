@@ -25,7 +25,7 @@ public:
     std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const override;
     std::optional<std::int32_t> section(BookId book, std::int32_t key, const std::string& subject) const override;
     std::vector<BookName> bookNames(const std::string& translation) const override;
-    std::vector<std::string> openTranslations() const override;
+    std::vector<std::string> translations() const override;
     std::string defaultTranslation() const override;
 
 private:

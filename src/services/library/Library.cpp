@@ -37,6 +37,8 @@ END;
 // Older catalogues lack them; they are added when one is opened.
 constexpr const char* createAdditions = R"sql(
 CREATE TABLE IF NOT EXISTS PLACE ( BOOKS VARCHAR(1024) );
+CREATE TABLE IF NOT EXISTS BOOKNAME ( BOOKID INTEGER, PRINTING VARCHAR(40), BOOK INTEGER, NAME VARCHAR(255) );
+CREATE INDEX IF NOT EXISTS BOOKNAME_BOOKID ON BOOKNAME ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
 CREATE INDEX IF NOT EXISTS LIBRARY_PARENTID ON LIBRARY ( PARENTID );
@@ -504,6 +506,36 @@ bool CLibrary::SetBooksFolder(const QString& folder)
         transaction.commit();
         return true;
     });
+}
+
+std::vector<lm::BookLookup::BookName> CLibrary::GetBookNames(lm::BookId bible, const std::string& printing)
+{
+    if (m_state == State::readOnly) // it may lack the table
+        return {};
+    return read([&] {
+        sqlite3_statement statement(m_connection, "SELECT BOOK, NAME FROM BOOKNAME WHERE BOOKID = ? AND PRINTING = ?");
+        std::vector<lm::BookLookup::BookName> names;
+        for (sqlite3_cursor rows = statement.bind_all(bible, printing).execute_reader(); rows.read();)
+            names.push_back({static_cast<std::uint32_t>(rows.get_int(0)), rows.get_qstring(1)});
+        return names;
+    });
+}
+
+void CLibrary::SetBookNames(lm::BookId bible, const std::string& printing,
+                            const std::vector<lm::BookLookup::BookName>& names)
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        sqlite3_txn transaction(m_connection);
+        sqlite3_statement(m_connection, "DELETE FROM BOOKNAME WHERE BOOKID = ?").bind_all(bible).execute();
+        sqlite3_statement insert(m_connection,
+                                 "INSERT INTO BOOKNAME ( BOOKID, PRINTING, BOOK, NAME ) VALUES (?,?,?,?)");
+        for (const auto& [book, name] : names)
+            insert.bind_all(bible, printing, book, name).execute();
+        transaction.commit();
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(m_fileName), error.what());
+    }
 }
 
 lm::BookId CLibrary::CreateBookId(_EBookCategory category)

@@ -2,6 +2,7 @@
 
 #include "base/DatabaseCopy.h"
 #include "base/DatabaseOwner.h"
+#include "locations/BookLookup.h"
 #include "locations/LibraryLocation.h"
 
 #include <array>
@@ -117,6 +118,11 @@ public:
     /// Where the books folder was when somebody noted it last; empty in a catalogue of former days.
     QString GetBooksFolder();
     bool SetBooksFolder(const QString& folder);
+    /// What a Bible calls its books, as noted when somebody looked into that printing; empty when nobody did.
+    std::vector<lm::BookLookup::BookName> GetBookNames(lm::BookId bible, const std::string& printing);
+    /// Where they can't be noted, they are read again another time.
+    void SetBookNames(lm::BookId bible, const std::string& printing,
+                      const std::vector<lm::BookLookup::BookName>& names);
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
     lm::BookId CreateBookId(_EBookCategory category);

@@ -34,8 +34,8 @@ public:
     };
     /// What the Bible of that translation calls its books in its contents.
     virtual std::vector<BookName> bookNames(const std::string& /*translation*/) const { return {}; }
-    /// Those of the Bibles that have been opened.
-    virtual std::vector<std::string> openTranslations() const { return {}; }
+    /// Those of all Bibles, the opened ones first.
+    virtual std::vector<std::string> translations() const { return {}; }
     /// The translation of the default Bible, such as "KJV"; empty when there is none.
     virtual std::string defaultTranslation() const = 0;
 

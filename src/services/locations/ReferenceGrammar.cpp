@@ -269,8 +269,8 @@ QString lettersOf(const QString& name)
     return lm::wordKey(QString(name).remove(u' '), {});
 }
 
-/// Shorter beginnings of names are words as well.
-constexpr int leastLength = 3;
+/// Two letters do where one book begins with them.
+constexpr int leastLength = 2;
 
 /// The books that are called so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short for "Hechos": behind
 /// the first letter come consonants only, since "las" is a word.
@@ -278,7 +278,7 @@ std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::Bo
 {
     static const QRegularExpression vowelBehind("\\pL.*[aeiou]"), between("(?<=\\pL)(?=\\pL)");
     const QRegularExpression shortened('^' + QString(typed).replace(between, ".*"));
-    const bool isShort = !typed.contains(vowelBehind);
+    const bool isShort = typed.size() > leastLength && !typed.contains(vowelBehind);
     std::set<std::uint32_t> fitting, shortFor;
     for (const auto& [book, title] : titles) {
         const QString letters = lettersOf(title);
@@ -320,7 +320,7 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
     }
     const lm::BookLookup& books = lm::BookLookup::current();
     std::vector<std::string> bibles{translation, books.defaultTranslation()};
-    std::ranges::copy(books.openTranslations(), std::back_inserter(bibles));
+    std::ranges::copy(books.translations(), std::back_inserter(bibles));
     for (const std::string& bible : bibles)
         if (fitting.empty())
             fitting = findInContents(name, bible);

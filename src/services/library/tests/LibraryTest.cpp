@@ -99,6 +99,22 @@ private slots:
         QCOMPARE(m_library->GetBookInfo(book)->PKID, 0u);
     }
 
+    void whatABibleCallsItsBooksHoldsForOnePrinting()
+    {
+        const auto names = [this](const char* printing) {
+            QStringList names;
+            for (const auto& [book, name] : m_library->GetBookNames(lm::BookId(7), printing))
+                names += QString::number(book) + u' ' + name;
+            return names.join(", ");
+        };
+        m_library->SetBookNames(lm::BookId(7), "first", {{31, "Abdías"}, {32, "Jonás"}});
+        QCOMPARE(names("first"), "31 Abdías, 32 Jonás");
+        QCOMPARE(names("second"), "");
+        m_library->SetBookNames(lm::BookId(7), "second", {{32, "Jona"}});
+        QCOMPARE(names("second"), "32 Jona");
+        QCOMPARE(names("first"), "");
+    }
+
     void newIdsTellTheKindAndAreFree()
     {
         std::set<std::int32_t> ids;

@@ -42,11 +42,12 @@ public:
                                                                {25, "Lamentaciones"}, {32, "Jonás"},
                                                                {40, "San Mateo"},     {42, "San Lucas"},
                                                                {43, "Juan"},          {44, "Hechos"},
+                                                               {49, "Efesios"},       {66, "Apocalipsis"},
                                                                {46, "1 Corintios"},   {52, "1 Tesalonicenses"},
                                                                {62, "1 Juan"}}
                                        : std::vector<BookName>();
     }
-    std::vector<std::string> openTranslations() const override { return {"KJV", "RV1909"}; }
+    std::vector<std::string> translations() const override { return {"KJV", "RV1909"}; }
     std::string defaultTranslation() const override { return m_isDefault ? "RV1909" : "KJV"; }
 
 private:
@@ -225,6 +226,7 @@ private slots:
         row("San Juan 3:16; san lucas 6:20", "43 3:16, 42 6:20");
         row("1 Mateo 5:3", "nothing");
         row("cantar Juan 3:16", "nothing");
+        row("Ef 2:8; ap 1:5", "49 2:8, 66 1:5");
         row("las 3:15", "nothing");
         row("a las 3:15", "nothing");
         row("Jo 3", "nothing");
