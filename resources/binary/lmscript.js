@@ -315,6 +315,8 @@ function paint(first, last, style) {
     while (texts.at(-1) !== end.node)
         texts.push(walker.nextNode());
     for (const text of texts) {
+        if (isHiddenForm(text.parentElement))
+            continue;
         const highlight = document.createElement("span");
         highlight.className = "highlight";
         highlight.style.cssText = style;

@@ -133,11 +133,12 @@ void PageScriptTest::formsOfGreekWordsStayHidden()
                             "<span id=\"morphology\" style=\"display: none\">N-NM-S</span><span>, word</span></p>";
     QVERIFY(showPage(*m_view, LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes()));
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(1, 2)").toString(), "λόγος, word");
-    // A highlighted word is still known.
-    const auto form = evaluate(*m_view, "HighlightRangeByWordNumbers(1, 1, 255);"
+    // A highlighted word is still known, and so is one among others.
+    const auto form = evaluate(*m_view, "HighlightRangeByWordNumbers(1, 1, 255); HighlightRangeByWordNumbers(1, 2, 255);"
                                         "const box = getWordRange(1).getBoundingClientRect();"
                                         "GetMorphoInfo(box.x + 4, box.y + 8)");
     QCOMPARE(form.toString(), "λόγος,N-NM-S,x");
+    QCOMPARE(evaluate(*m_view, "document.querySelector('#lemma').innerHTML").toString(), "x");
 }
 
 void PageScriptTest::highlightsCoverTheirWords_data()
