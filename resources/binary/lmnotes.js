@@ -20,9 +20,11 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
     const selectors = places.map(name => CSS.escape(name))
         .flatMap(name => [`a[name=${name}]`, `a[name=SyncTree][id=${name}]`]);
     // A picture of its own could stay behind at the end of the line before.
-    noteSigns.textContent = selectors.map(selector => selector + "::before").join()
+    const signs = selectors.map(selector => selector + "::before").join()
         + `{ content: "\\2060" / "Annotation "; padding-left: ${signWidth}px; `
         + "background: var(--note-sign) no-repeat left center; }";
+    if (noteSigns.textContent !== signs) // not at each pause of whoever writes one
+        noteSigns.textContent = signs;
     if (areShown || commentBar.className === "commentBarShown")
         ShowCommentBar(true);
 }
@@ -33,10 +35,6 @@ function findSign(event) {
     const place = anchor?.getClientRects()[0];
     const isOnSign = place && event.clientX < place.left + signWidth && event.clientY < place.bottom;
     return isOnSign ? notePlaces.lastIndexOf(getAnchorName(anchors.indexOf(anchor))) : -1;
-}
-
-function getPlainText(html) {
-    return new DOMParser().parseFromString(html, "text/html").body.textContent.trim();
 }
 
 let noteAtPointer = -1;
@@ -50,7 +48,7 @@ function showNoteAtPointer(event) {
         document.getElementById("popup").style.display = "none";
     else
         showPopup(event.target, external.GetNoteName(index), external.GetNoteDatetime(index),
-            getPlainText(external.GetNoteText(index)));
+            getLine(new DOMParser().parseFromString(external.GetNoteText(index), "text/html").body));
 }
 
 bookView.addEventListener("mousemove", showNoteAtPointer);

@@ -159,12 +159,16 @@ function getContents(range) {
 }
 
 /** The words in one line. */
+function getLine(holder) {
+    holder.querySelectorAll("p, div, br, tr, td, li, h1, h2, h3, h4").forEach(element => element.before(" "));
+    return holder.textContent.replace(/\s+/g, " ").trim();
+}
+
 function getRangeText(range) {
     const holder = getContents(range);
     holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
     [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
-    holder.querySelectorAll("p, div, br, tr, td, li, h1, h2, h3, h4").forEach(element => element.before(" "));
-    return holder.textContent.replace(/\s+/g, " ").trim();
+    return getLine(holder);
 }
 
 let selectedText = null; // until the selection changes: the program asks whenever the pointer rests

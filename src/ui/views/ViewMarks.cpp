@@ -14,7 +14,8 @@ void CLMView::FollowMarks()
     const CLMAnnotationStore* const store = &GetAnnotations();
     connect(store, &CLMAnnotationStore::bookmarksChanged, this, &CLMView::ReloadBookmarks);
     connect(store, &CLMAnnotationStore::opened, this, &CLMView::ReloadMarks);
-    for (const auto signal : {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteDeleted})
+    for (const auto signal :
+         {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
         connect(store, signal, this, &CLMView::ReloadNotes);
 }
 

@@ -47,6 +47,7 @@ private slots:
         QVERIFY(QuickFind("John 3:16"));
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first", patience);
+        QTRY_VERIFY(askPage(*bible, "external.GetNoteText(0)").toString().contains("Loved first"));
     }
 
     void theFirstLettersWaitForThePage()
