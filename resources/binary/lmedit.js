@@ -190,24 +190,27 @@ function startEditing(editable, html, pictures) {
 
 let linkedReference = null; // the last one: what it says, and how far behind it the reader was
 
-/** One that is finished by a blank or a full stop, such as "John 3:16-18", becomes a link. */
-function linkTypedReference() {
+/** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
+function linkTypedReference(lineEnd = "") {
     const selection = document.getSelection();
     const { focusNode: node, focusOffset: caret } = selection;
     if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
         return;
     const longest = 100;
     const before = Math.max(0, caret - longest);
-    const text = node.data.slice(before, caret);
+    const text = node.data.slice(before, caret) + lineEnd;
     const found = /[:.]\d+([-–]\d+)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
     if (!found)
         return;
     selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
     document.execCommand("createLink", false, found.url);
+    const gap = text.length - lineEnd.length - found.end;
     const behind = selection.focusNode.parentElement.closest("a")?.nextSibling;
     if (behind)
-        selection.collapse(behind, text.length - found.end);
-    linkedReference = { text: text.slice(found.start, found.end), gap: text.length - found.end };
+        selection.collapse(behind, gap);
+    else
+        selection.collapseToEnd();
+    linkedReference = { text: text.slice(found.start, found.end), gap };
 }
 
 /** Undoing the link selects its words, and the next letter would replace them. */
@@ -435,6 +438,10 @@ editedText.addEventListener("input", event => {
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
         queueMicrotask(linkTypedReference);
+});
+editedText.addEventListener("keydown", event => {
+    if (event.key === "Enter" && !event.isComposing)
+        linkTypedReference("\n");
 });
 document.addEventListener("selectionchange", tellEditorState);
 
