@@ -364,8 +364,9 @@ function watchDestination() {
     isDestinationInSight = top > -2 && top < window.innerHeight;
 }
 
+/** Of a chapter in several Bibles, the verse that the reader asked for is marked "wanted". */
 function findDestination(name) {
-    destination = document.getElementById(name) || document.getElementsByName(name)[0];
+    destination = document.getElementById(name || "wanted") || document.getElementsByName(name)[0];
     watchedSize = getWindowSize();
 }
 
@@ -772,5 +773,8 @@ if (document.body.className === "simple") {
     window.addEventListener("load", () => {
         findDestination(decodeURIComponent(location.hash.slice(1)));
         watchDestination();
+        // The engine goes to names only, and first to where a page was that is loaded again.
+        if (!location.hash)
+            setTimeout(() => window.scrollY || scrollToAnchor(""));
     });
 }

@@ -149,12 +149,13 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const std::string text = linkedText(book->GetRangeContent({verse, verse}), *information);
-            // What this Bible has as one verse may be several in the others.
-            column.verses.push_back(text == above ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
-            if (!text.empty()) {
+            // What this Bible has as one verse may be several in the others, and the other way round.
+            const bool isAbove = above.find(text) != std::string::npos;
+            column.verses.push_back(isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
+            if (!text.empty())
                 rows = std::max(rows, column.verses.size());
+            if (!isAbove)
                 above = text;
-            }
         }
         bibles.push_back(std::move(column));
     }
@@ -181,6 +182,9 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
         }
         for (std::size_t row = 0; row < bibles.front().verses.size(); ++row) {
             TemplateValues verse;
+            // Of a whole chapter, the reader sees his verse. Above the first one stand the names.
+            if (row > 0 && m_settings.m_verseCount <= 0 && row + 1 == m_location.GetBCV().v)
+                verse.set("WANTED", "1");
             for (std::size_t i = first; i < end; ++i) {
                 TemplateValues text;
                 text.set("TEXT", bibles[i].verses[row]);

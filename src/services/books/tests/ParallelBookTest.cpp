@@ -54,7 +54,9 @@ public:
         if (name == "B5") // has poems
             return std::make_shared<CLMMemBuf>(
                 "\n<p style='margin-left: 24; text-indent: 0'>a\n<p style='margin-left: 48'>b");
-        const std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
+        std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
+        if (name == "B7" && range.start.v == 16) // counts as two verses what is one in the others
+            text += "[B7 43,3,17 to 43,3,17]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
     }
     std::shared_ptr<const CLMBookWordList> GetWordList() const override
@@ -154,6 +156,9 @@ private slots:
         QTest::newRow("a verse is missing")
             << int(ParallelBibles) << 0 << QList<int>{4, 1} << 4 << QByteArray("50%")
             << QByteArrayList{"[B4 43,3,16 to", "<td></td><td>[B1 43,3,17 to", "[B4 43,3,18 to", "[B1 43,3,18 to"};
+        QTest::newRow("no verse comes twice")
+            << int(ParallelBibles) << 0 << QList<int>{7, 1} << 4 << QByteArray("50%")
+            << QByteArrayList{"[B7 43,3,17 to", "<td></td><td>[B1 43,3,17 to", "[B7 43,3,18 to"};
         QTest::newRow("eight in a row") << int(ParallelBibles) << 0 << QList<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10} << 8
                                         << QByteArray("12%") << QByteArrayList{"[B8 43,3,18 to", "[B10 43,3,18 to"};
         QTest::newRow("lines of a poem begin at the edge")
@@ -203,6 +208,9 @@ private slots:
         const auto book = openBook(ParallelBibles, {{1}, 0});
         const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 0)), {});
         QVERIFY(page->bytes().contains("[B1 43,3,1 to 43,3,1]"));
+        QVERIFY(!page->bytes().contains("wanted"));
+        const CLMMemBufPtr atVerse = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
+        QVERIFY(atVerse->bytes().contains("<tr id=\"wanted\"><td>[B1 43,3,16"));
     }
 
     void theGospelsAreOneStory()
