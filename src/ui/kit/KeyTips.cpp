@@ -23,6 +23,17 @@ namespace lm
 namespace
 {
 
+/// Keyboards for Greek or Russian have other letters. The Latin ones are where they are in most countries.
+QString latinLetterOf(const QKeyEvent& key)
+{
+    constexpr quint32 firstKey = 24; // as screens under X and Wayland count
+    constexpr std::string_view letters = "QWERTYUIOP    ASDFGHJKL     ZXCVBNM";
+    const QString text = key.text();
+    const quint32 place = key.nativeScanCode() - firstKey;
+    const bool isForeign = !text.isEmpty() && text.front().isLetter() && text.front().script() != QChar::Script_Latin;
+    return isForeign && place < letters.size() && letters[place] != ' ' ? QString(QLatin1Char(letters[place])) : text;
+}
+
 /// Screen readers say what the letters belong to, though the keys stay where they were.
 void tellFocus(QWidget* widget, int part = -1)
 {
@@ -218,10 +229,10 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         if (key->modifiers() == Qt::AltModifier && !isActive() && isSign) {
             // Pressed together. No letter of it is meant for the text.
             showTabs();
-            press(key->key(), key->text());
+            press(key->key(), latinLetterOf(*key));
             return true;
         }
-        return isActive() && press(key->key(), key->text());
+        return isActive() && press(key->key(), latinLetterOf(*key));
     }
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&

@@ -64,6 +64,17 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void worksWithGreekLetters()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        for (const auto& [place, text] : {std::pair(43, "η"), {54, "ψ"}}) { // of H and C
+            QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, place, 0, 0, QString::fromUtf8(text));
+            QCoreApplication::sendEvent(m_window->windowHandle(), &key);
+        }
+        QCOMPARE(chosen.size(), 1);
+    }
+
     void worksByKeysFromADockOnItsOwn()
     {
         QDockWidget dock(m_window.get());
