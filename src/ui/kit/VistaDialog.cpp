@@ -34,7 +34,8 @@ QLabel* makeText(QWidget* parent, const QFont& font = {})
 
 void setText(QLabel* label, const QString& text)
 {
-    label->setText(text);
+    // A sentence may begin with a word in Hebrew.
+    label->setText(text.isRightToLeft() ? QChar(0x200E) + text : text);
     label->setVisible(!text.isEmpty());
     // Without a link, the keyboard has nothing to do there.
     if (text.contains(u"<a "))

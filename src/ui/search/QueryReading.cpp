@@ -84,7 +84,9 @@ QString readOutWords(const CLMSearchParams& request)
     case SearchKind::GreekPhrase: {
         QStringList words;
         std::ranges::transform(expression, std::back_inserter(words), &CLMSearchTerm::text);
-        return words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
+        const QString text = words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
+        const bool isOfLemmas = !expression.empty() && expression.front().kind == Kind::GreekLemma;
+        return isOfLemmas ? tr("%1 in any form").arg(text) : text;
     }
     case SearchKind::Titles:
         return expression.empty() ? QString() : tr("titles with %1").arg(readOut(expression));

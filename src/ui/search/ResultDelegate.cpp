@@ -19,10 +19,20 @@ QFont strong(QFont font)
     return font;
 }
 
+/// A note may begin with a word in Hebrew and go on in English.
+QTextOption directionOf(const QString& text)
+{
+    QTextOption option;
+    if (std::ranges::any_of(text, [](QChar sign) { return sign.direction() == QChar::DirL; }))
+        option.setTextDirection(Qt::LeftToRight);
+    return option;
+}
+
 /// The text in as many lines as there is room for; gives where the last one starts.
 int layOut(QTextLayout& layout, int width, int lineHeight)
 {
     int start = 0;
+    layout.setTextOption(directionOf(layout.text()));
     layout.beginLayout();
     for (int i = 0; i < previewLines; ++i) {
         QTextLine line = layout.createLine();
