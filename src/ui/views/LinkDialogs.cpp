@@ -121,7 +121,7 @@ void CLMCreateLinkDialog::showKind()
 {
     m_url.clear();
     m_target->clear();
-    m_target->setReadOnly(kind() != web);
+    m_target->setEnabled(kind() == web); // all others are chosen
     m_target->setPlaceholderText(kind() == web ? "www.example.org" : QString());
     m_choose->setVisible(kind() != web);
 }
