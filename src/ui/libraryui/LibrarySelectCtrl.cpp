@@ -32,6 +32,7 @@ CLMLibrarySelectCtrl::CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, Choice 
     , m_library(library)
     , m_choice(std::move(choice))
 {
+    setTextElideMode(Qt::ElideMiddle); // what tells books of one title apart stands at the end
     Reload();
 }
 
@@ -61,12 +62,14 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
         if (!item->childCount())
             delete item;
     }
-    for (const LMLibrary::_sBook& book : content->books) {
-        if (!IsSearchable(book.CATEGORY) || !m_choice(book))
-            continue;
-        QTreeWidgetItem* const item = addItem(parent, listedName(book), TreeIcon::book, int(book.BOOKID));
+    std::vector<LMLibrary::BookPtr> books;
+    for (const LMLibrary::_sBook& book : content->books)
+        if (IsSearchable(book.CATEGORY) && m_choice(book))
+            books.push_back(std::make_shared<LMLibrary::_sBook>(book));
+    for (const NamedBook& book : listByName(books)) {
+        QTreeWidgetItem* const item = addItem(parent, book.name, TreeIcon::book, int(book.id));
         item->setCheckState(0, Qt::Unchecked);
-        m_books[book.BOOKID] = item;
+        m_books[book.id] = item;
     }
     parent->sortChildren(0, Qt::AscendingOrder);
 }
