@@ -47,16 +47,17 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     connect(m_books, &NumberList::chosen, this, &CLMBCVFinder::OnBookChosen);
     connect(m_chapters, &NumberList::chosen, this, &CLMBCVFinder::OnChapterChosen);
     connect(m_verseList, &NumberList::chosen, this, &CLMBCVFinder::OnVerseChosen);
-    const auto preview = [this](std::uint32_t BCV::*part) {
-        return [this, part](std::uint32_t number) {
-            BCV verse = m_selection;
-            verse.*part = number;
-            UpdateCaption(verse);
-        };
-    };
-    connect(m_books, &NumberList::pointedAt, this, preview(&BCV::b));
-    connect(m_chapters, &NumberList::pointedAt, this, preview(&BCV::c));
-    connect(m_verseList, &NumberList::pointedAt, this, preview(&BCV::v));
+    // A click on another book or chapter chooses its first verse.
+    connect(m_books, &NumberList::pointedAt, this, [this](std::uint32_t book) {
+        UpdateCaption(book == m_selection.b ? m_selection : BCV(book, 1, 1, m_selection.translation));
+    });
+    connect(m_chapters, &NumberList::pointedAt, this, [this](std::uint32_t chapter) {
+        const BCV start(m_selection.b, chapter, 1, m_selection.translation);
+        UpdateCaption(chapter == m_selection.c ? m_selection : start);
+    });
+    connect(m_verseList, &NumberList::pointedAt, this, [this](std::uint32_t verse) {
+        UpdateCaption({m_selection.b, m_selection.c, verse, m_selection.translation});
+    });
 
     addButton(tr("Go"), Accepted)->setDefault(true);
     addButton(tr("Exit"), Rejected);

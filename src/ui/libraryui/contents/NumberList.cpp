@@ -71,6 +71,14 @@ void NumberList::resizeEvent(QResizeEvent* event)
     QListWidget::resizeEvent(event);
 }
 
+/// What the pointer only passed isn't meant.
+void NumberList::leaveEvent(QEvent* event)
+{
+    QListWidget::leaveEvent(event);
+    if (currentItem())
+        emit pointedAt(numberOf(currentItem()));
+}
+
 void NumberList::keyPressEvent(QKeyEvent* event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentItem())

@@ -25,6 +25,7 @@ signals:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void leaveEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     /// The first click of a double click has made the choice already. The second one falls on the list that came up in
     /// the same place, where nobody meant to choose.

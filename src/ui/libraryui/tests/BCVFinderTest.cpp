@@ -103,6 +103,22 @@ private slots:
         QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(65, 1, 1, "KJV")}));
     }
 
+    void theCaptionSaysWhereAClickLeads()
+    {
+        const auto has = [this](const QString& caption) {
+            const QList<QLabel*> labels = m_finder->findChildren<QLabel*>();
+            return std::ranges::any_of(labels, [&](const QLabel* label) { return label->text() == caption; });
+        };
+        click(*m_finder, "Psalm");
+        click(*m_finder, "Chapter 119");
+        m_finder->findChild<QTabWidget*>()->setCurrentIndex(0);
+        emit listOf(*m_finder)->pointedAt(65);
+        QVERIFY(has("KJV - Jude 1:1"));
+        QEvent leave(QEvent::Leave);
+        QApplication::sendEvent(listOf(*m_finder), &leave);
+        QVERIFY(has("KJV - Psalm 119:1"));
+    }
+
     void aCallerMayWantTheChoiceOnly()
     {
         m_finder->m_bNavigateOnFinish = false;
