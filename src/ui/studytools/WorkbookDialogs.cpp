@@ -10,6 +10,7 @@
 #include "views/QuickFind.h"
 
 #include <QListWidget>
+#include <QRegularExpression>
 #include <QTextEdit>
 
 using namespace lm;
@@ -127,8 +128,11 @@ void CLMWorkbookDialog::Show(int question)
     m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
     const Workbook::Question& shown = m_workbook.questions[m_question];
     SetMainInstruction(tr("%1 of %2: %3").arg(m_question + 1).arg(m_workbook.questions.size()).arg(shown.header));
-    const QString passage = shown.passage.toHtmlEscaped();
-    m_text->setText((passage.isEmpty() ? QString() : QStringLiteral("<p><a href=\"%1\">%1</a></p>").arg(passage)) +
+    static const QRegularExpression nextBook(QStringLiteral(R"(;\s*(?=\d?\s*\p{L}))"));
+    QStringList links;
+    for (const QString& passage : shown.passage.toHtmlEscaped().split(nextBook, Qt::SkipEmptyParts))
+        links += QStringLiteral("<a href=\"%1\">%1</a>").arg(passage);
+    m_text->setText((links.empty() ? QString() : "<p>" + links.join("; ") + "</p>") +
                     QStringLiteral("<p>%1</p>").arg(shown.text.toHtmlEscaped()));
     {
         const QSignalBlocker blocker(m_answer);

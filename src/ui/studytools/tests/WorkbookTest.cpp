@@ -53,6 +53,41 @@ private slots:
         QCOMPARE(lm::readAnswers(make("moved"))[0], "mine");
     }
 
+    void answersStayWithTheirQuestions_data()
+    {
+        QTest::addColumn<QByteArray>("questions");
+        QTest::addColumn<QStringList>("answers");
+        const QByteArray light = "<Question Header='Light'>When?</Question>", sea = "<Question>Where?</Question>",
+                         end = "<Question Header='End'>Why?</Question>";
+        QTest::newRow("one comes first") << "<Question Header='New'>Who?</Question>" + light + sea + end
+                                         << QStringList{"", "a", "b", "c"};
+        QTest::newRow("one goes") << sea + end << QStringList{"b", "c"};
+        QTest::newRow("moved") << end + light + sea << QStringList{"c", "a", "b"};
+        QTest::newRow("one comes, one is reworded") << sea + "<Question>How?</Question><Question Header='Light'>At what "
+                                                             "time?</Question>" + end
+                                                    << QStringList{"b", "", "a", "c"};
+        QTest::newRow("reworded") << light + "<Question>At what place?</Question>" + end << QStringList{"a", "b", "c"};
+    }
+    void answersStayWithTheirQuestions()
+    {
+        QFETCH(QByteArray, questions);
+        QFETCH(QStringList, answers);
+        QTemporaryDir folder;
+        const auto make = [&](const QByteArray& text) {
+            lm::writeFile(folder.filePath("course.wbk"), "<Workbook Title='Course'>" + text + "</Workbook>");
+            return lm::readWorkbook(folder.filePath("course.wbk"));
+        };
+        const QByteArray first = "<Question Header='Light'>When?</Question><Question>Where?</Question>"
+                                 "<Question Header='End'>Why?</Question>";
+        QVERIFY(lm::writeAnswers(make(first), {"a", "b", "c"}));
+        const std::vector<QString> found = lm::readAnswers(make(questions));
+        QCOMPARE(QStringList(found.begin(), found.end()), answers);
+
+        // None is lost by going on with the other ones.
+        QVERIFY(lm::writeAnswers(make(questions), found));
+        QCOMPARE(lm::readAnswers(make(first)), (std::vector<QString>{"a", "b", "c"}));
+    }
+
     void answersAreKeptHoweverItsWindowEnds()
     {
         QWidget window;
