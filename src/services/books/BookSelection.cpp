@@ -71,14 +71,18 @@ void MergeCatalogue(CLMBookSettings& settings, CLibrary& library, _EBookCategory
                                 : category == ebcCommentaries ? &settings.m_commentaries
                                 : category == ebcDictionaries ? &settings.m_dictionaries
                                                               : nullptr;
-    if (!selection)
-        return;
+    if (selection)
+        AppendNewBooksToSelection(*selection, library, category);
+}
+
+void AppendNewBooksToSelection(BookList& selection, CLibrary& library, _EBookCategory category)
+{
     std::vector<BookPtr> books = library.FindBooksByCategory(category);
     std::erase_if(books, [&](const BookPtr& book) {
-        return std::any_of(selection->begin(), selection->end(),
+        return std::any_of(selection.begin(), selection.end(),
                            [&](const auto& entry) { return entry.first == book->BOOKID; });
     });
-    AppendCatalogueBooksToSelection(*selection, books);
+    AppendCatalogueBooksToSelection(selection, books);
 }
 
 std::vector<BookPtr> GetSelection(CLMBookSettings& settings, CLibrary& library, _EBookCategory category)

@@ -24,6 +24,8 @@ std::vector<LMLibrary::BookPtr> GetSelection(CLMBookSettings& settings, LMLibrar
                                              _EBookCategory category);
 BookList GetCompareSelection(const CLMBookSettings& settings);
 
+/// Adds the books of that category that the list lacks, not ticked.
+void AppendNewBooksToSelection(BookList& selection, LMLibrary::CLibrary& library, _EBookCategory category);
 /// Adds books, not ticked.
 void AppendCatalogueBooksToSelection(BookList& selection, const std::vector<LMLibrary::BookPtr>& books);
 void AppendCategoryToSelection(BookList& selection, LMLibrary::CLibrary& library, _EBookCategory category);

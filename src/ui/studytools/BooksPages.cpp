@@ -79,6 +79,8 @@ ShownBooksPage::ShownBooksPage()
         InitSecondBibleSelection(settings, library());
     for (const _EBookCategory category : {ebcBibles, ebcDictionaries, ebcCommentaries})
         MergeCatalogue(settings, library(), category);
+    // Copying keeps the ticked ones only.
+    LMBookSelect::AppendNewBooksToSelection(settings.m_passagebibles, library(), ebcBibles);
 
     addList(tr("Bibles"), tr("Shown by Quick Information for a verse."), &CLMBookSettings::m_refbibles);
     addList(tr("Dictionaries"), tr("Shown by Quick Information for a word."), &CLMBookSettings::m_dictionaries);
