@@ -146,6 +146,12 @@ void CLMDrpDoc::OnSync(const CLMLocationPtr& location, bool)
         m_window->page()->Navigate(location->GetURL());
 }
 
+QString CLMDrpDoc::GetPaperTitle() const
+{
+    const QString day = m_window->schedule()->GetSelectedRangeText().section(QStringLiteral(" ("), 0, 0);
+    return day.isEmpty() ? GetTitle() : day;
+}
+
 void CLMDrpDoc::FollowPage(const std::string& url)
 {
     const CLMLocationPtr location = CreateLocationFromUrl(url);

@@ -65,6 +65,8 @@ public:
     void OnSync(const CLMLocationPtr& location, bool force) override;
     /// Without an address: the next start opens at the reading of its own day.
     std::string GetURL() const override { return {}; }
+    /// The day: each has a sheet of its own.
+    QString GetPaperTitle() const override;
     void Refresh() override;
 
     bool BuildContextMenu(QMenu& menu) override;
