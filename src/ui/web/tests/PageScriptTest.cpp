@@ -67,6 +67,8 @@ private slots:
     void highlightsCoverTheirWords();
     void highlightOfTheSelectionIsKept();
     void selectionEndsWithItsVerse();
+    void selectionEndsInItsLine_data();
+    void selectionEndsInItsLine();
     void bookmarksStandBesideTheirLine();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
@@ -188,6 +190,33 @@ void PageScriptTest::selectionEndsWithItsVerse()
         evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
         QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString(), text);
     }
+}
+
+void PageScriptTest::selectionEndsInItsLine_data()
+{
+    QTest::addColumn<int>("end");
+    QTest::newRow("right of the text") << 675;
+    QTest::newRow("left of the side bar") << 5;
+}
+
+void PageScriptTest::selectionEndsInItsLine()
+{
+    QFETCH(int, end);
+    QVERIFY(showPage(*m_view, page(9)));
+    const QString find = "(document.querySelectorAll('b')[3].getBoundingClientRect().";
+    const QPoint word(number(find + "left + 20)"), number(find + "top + 8)"));
+    QWidget* const page = m_view->focusProxy();
+    QTest::mousePress(page, Qt::LeftButton, {}, word);
+    for (const int x : {word.x() + 15, end}) {
+        QMouseEvent move(QEvent::MouseMove, QPoint(x, word.y()), page->mapToGlobal(QPoint(x, word.y())), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QApplication::sendEvent(page, &move);
+        QTest::qWait(50);
+    }
+    QTest::mouseRelease(page, Qt::LeftButton, {}, {end, word.y()});
+    const auto selected = [this] { return evaluate(*m_view, "getSelection().toString()").toString(); };
+    QTRY_VERIFY(selected().size() > 4);
+    QVERIFY2(!selected().contains('\n'), qPrintable(selected()));
 }
 
 void PageScriptTest::bookmarksStandBesideTheirLine()
