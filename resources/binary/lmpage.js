@@ -395,7 +395,7 @@ function getTop(element) {
 }
 
 // The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
-// it for the next time that the page is shown. Empty at the top of the page.
+// it for the next time that the page is shown. Above all words it is "0,0".
 let readingPlace = "";
 let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
 let scrollingEnds = 0;
@@ -419,7 +419,8 @@ function noteReadingPlace() {
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
     const word = window.scrollY > 0 ? findWord(isInSight) : 0;
     const range = getWordRange(word);
-    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join() : "";
+    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join()
+        : window.scrollY > 0 ? "" : "0,0";
     clearTimeout(scrollingEnds);
     scrollingEnds = setTimeout(() => {
         if (isBible() && !isChangingSize())
@@ -431,8 +432,8 @@ function noteReadingPlace() {
 function goToReadingPlace(place) {
     const [word, distance] = place.split(",").map(Number);
     const range = getWordRange(word);
-    if (range)
-        window.scrollTo(0, Math.round(getTop(range) - distance));
+    if (range || !word)
+        window.scrollTo(0, range ? Math.round(getTop(range) - distance) : 0);
 }
 
 /** To where the reader was. Only he makes another place of it: else he would be a line further up after each start. */
@@ -657,9 +658,17 @@ function describePage(title, language) {
 
 // ---- Paper
 
-/** Tables from elsewhere have widths of their own. A sheet can't be scrolled: it would lose their last columns. */
-function isWiderThanPaper(table) {
-    return table.offsetWidth > 620; // 165 mm
+/**
+ * Tables from elsewhere have widths of their own. A sheet can't be scrolled: it would lose their last columns. Tables that
+ * are as wide as the window lets them fit on it as they are.
+ */
+function isWiderThanPaper(text) {
+    const paperWidth = 620; // 165 mm
+    text.style.maxWidth = paperWidth + "px";
+    const tables = [...text.querySelectorAll("table:not(:is(.wide, .parallel), :is(.wide, .parallel) *)")];
+    const isWider = tables.some(table => table.offsetWidth > paperWidth);
+    text.style.maxWidth = "";
+    return isWider;
 }
 
 /** Books have headings. What the reader writes is often called something in the window only. */
@@ -668,8 +677,7 @@ function setPaperTitle(title) {
     const start = text.innerText.trimStart();
     const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
         && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
-    const tables = [...text.querySelectorAll("table:not(:is(.wide, .parallel), :is(.wide, .parallel) *)")];
-    text.toggleAttribute("data-wide", tables.some(isWiderThanPaper));
+    text.toggleAttribute("data-wide", isWiderThanPaper(text));
     text.toggleAttribute("data-title", false);
     if (title && !hasHeading && document.body.classList.contains("simple"))
         text.dataset.title = title;
