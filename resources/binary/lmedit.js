@@ -396,7 +396,8 @@ function indent(event) {
     if (event.key !== "Tab" || event.ctrlKey || event.altKey)
         return;
     event.preventDefault();
-    const isInList = document.getSelection().focusNode?.parentElement?.closest("li");
+    const place = document.getSelection().focusNode;
+    const isInList = (place?.closest ? place : place?.parentElement)?.closest("li"); // an empty item is the place itself
     if (isInList || event.shiftKey)
         document.execCommand(event.shiftKey ? "outdent" : "indent");
     else
