@@ -133,7 +133,7 @@ void CLMCreateLinkDialog::choose()
             return;
         m_url = url;
         m_target->setText(name);
-        m_target->setFocus(); // with the button, Return would choose once more
+        m_kind->setFocus(); // with the button, Return would choose once more
     };
     if (kind() == verse) {
         const CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
