@@ -173,7 +173,7 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
         lm::LateProgress progress(m_frame, tr("Installing books"));
         const LMVolinstall::Installed installed = installer.InstallBook(argument, &progress);
         for (const LMLibrary::_sBook& book : installed.books) {
-            objects.m_bookCache->Forget(book.BOOKID);
+            ShowNewPrinting(book.BOOKID);
             emit objects.m_events->bookAdded(book.BOOKID);
         }
         if (installed.books.size() == 1)

@@ -386,7 +386,7 @@ void CLMLibMan::rescan()
 void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
 {
     for (const LMLibrary::_sBook& book : installed.books)
-        m_services.m_bookCache->Forget(book.BOOKID);
+        ShowNewPrinting(book.BOOKID);
     ReloadTree();
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(window(), installed.problems.join(QStringLiteral("\n\n")),

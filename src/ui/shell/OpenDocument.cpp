@@ -12,6 +12,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "volinstall/LibraryScanner.h"
@@ -67,6 +68,13 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
 LMLibrary::BookPtr findShown(const CLMDocBase* document)
 {
     return document && document->GetBookId() ? library().FindBook(*document->GetBookId()) : nullptr;
+}
+
+/// Whether the book has, or is about, that book of the Bible; 0 is in every one.
+bool hasPart(const LMLibrary::_sBook& record, std::uint32_t part)
+{
+    const CLMBookPtr book = part ? LM::services().m_bookCache->GetBook(record.BOOKID) : nullptr;
+    return !book || book->GetStructure()->FindKey(CLMBookReference(BCV(part, 1, 1)), true);
 }
 
 bool isCommentary(const CLMDocBase* document)
@@ -207,21 +215,27 @@ BCV GetReadersPassage()
     return {};
 }
 
-std::string GetReadersNumbering()
+std::string GetReadersNumbering(std::uint32_t part)
 {
     const CLMDocBase* const active = GetActiveDocument();
     const CLMLocationPtr shown = active ? CreateLocationFromUrl(active->GetURL()) : nullptr;
     if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(shown.get());
         parallel && parallel->GetBCV().b)
         return parallel->GetBCV().translation;
+    if (part && isCommentary(active) && hasPart(*findShown(active), part))
+        return CLMBookMap::usualNumbering;
     const LMLibrary::BookPtr first = FindDefaultBible(library());
-    std::vector<const CLMDocBase*> windows{active, first ? FindOpenBookDocument(first->BOOKID) : nullptr};
-    if (MainWindow* const window = MainWindow::get())
-        std::ranges::copy(window->documents().all(), std::back_inserter(windows));
-    for (const CLMDocBase* const window : windows)
-        if (const LMLibrary::BookPtr book = findShown(window);
-            book && book->CATEGORY == ebcBibles && !book->TRANSLATION.isEmpty())
-            return book->TRANSLATION.toStdString();
+    const auto rank = [&](const CLMDocBase* document) {
+        return std::tuple(document == active, lm::isInSight(*document->GetMainView()),
+                          first && document->GetBookId() == first->BOOKID);
+    };
+    const MainWindow* const window = MainWindow::get();
+    std::vector<CLMDocBase*> windows = window ? window->documents().all() : std::vector<CLMDocBase*>();
+    std::ranges::stable_sort(windows, std::greater(), rank);
+    for (const CLMDocBase* const document : windows)
+        if (const LMLibrary::BookPtr bible = findShown(document);
+            bible && bible->CATEGORY == ebcBibles && !bible->TRANSLATION.isEmpty() && hasPart(*bible, part))
+            return bible->TRANSLATION.toStdString();
     return lm::BookLookup::current().defaultTranslation();
 }
 
@@ -377,6 +391,18 @@ _DocType GetDocumentTypeForCategory(std::int32_t category)
 void RefreshActiveDocumentViews()
 {
     if (CLMDocBase* const document = GetActiveDocument())
+        document->Refresh();
+}
+
+void ShowNewPrinting(lm::BookId book)
+{
+    MainWindow* const window = MainWindow::get();
+    std::vector<CLMDocBase*> windows = window ? window->documents().all() : std::vector<CLMDocBase*>();
+    std::erase_if(windows, [book](const CLMDocBase* document) { return document->GetBookId() != book; });
+    for (CLMDocBase* const document : windows)
+        document->CanClose(); // what was written belongs to the sections that it has now
+    LM::services().m_bookCache->Forget(book);
+    for (CLMDocBase* const document : windows)
         document->Refresh();
 }
 

@@ -18,9 +18,10 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 
 /// Where he reads: in the window in front, else in the first that is about verses. Empty when none is.
 BCV GetReadersPassage();
-/// The translation whose books and verses he means when he names some: that of the window in front, else of an open
-/// Bible, else of the default one. The default Bible is the first of those that are open.
-std::string GetReadersNumbering();
+/// The translation whose books and verses he means when he names some: that of the window in front, else of a Bible in
+/// sight, else of an open one, else of the default one. The default Bible is the first among others. When it's known
+/// which book of the Bible he names, those without it don't count, but a commentary on it that is in front.
+std::string GetReadersNumbering(std::uint32_t part = 0);
 /// What he knows the place by, wherever a book has it.
 QString GetPlaceName(const CLMBookReference& place);
 
@@ -53,5 +54,7 @@ QString GetDocTypePath(_DocType type, const LMLibrary::BookPtr& record);
 /// What shows the books of a category.
 _DocType GetDocumentTypeForCategory(std::int32_t category);
 
+/// The book's file was replaced: open windows go on in what it holds now.
+void ShowNewPrinting(lm::BookId book);
 void RefreshActiveDocumentViews();
 void RefreshAllDocumentViews();

@@ -74,7 +74,10 @@ void CLMAnnotLibDoc::AddTreeCommands()
 
 void CLMAnnotLibDoc::ShowNote(std::int32_t id)
 {
-    if (const std::optional<CLMNote> note = services().m_annotations->GetNote(id))
+    const std::optional<CLMNote> note = services().m_annotations->GetNote(id);
+    const LMLibrary::BookPtr book = note ? services().m_library->FindBook(note->GetBookId()) : nullptr;
+    m_note->GetEditor()->SetNumbering(book && book->CATEGORY == ebcBibles ? book->TRANSLATION.toStdString() : "");
+    if (note)
         m_note->SetNote(*note, m_tree->currentItem()->text(0));
     else
         m_note->SetLocation(nullptr, {});

@@ -147,21 +147,20 @@ struct ColorCommand {
 constexpr ColorCommand colorCommands[] = {{textColorCommand, "foreColor", "#a3241c"},
                                           {backColorCommand, "backColor", "#fff3a8"}};
 
-std::optional<TypedReference> findReference(const QString& text)
+std::optional<TypedReference> findReference(const QString& text, const std::string& translation)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     const CLMBookPtr bible = services.m_bookCache->GetDefaultBible();
     if (!bible)
         return {};
-    return findTypedReference(text, *services.m_bookMap, GetReadersNumbering(), bible->GetInformation()->GetBookId());
+    return findTypedReference(text, *services.m_bookMap, translation, bible->GetInformation()->GetBookId());
 }
 
 /// What the reader chooses, as a page; null when he takes nothing.
-CLMMemBufPtr choosePassages(QWidget* parent)
+CLMMemBufPtr choosePassages(QWidget* parent, const std::string& translation)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     const CLMBookMap& map = *services.m_bookMap;
-    const std::string translation = GetReadersNumbering();
     const BCV here = map.InTranslation(GetReadersPassage(), translation);
     const BCV proposed = here.IsEmpty() ? BCV(1, 1, 1, translation) : here;
     PassageDialog dialog(parent, PassageDialog::Purpose::paste, map, translation,
@@ -215,7 +214,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();
     });
-    view.m_findReference = findReference;
+    view.m_findReference = [this](const QString& text) { return findReference(text, getNumbering()); };
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
 }
@@ -341,6 +340,11 @@ void HtmlEditor::leaveText()
     emit textLeft();
 }
 
+std::string HtmlEditor::getNumbering() const
+{
+    return m_numbering.empty() ? GetReadersNumbering() : m_numbering;
+}
+
 void HtmlEditor::addPageCommands()
 {
     const auto isEditable = [this] { return IsEditable(); };
@@ -354,7 +358,7 @@ void HtmlEditor::addPageCommands()
                                            }};
     m_commands[pastePassageCommand] = {.run =
                                            [this] {
-                                               if (const CLMMemBufPtr page = choosePassages(window()))
+                                               if (const CLMMemBufPtr page = choosePassages(window(), getNumbering()))
                                                    m_editing->Execute("insertHTML", page->bytes());
                                            },
                                        .isEnabled = isEditable};

@@ -58,6 +58,8 @@ public:
 
     /// The book whose verses and topics links lead to; without one they lead to the default Bible.
     void SetBook(CLMBookPtr book) { m_book = std::move(book); }
+    /// The translation whose verses the reader means; without one, that of GetReadersNumbering().
+    void SetNumbering(std::string translation) { m_numbering = std::move(translation); }
 
     /// Answers to the commands of the bar, for the document whose window has it.
     const CommandMap& GetCommands() const { return m_commands; }
@@ -84,6 +86,7 @@ private:
     void addButtons();
     void addButton(int command);
     void showLink(const QString& address);
+    std::string getNumbering() const;
     void followFocus(QWidget* now);
     void leaveText();
     void followStoring();
@@ -96,6 +99,7 @@ private:
     QElapsedTimer m_sinceLeft;
     bool m_isWriting = false;
     CLMBookPtr m_book;
+    std::string m_numbering;
     CommandMap m_commands;
     std::map<int, QColor> m_colors;
 };

@@ -1,5 +1,7 @@
 // The notes of a window in which a book is read.
 
+#include "books/Subjects.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -7,6 +9,7 @@
 #include "views/BookWindow.h"
 #include "views/HtmlEditorPane.h"
 
+using LM::services;
 using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
@@ -77,9 +80,19 @@ void CLMBookDoc::WriteNote(std::int32_t key)
 
 void CLMBookDoc::Refresh()
 {
-    m_view->Refresh();
-    if (m_window->notes())
-        m_window->notes()->GetPage()->TakeNewStyles();
+    const CLMBookPtr book = GetBook() ? services().m_bookCache->GetBook(*GetBookId()) : nullptr;
+    if (book && book != GetBook()) { // a new printing, in which the section may have another key
+        const std::int32_t section = m_view->GetSection();
+        const std::string subject = subjectOf(*GetBook()->GetStructure(), section);
+        m_view->SetBook(book);
+        m_view->GoToSection(findSubject(*book->GetStructure(), subject, section).value_or(0));
+    } else {
+        m_view->Refresh();
+    }
+    if (!m_window->notes())
+        return;
+    m_window->notes()->GetEditor()->SetBook(GetBook());
+    m_window->notes()->GetPage()->TakeNewStyles();
 }
 
 CLMHtmlView* CLMBookDoc::GetPage() const

@@ -96,7 +96,13 @@ bool QuickFind(const QString& text)
 
     CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
     if (isNone(place)) {
-        const BCVRange passage = lm::readTypedPlace(text, *services.m_bookMap, GetReadersNumbering());
+        const CLMBookMap& map = *services.m_bookMap;
+        const std::string numbering = GetReadersNumbering();
+        BCVRange passage = lm::readTypedPlace(text, map, numbering);
+        // The Bible in front may lack it: then it counts as in the one that shows it.
+        if (const std::string other = GetReadersNumbering(passage.start.b); other != numbering)
+            if (const BCVRange there = lm::readTypedPlace(text, map, other); !there.IsEmpty())
+                passage = there;
         if (!passage.IsEmpty())
             place = CLMBookReference(passage);
     }

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr lm::BookId kingJames{1}, webster{2}, easton{3}, lost{4};
+constexpr lm::BookId kingJames{1}, webster{2}, easton{3}, lost{4}, henry{5};
 
 /// Shows any book, and remembers the last place it was sent to.
 struct BookDoc : CLMDocBase {
@@ -39,7 +39,8 @@ private slots:
         const LM::CLMGlobalObjects& services = makeServices();
         for (const auto& [id, title, category, translation] :
              {std::tuple(kingJames, "King James", ebcBibles, "KJV"),
-              std::tuple(webster, "Webster", ebcBibles, "RV1909"), std::tuple(easton, "Easton", ebcDictionaries, "")}) {
+              std::tuple(webster, "Webster", ebcBibles, "RV1909"), std::tuple(easton, "Easton", ebcDictionaries, ""),
+              std::tuple(henry, "Henry", ebcCommentaries, "")}) {
             const QString path = m_folder.filePath(QString(title) + ".zid");
             QVERIFY(QFile(path).open(QFile::WriteOnly));
             LMLibrary::_sBook record;
@@ -97,6 +98,10 @@ private slots:
         OpenBookById(webster, false);
         m_window->documents().activate(FindOpenBookDocument(easton));
         QCOMPARE(GetReadersNumbering(), "RV1909"); // the default one
+        OpenBookById(henry);
+        QCOMPARE(GetReadersNumbering(), "RV1909");
+        constexpr std::uint32_t jonah = 32;
+        QCOMPARE(GetReadersNumbering(jonah), "KJV"); // as its sections are headed
         m_window->documents().activate(FindOpenBookDocument(kingJames));
         QCOMPARE(GetReadersNumbering(), "KJV");
     }

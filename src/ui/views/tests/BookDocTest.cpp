@@ -18,6 +18,7 @@
 #include "views/QuickFind.h"
 #include "views/parallel/ParaDoc.h"
 #include "words/SearchRuns.h"
+#include "zidwriter/ZidWriter.h"
 
 #include <QTest>
 
@@ -101,6 +102,41 @@ private slots:
         QTRY_VERIFY(!lm::isInSight(*bible->GetMainView()));
         QVERIFY(QuickFind("John 4:2"));
         QTRY_VERIFY(lm::isInSight(*bible->GetMainView()));
+    }
+
+    void aNewPrintingTakesThePlaceOfAnOpenBook()
+    {
+        CLMBookDoc* const bible = m_program->open(webster);
+        QVERIFY(QuickFind("John 4:2"));
+        const std::int32_t before = bible->GetLocation()->GetSection();
+        const QString file = LM::services().m_library->FindBook(webster)->LOCATION;
+        const QString kept = file + ".kept";
+        QVERIFY(QFile::rename(file, kept));
+        lm::ZidWriter writer({.id = webster,
+                              .kind = lm::ZidWriter::Kind::Verses,
+                              .title = "Webster",
+                              .abbreviation = "WBS",
+                              .category = "Bibles",
+                              .syncType = "verse"});
+        constexpr std::uint8_t john = 61;
+        writer.setStyle(writer.style({}, {}));
+        writer.beginNode({.level = 0, .title = "Webster", .startsPage = true});
+        writer.beginNode({.level = 1, .title = "John", .sync = {john}, .startsPage = true});
+        writer.beginNode({.level = 2, .sync = {john, 4}, .startsPage = true});
+        for (const std::uint8_t verse : {1, 2, 3}) {
+            writer.beginNode({.level = 3, .sync = {john, 4, verse}});
+            writer.text("new verse " + QString::number(verse));
+        }
+        writer.write(file);
+
+        ShowNewPrinting(webster);
+        QTRY_VERIFY(pageText(*bible).contains("new verse 2"));
+        QCOMPARE(bible->GetTitle(), "WBS - Jn 4:2");
+        QVERIFY(bible->GetLocation()->GetSection() != before); // notes go there, too
+
+        QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
+        ShowNewPrinting(webster);
+        QCOMPARE(bible->GetLocation()->GetSection(), before);
     }
 
     void theNextBookIsPutIntoAPageThatIsThere()
