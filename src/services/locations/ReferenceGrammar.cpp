@@ -309,9 +309,11 @@ std::set<std::uint32_t> findInContents(const QString& name, const std::string& b
 /// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
+    const QString typed = lettersOf(name);
+    if (name.size() < leastLength && map.FindBookNumber(typed.toStdString(), translation))
+        return typed; // "Éx" as "Ex"
     if (name.size() < leastLength || map.FindBookNumber(name.toStdString(), translation))
         return name;
-    const QString typed = lettersOf(name);
     std::set<std::uint32_t> fitting;
     for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
         const QString letters = lettersOf(QString::fromStdString(book.name));

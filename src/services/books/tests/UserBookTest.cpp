@@ -246,6 +246,7 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     QCOMPARE(titleOf({1, 1, 5}, true), QStringLiteral("nothing"));
     QCOMPARE(titleOf({1, 1, 5}, false), QStringLiteral("Genesis 1"));
     QCOMPARE(titleOf({66, 23, 1}, false), QStringLiteral("Revelation"));
+    QCOMPARE(titleOf({73, 24, 1}, false), QStringLiteral("nothing")); // Sirach
     QCOMPARE(verses->GetReference(light)->GetRange().end, BCV(1, 1, 3, "KJV"));
     QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3, "KJV"}}));
     QVERIFY(!verses->FindKey(Reference(QStringLiteral("Light")), false));

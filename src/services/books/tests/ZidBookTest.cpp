@@ -8,6 +8,7 @@
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
+#include "locations/VersificationBooks.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QBuffer>
@@ -54,6 +55,7 @@ private slots:
     void itTellsWhatItIs();
     void framesFollowTheBookAndTheStyle();
     void headingsBelongToNoVerse();
+    void aChapterWithoutMarkedVersesGivesItsText();
     void theUserChoosesFaceSizeAndLayout();
     void glossaryEntriesShowTheirOwnText();
     void wordsFoundAreMarked();
@@ -247,6 +249,29 @@ void ZidBookTest::headingsBelongToNoVerse()
     QCOMPARE(words(book.GetRangeContent({{19, 3, 0}, {19, 3, 0}})), "1first 2second");
     QCOMPARE(words(book.GetRangeContent({{19, 3, 1}, {19, 3, 1}})), "1first");
     QVERIFY(words(book.GetContent(CLMBookLocation(lm::BookId(7), 3), wholePage)).contains("A Psalm of David"));
+}
+
+void ZidBookTest::aChapterWithoutMarkedVersesGivesItsText()
+{
+    constexpr std::uint32_t susanna = 77;
+    const auto part = static_cast<std::uint8_t>(lm::zidOfBook(susanna));
+    lm::ZidWriter writer({.id = 7,
+                          .kind = lm::ZidWriter::Kind::Verses,
+                          .title = "Bible",
+                          .abbreviation = "B",
+                          .category = "Bibles",
+                          .syncType = "verse"});
+    writer.beginNode({.level = 0, .title = "Bible", .startsPage = true});
+    writer.beginNode({.level = 1, .title = "Susanna", .sync = {part}, .startsPage = true});
+    writer.beginNode({.level = 2, .sync = {part, 1}});
+    writer.text("story");
+    QTemporaryDir folder;
+    writer.write(folder.filePath("susanna.zid"));
+    CLMZidBook book(m_books.run);
+    book.Open(CLMLibraryLocation(folder.filePath("susanna.zid")));
+    for (const std::uint32_t verse : {0, 1, 2}) // once, also for who asks for one verse after the other
+        QCOMPARE(words(book.GetRangeContent({{susanna, 1, verse}, {susanna, 1, verse}})), verse < 2 ? "story" : "");
+    QCOMPARE(words(book.GetRangeContent({{susanna, 2, 1}, {susanna, 2, 1}})), "");
 }
 
 void ZidBookTest::theUserChoosesFaceSizeAndLayout()

@@ -191,9 +191,10 @@ std::optional<std::int32_t> CLMVerseUserBookStructure::FindKey(const Reference& 
         return key;
     if (exact)
         return {};
-    if (const std::int32_t chapter = m_book->FindVerseSyncKey({verse.b, verse.c, 0}))
-        return chapter;
-    return m_book->FindVerseSyncKey({verse.b, 0, 0});
+    for (const BCV& around : {BCV(verse.b, verse.c, 0), BCV(verse.b, 0, 0)})
+        if (const std::int32_t key = m_book->FindVerseSyncKey(around))
+            return key;
+    return {}; // a book of the Bible that this one has no place for
 }
 
 bool CLMVerseUserBookStructure::AddSync(std::int32_t key, const Reference& reference)

@@ -53,7 +53,11 @@ std::optional<int> ZidPassages::findFirst(const BCV& passage) const
         if (entry != m_entries.end() && isNear(entry->passage, wanted))
             return entry->node;
     }
-    return {};
+    const RSync chapter{.book = wanted.book, .chapter = wanted.chapter};
+    const auto entry = std::ranges::lower_bound(m_entries, chapter, {}, &Entry::passage);
+    const bool isWhole = entry != m_entries.end() && entry->passage == chapter &&
+                         (std::next(entry) == m_entries.end() || !isNear(std::next(entry)->passage, chapter));
+    return wanted.verse == 1 && isWhole ? std::optional(entry->node) : std::nullopt;
 }
 
 std::optional<int> ZidPassages::findLast(const BCV& passage) const

@@ -224,6 +224,7 @@ private slots:
         row("Juan 3:16; San Mateo 5:3; Matt 6", "43 3:16, 40 5:3, 40 6:0");
         row("Cantares 2:1; Hch 8:37; 1 Ts 4:16", "22 2:1, 44 8:37, 52 4:16");
         row("San Juan 3:16; san lucas 6:20", "43 3:16, 42 6:20");
+        row("Éx 3:1; Lc 2:1; Gá 5:22; Ef 2:8", "2 3:1, 42 2:1, 48 5:22, 49 2:8");
         row("1 Mateo 5:3", "nothing");
         row("cantar Juan 3:16", "nothing");
         row("Ef 2:8; ap 1:5", "49 2:8, 66 1:5");
