@@ -14,12 +14,12 @@ namespace
 
 constexpr int sentByProgram = 0x80;
 
-/// The keys are still elsewhere.
+/// The keys are still elsewhere. A list that drops down has them by right, and belongs to no window.
 bool isDialogOpening()
 {
     const QWindow* const dialog = QGuiApplication::modalWindow();
     const QWindow* const focus = QGuiApplication::focusWindow();
-    return dialog && focus && focus != dialog && !dialog->isAncestorOf(focus);
+    return dialog && focus && focus != dialog && focus->type() != Qt::Popup && !dialog->isAncestorOf(focus);
 }
 
 } // namespace

@@ -1,0 +1,53 @@
+#include "kit/TypedAhead.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QDialog>
+#include <QLineEdit>
+#include <QTest>
+#include <QWindow>
+
+#include <xcb/xcb.h>
+
+using namespace lm;
+
+class TypedAheadTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void onlyWindowsBehindDialogsHearNoKeys()
+    {
+        QWidget behind;
+        behind.show();
+        TypedAhead typed(&behind);
+        QDialog dialog(&behind);
+        QLineEdit name(&dialog);
+        name.setCompleter(new QCompleter({"Annotations.db3"}, &dialog));
+        dialog.setModal(true);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        QVERIFY(!isHeld(typed));
+
+        QTest::keyClicks(&name, "An");
+        QWidget* const list = name.completer()->popup();
+        QTRY_COMPARE(QGuiApplication::focusWindow(), list->windowHandle());
+        QVERIFY(!isHeld(typed));
+        list->close();
+
+        behind.windowHandle()->requestActivate();
+        QTRY_COMPARE(QGuiApplication::focusWindow(), behind.windowHandle());
+        QVERIFY(isHeld(typed));
+    }
+
+private:
+    static bool isHeld(QAbstractNativeEventFilter& typed)
+    {
+        xcb_key_press_event_t key{};
+        key.response_type = XCB_KEY_PRESS;
+        return typed.nativeEventFilter("xcb_generic_event_t", &key, nullptr);
+    }
+};
+
+QTEST_MAIN(TypedAheadTest)
+#include "TypedAheadTest.moc"
