@@ -7,6 +7,7 @@
 #include "kit/WholeText.h"
 
 #include <QFocusEvent>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QPainter>
 #include <QStandardItemModel>
@@ -68,6 +69,10 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     header()->setSortIndicator(-1, Qt::AscendingOrder);
     setSortingEnabled(true);
     connect(this, &QTreeView::clicked, this, [this](const QModelIndex& row) { emit rowChosen(dataOf(row)); });
+    connect(this, &QTreeView::pressed, this, [this](const QModelIndex& row) {
+        if (QGuiApplication::mouseButtons() != Qt::LeftButton) // as in a Tree
+            emit rowChosen(dataOf(row));
+    });
     m_fitTimer.setSingleShot(true);
     connect(&m_fitTimer, &QTimer::timeout, this, &ReportTable::fitColumns);
     connect(m_rows, &QStandardItemModel::rowsInserted, &m_fitTimer, qOverload<>(&QTimer::start));

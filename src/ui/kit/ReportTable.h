@@ -30,7 +30,7 @@ public:
     static QVariant dataOf(const QModelIndex& index);
 
 signals:
-    /// By a click, on the marked row too, or with the keys; setCurrentIndex() only marks it.
+    /// By a click of any button, on the marked row too, or with the keys; setCurrentIndex() only marks it.
     void rowChosen(const QVariant& data);
 
 protected:

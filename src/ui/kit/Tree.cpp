@@ -65,8 +65,11 @@ Tree::Tree(QWidget* parent)
         setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
                           .arg(back.name(), back.lightness() > 127 ? "black" : "white"));
     connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
-    connect(this, &QTreeWidget::itemPressed, this,
-            [this] { m_isChoosing = QGuiApplication::mouseButtons() == Qt::LeftButton; });
+    connect(this, &QTreeWidget::itemPressed, this, [this](QTreeWidgetItem* item) {
+        m_isChoosing = QGuiApplication::mouseButtons() == Qt::LeftButton;
+        if (!m_isChoosing) // nothing may follow but a menu, and what is marked is what windows show
+            emit itemChosen(item);
+    });
     connect(this, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
         m_isChoosing = false;
         emit itemChosen(item);

@@ -45,7 +45,7 @@ public:
     virtual void move(QTreeWidgetItem* /*target*/, QTreeWidgetItem* /*item*/) {}
 
 signals:
-    /// By a click, on the marked item too, by dragging it, or with the keys.
+    /// By a click of any button, on the marked item too, by dragging it, or with the keys.
     void itemChosen(QTreeWidgetItem* item);
     void childrenWanted(QTreeWidgetItem* item);
 

@@ -77,6 +77,16 @@ private slots:
         QTest::keyClick(&tree, Qt::Key_Return);
         QCOMPARE(chosen, QStringList({"one", "one", "two", "two"}));
 
+        // A menu acts on what is marked, and what is marked is what one sees.
+        QTest::mousePress(tree.windowHandle(), Qt::RightButton, {},
+                          tree.viewport()->mapTo(&tree, tree.visualItemRect(one).center()));
+        QCOMPARE(tree.currentItem(), one);
+        QCOMPARE(chosen.mid(4), QStringList("one"));
+        QTest::mouseRelease(tree.windowHandle(), Qt::RightButton, {}, {1, 1});
+        QTest::keyClick(&tree, Qt::Key_Down);
+        QCOMPARE(chosen.mid(5), QStringList("two"));
+        chosen = chosen.mid(0, 4);
+
         // The mark follows a hand that slides.
         const auto placeOf = [&](QTreeWidgetItem* item) {
             return tree.viewport()->mapTo(&tree, tree.visualItemRect(item).center());
