@@ -100,6 +100,9 @@ public:
     /// Where it stands above the page.
     virtual void SetTOCHeight(int) {}
     virtual int GetTOCHeight() const { return 0; }
+    /// Where there is no room beside the page, it goes there, and doesn't make room.
+    virtual void SetTOCAbove(bool) {}
+    virtual bool IsTOCAbove() const { return false; }
     virtual void SetNotesVisible(bool visible) = 0;
     virtual bool IsNotesVisible() const = 0;
     virtual void SetNotesHeight(int) {}

@@ -37,6 +37,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
         entry.m_bTOCVisible = view->IsTOCVisible();
         entry.m_nTOCWidth = view->GetTOCWidth();
         entry.m_nTOCHeight = view->GetTOCHeight();
+        entry.m_bTOCAbove = view->IsTOCAbove();
         entry.m_bNotesVisible = view->IsNotesVisible();
         entry.m_nNotesHeight = view->GetNotesHeight();
         entry.m_strReadingPlace = view->GetReadingPlace();
@@ -69,6 +70,7 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     auto* const view = FindDocView<CLMLanternistView>(&document);
     if (view) {
         view->SetTOCVisible(entry.m_bTOCVisible);
+        view->SetTOCAbove(entry.m_bTOCAbove);
         if (entry.m_nTOCWidth > 0)
             view->SetTOCWidth(entry.m_nTOCWidth);
         view->SetTOCHeight(entry.m_nTOCHeight);
@@ -104,6 +106,13 @@ bool CLMStudyView::Load()
         return false;
     const CLMMemBufPtr layout = ReadUserArchiveEntry(layoutEntryName());
     m_layout = layout ? layout->bytes() : QByteArray();
+    if (m_fronttabs.empty()) { // older ones keep them there
+        lm::ArchiveReader reader(m_layout, "LayoutRoot");
+        if (!reader.isEmpty()) {
+            reader("FrontTabs", m_fronttabs);
+            reader("ActiveGroup", m_activegroup);
+        }
+    }
     return true;
 }
 

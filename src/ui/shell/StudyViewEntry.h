@@ -48,8 +48,9 @@ struct CLMStudyViewEntry {
     std::int32_t m_nDockId = 0;
     std::string m_strReadingPlace; ///< see CLMLanternistView
     bool m_bMissing = false;       ///< couldn't be opened the last time, and the user knows
+    bool m_bTOCAbove = false;      ///< it doesn't make room for the page
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
               m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing,
-              m_nTOCHeight)
+              m_nTOCHeight, m_bTOCAbove)
 };

@@ -72,7 +72,7 @@ void ContentsWindow::keepLengths(const QSplitter& panes)
     if (length) {
         (panes.orientation() == Qt::Horizontal ? m_contentsWidth : m_contentsHeight) = length;
     } else {
-        m_isTOCWanted = false;
+        m_isTOCAbove = false;
         SetTOCVisible(false);
     }
     if (MainWindow* const window = MainWindow::get())
@@ -83,8 +83,10 @@ Command ContentsWindow::contentsCommand()
 {
     return {.run =
                 [this] {
-                    m_isTOCWanted = !isTOCInSight();
-                    SetTOCVisible(m_isTOCWanted);
+                    const bool isWanted = !isTOCInSight();
+                    if (!widthBeside())
+                        m_isTOCAbove = isWanted;
+                    SetTOCVisible(isWanted);
                 },
             .isChecked = [this] { return isTOCInSight(); }};
 }
@@ -106,30 +108,40 @@ void ContentsWindow::SetTOCHeight(int height)
     placeContents();
 }
 
+void ContentsWindow::SetTOCAbove(bool above)
+{
+    m_isTOCAbove = above;
+    placeContents();
+}
+
 void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
     placeContents();
 }
 
-/// However narrow the window, most of it is for the text. Contents that can't be read make room for it.
+/// However narrow the window, most of it is for the text.
+int ContentsWindow::widthBeside() const
+{
+    const int wanted = m_contentsWidth ? std::max(m_contentsWidth, leastContentsWidth()) : 0;
+    const int width = std::min(wanted, this->width() / 3);
+    return width < std::max(leastContentsWidth(), m_leastWidth) ? 0 : width;
+}
+
+/// Contents that can't be read beside the text make room for it.
 void ContentsWindow::placeContents()
 {
-    const int least = leastContentsWidth();
-    const int room = std::min(m_contentsWidth ? std::max(m_contentsWidth, least) : 0, width() / 3);
-    const bool areNeeded = m_isTOCWanted || m_leastWidth;
-    if (areNeeded && room < std::max(least, m_leastWidth)) {
+    const int beside = widthBeside();
+    if (!beside && (m_isTOCAbove || m_leastWidth)) {
         const int high = m_panes->height();
         const int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
         m_panes->setOrientation(Qt::Vertical);
         m_panes->setSizes({above, high - above});
         return;
     }
-    m_isTOCWanted = false;
     m_panes->setOrientation(Qt::Horizontal);
-    const int contents = room < least ? 0 : room;
-    m_panes->setSizes({contents, width() - contents});
-    if (!contents && m_contents->isAncestorOf(QApplication::focusWidget()))
+    m_panes->setSizes({beside, width() - beside});
+    if (!beside && m_contents->isAncestorOf(QApplication::focusWidget()))
         m_panes->widget(1)->setFocus();
 }
 

@@ -29,6 +29,8 @@ public:
     int GetTOCWidth() const override { return m_contentsWidth; }
     void SetTOCHeight(int height) override;
     int GetTOCHeight() const override { return m_contentsHeight; }
+    void SetTOCAbove(bool above) override;
+    bool IsTOCAbove() const override { return m_isTOCAbove; }
     void SetNotesVisible(bool) override {}
     bool IsNotesVisible() const override { return false; }
 
@@ -43,6 +45,7 @@ protected:
 
 private:
     bool isTOCInSight() const;
+    int widthBeside() const;
     void placeContents();
 
     QWidget* m_contents;
@@ -53,7 +56,7 @@ private:
     int m_contentsHeight = 0;       ///< the same where they are above the text; 0 for the usual one
     int m_leastWidth = 0;
     bool m_isTOCVisible = true;
-    bool m_isTOCWanted = false; ///< the reader asked for it where it had made room
+    bool m_isTOCAbove = false; ///< the reader asked for it where it had made room
 };
 
 } // namespace lm

@@ -38,6 +38,19 @@ const char* const storedView = R"(<?xml version="1.0" encoding="UTF-8" standalon
 </StudyView>
 )";
 
+const char* const storedLayout = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes" ?>
+<!DOCTYPE boost_serialization>
+<boost_serialization signature="serialization::archive" version="3">
+<LayoutRoot class_id="0" tracking_level="0" version="0">
+	<FrontTabs class_id="1" tracking_level="0" version="0">
+		<count>2</count>
+		<item>0</item>
+		<item>2</item>
+	</FrontTabs>
+	<ActiveGroup>1</ActiveGroup>
+</LayoutRoot>
+)";
+
 class StudyViewTest : public QObject
 {
     Q_OBJECT
@@ -49,6 +62,13 @@ private slots:
         CLMStudyView view("studyview\\old.studyview", "");
         QVERIFY(view.Load());
         checkContent(view);
+        QVERIFY(view.m_fronttabs.empty());
+
+        // The front tabs stood in the layout.
+        QVERIFY(WriteUserArchiveEntry("studyview\\old.studyview.layout", std::string(storedLayout)));
+        QVERIFY(view.Load());
+        QCOMPARE(view.m_fronttabs, (std::vector<std::int32_t>{0, 2}));
+        QCOMPARE(view.m_activegroup, 1);
 
         // And what it writes itself.
         view.m_strEntryName = "studyview\\new.studyview";

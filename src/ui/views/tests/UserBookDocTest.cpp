@@ -79,6 +79,25 @@ private slots:
         QCOMPARE(contents->height(), 250);
     }
 
+    void contentsThatWereAskedForStayAboveTheText()
+    {
+        lm::ContentsWindow window(new QWidget, new QWidget);
+        window.resize(300, 600);
+        window.show();
+        window.contentsCommand().run();
+        QVERIFY(window.IsTOCVisible() && window.IsTOCAbove());
+
+        // After a restart it has all the room at first.
+        auto* const contents = new QWidget;
+        lm::ContentsWindow again(contents, new QWidget);
+        again.SetTOCAbove(window.IsTOCAbove());
+        again.resize(900, 600);
+        again.show();
+        again.resize(300, 600);
+        QCOMPARE(contents->size(), QSize(300, contents->height()));
+        QVERIFY(contents->height() > 50);
+    }
+
     void whatIsWrittenIsKept()
     {
         edit(*m_window, m_sixteen);
