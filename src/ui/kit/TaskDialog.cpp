@@ -5,7 +5,9 @@
 #include "kit/ShellOpen.h"
 #include "kit/Theme.h"
 
+#include <QApplication>
 #include <QCommandLinkButton>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -174,6 +176,7 @@ void TaskDialog::addTaskButton(const QString& text, int id, bool isDefault)
     button->disconnect(this);
     connect(button, &QPushButton::clicked, this, [this, id] { done(id); });
     button->setDefault(isDefault);
+    button->installEventFilter(this);
     // Without a default, what the keyboard reaches first must change nothing.
     if (isDefault || (!m_first && id == idCancel))
         m_first = button;
@@ -187,6 +190,7 @@ void TaskDialog::addCommandLink(const QString& text, const QString& explanation,
     besideIcon()->addWidget(link);
     connect(link, &QCommandLinkButton::clicked, this, [this, id] { done(id); });
     link->setDefault(isDefault);
+    link->installEventFilter(this);
     // Its own idea of a width leaves out the border, and the caption never wraps.
     link->setMinimumWidth(link->sizeHint().width() + 2 * look::margin);
     if (isDefault)
@@ -199,6 +203,24 @@ void TaskDialog::showEvent(QShowEvent* event)
     balanceLines(*explanation());
     if (m_first)
         m_first->setFocus();
+}
+
+bool TaskDialog::event(QEvent* event)
+{
+    if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
+        m_inFront.start();
+    return CLMVistaDialog::event(event);
+}
+
+/// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
+bool TaskDialog::eventFilter(QObject* button, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress && !m_inFront.hasExpired(QApplication::doubleClickInterval())) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space)
+            return true;
+    }
+    return CLMVistaDialog::eventFilter(button, event);
 }
 
 int ShowTaskDialog(QWidget* parent, const QString& name, const LinkHandler& onLink)

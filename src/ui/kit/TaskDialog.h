@@ -2,6 +2,8 @@
 
 #include "kit/VistaDialog.h"
 
+#include <QElapsedTimer>
+
 #include <functional>
 
 /// Messages to the user. Most are named entries of resources/binary/743.messages.xml; all return the number of the
@@ -34,9 +36,12 @@ public:
 
     void reject() override { done(idCancel); }
     void showEvent(QShowEvent* event) override;
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* button, QEvent* event) override;
 
 private:
     QWidget* m_first = nullptr;
+    QElapsedTimer m_inFront;
 };
 
 } // namespace lm

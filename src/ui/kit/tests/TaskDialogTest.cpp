@@ -86,10 +86,16 @@ private slots:
     {
         onMessage([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("ConfirmDeleteBook")), idCancel);
-        onMessage([](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+        const auto pressReturn = [](QDialog& dialog) {
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); // before anybody can have read it
+            QVERIFY(dialog.isVisible());
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        };
+        onMessage(pressReturn);
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("ConfirmDeleteBook")), idYes);
         // This one has no default, and its first choice would throw the user's notes away.
-        onMessage([](QDialog& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); });
+        onMessage(pressReturn);
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("RestoreNotes")), idCancel);
     }
 
