@@ -83,6 +83,7 @@ void CLMAnnotLibTree::Reload()
     m_root = addItem(nullptr, tr("Annotations"), TreeIcon::sections);
     for (const lm::BookId book : m_notes.GetNotedBooks())
         AddBook(book);
+    NameBooks();
     m_root->setExpanded(true);
     m_isSyncing = false;
 }
@@ -97,6 +98,17 @@ QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
     expectChildren(item);
     insertSorted(m_root, item);
     return item;
+}
+
+/// So that those of one title can be told apart.
+void CLMAnnotLibTree::NameBooks()
+{
+    std::vector<LMLibrary::BookPtr> books;
+    for (int i = 0; i < m_root->childCount(); ++i)
+        if (const LMLibrary::BookPtr book = m_library.FindBook(entryOf(m_root->child(i)).book))
+            books.push_back(book);
+    for (const lm::NamedBook& book : lm::listByName(books))
+        FindBook(book.id)->setText(0, book.name);
 }
 
 void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)
@@ -137,6 +149,7 @@ void CLMAnnotLibTree::AddNote(const CLMNote& note)
     QTreeWidgetItem* const book = FindBook(note.GetBookId());
     if (!book) {
         AddBook(note.GetBookId());
+        NameBooks();
         return;
     }
     if (book->childIndicatorPolicy() == QTreeWidgetItem::ShowIndicator)

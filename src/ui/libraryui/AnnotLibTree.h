@@ -47,6 +47,7 @@ protected:
 
 private:
     QTreeWidgetItem* AddBook(lm::BookId book);
+    void NameBooks();
     void FillBook(QTreeWidgetItem* item);
     void AddNote(const CLMNote& note);
     void RemoveNote(const CLMNote& note);

@@ -5,7 +5,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <map>
+#include <unordered_map>
 
 namespace lm
 {
@@ -13,9 +13,11 @@ namespace lm
 namespace
 {
 
-/// Many books are a folder, in which the file has the same name in all of them.
+/// Many books are a folder, in which the file has the same name in all of them. Pages and feeds have an address.
 QString fileOf(const LMLibrary::_sBook& book)
 {
+    if (const QString address = book.LOCATION.section(QStringLiteral("://"), 1); !address.isEmpty())
+        return address;
     const QFileInfo file(book.LOCATION);
     const bool isFolder = file.fileName() == u"book.dat" || file.suffix().toLower() == u"udf";
     return isFolder ? QFileInfo(file.path()).fileName() : file.fileName();
@@ -30,16 +32,24 @@ QString listedName(const LMLibrary::_sBook& book)
     return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
 }
 
+std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
+{
+    std::vector<QString> names;
+    std::unordered_map<QString, int> counts;
+    for (const LMLibrary::BookPtr& book : books)
+        ++counts[names.emplace_back(listedName(*book))];
+    for (std::size_t i = 0; i < books.size(); ++i)
+        if (counts[names[i]] > 1)
+            names[i] = QStringLiteral("%1 (%2)").arg(names[i], fileOf(*books[i]));
+    return names;
+}
+
 std::vector<NamedBook> listByName(const std::vector<LMLibrary::BookPtr>& books)
 {
-    std::map<QString, int> counts;
-    for (const LMLibrary::BookPtr& book : books)
-        ++counts[listedName(*book)];
+    const std::vector<QString> names = listedNames(books);
     std::vector<NamedBook> named;
-    for (const LMLibrary::BookPtr& book : books) {
-        const QString name = listedName(*book);
-        named.push_back({counts[name] > 1 ? QStringLiteral("%1 (%2)").arg(name, fileOf(*book)) : name, book->BOOKID});
-    }
+    for (std::size_t i = 0; i < books.size(); ++i)
+        named.push_back({names[i], books[i]->BOOKID});
     std::ranges::sort(named, textOrder(), &NamedBook::name);
     return named;
 }

@@ -9,7 +9,6 @@
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
-#include "libraryui/BookNames.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/SiteIcons.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
@@ -309,7 +308,7 @@ void CLMLibMan::removeBook()
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (bookIsOpen(*book))
         return;
-    QString question = tr("Are you sure you want to remove book \"%1\"?").arg(listedName(*book));
+    QString question = tr("Are you sure you want to remove book \"%1\"?").arg(chosen()->text(0));
     if (book->CATEGORY == ebcUserBooks)
         question +=
             tr("\n\nWhat you wrote stays on the disk. \"Re-scan library folder\" in the menu of \"Bibles\" brings "

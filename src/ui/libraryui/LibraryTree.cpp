@@ -56,8 +56,8 @@ QStringList pathsOf(const QMimeData* data)
 
 // --- LibraryItem
 
-LibraryItem::LibraryItem(LMLibrary::BookPtr book)
-    : QTreeWidgetItem({lm::listedName(*book)}, typeNumber)
+LibraryItem::LibraryItem(LMLibrary::BookPtr book, const QString& name)
+    : QTreeWidgetItem({name}, typeNumber)
     , m_order(textOrder().sortKey(text(0)))
 {
     setIcon(0, iconOf(*book));
@@ -154,11 +154,12 @@ QList<QTreeWidgetItem*> LibraryTree::makeItems(std::uint32_t folder)
         item->addChildren(makeItems(child.PKID));
         items += item;
     }
-    for (const LMLibrary::_sBook& book : content->books) {
-        auto* const item = new LibraryItem(std::make_shared<LMLibrary::_sBook>(book));
-        m_books[book.BOOKID] = item;
-        items += item;
-    }
+    std::vector<LMLibrary::BookPtr> books;
+    for (const LMLibrary::_sBook& book : content->books)
+        books.push_back(std::make_shared<LMLibrary::_sBook>(book));
+    const std::vector<QString> names = listedNames(books);
+    for (std::size_t i = 0; i < books.size(); ++i)
+        items += m_books[books[i]->BOOKID] = new LibraryItem(books[i], names[i]);
     std::sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
     return items;
 }

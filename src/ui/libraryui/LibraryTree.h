@@ -16,7 +16,7 @@ namespace lm
 class LibraryItem : public QTreeWidgetItem
 {
 public:
-    explicit LibraryItem(LMLibrary::BookPtr book);
+    LibraryItem(LMLibrary::BookPtr book, const QString& name);
     explicit LibraryItem(const LMLibrary::_sFolder& folder);
 
     /// Null for a folder.

@@ -166,8 +166,9 @@ void CLMSearchLibraryDlg::accept()
 void CLMSearchLibraryDlg::ShowFound()
 {
     m_results->clear();
+    const std::vector<QString> names = listedNames(m_found);
     for (std::size_t i = 0; i < m_found.size(); ++i)
-        m_results->addRow({listedName(*m_found[i]), nameOf(m_found[i]->CATEGORY)}, int(i));
+        m_results->addRow({names[i], nameOf(m_found[i]->CATEGORY)}, int(i));
     const bool hasFound = !m_found.empty();
     m_results->setVisible(hasFound);
     m_open->setEnabled(hasFound);

@@ -117,6 +117,11 @@ private slots:
         QCOMPARE(top.first(), "Bibles");
         // Capital letters make no difference to the order.
         QVERIFY(top.indexOf("Parallel Books") < top.indexOf("PDF Books"));
+
+        // Another one of that title, in another printing.
+        addBook(5, "Matthew Henry", ebcCommentaries, id("Commentaries"));
+        QTRY_COMPARE(text(2), "Matthew Henry (2.zid)");
+        QCOMPARE(text(5), "Matthew Henry (5.zid)");
     }
 
     void takesBooksWhereTheyFit_data()
