@@ -378,13 +378,14 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             break;
         }
         try {
-            if (import.bringBack(*books[i]))
+            const bool isBack = import.bringBack(*books[i]);
+            if (isBack)
                 part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
             const BookPtr same = import.findSame(*books[i]);
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
             if (same)
-                ++part.known;
+                part.known += !isBack;
             else
                 part.came.push_back(here.TITLE);
             if (!same && here.CATEGORY == ebcUserBooks)

@@ -235,6 +235,15 @@ private slots:
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
     }
 
+    void anOwnBookThatWasRemovedIsCountedOnce()
+    {
+        makeOwnBook(path("stick/own"), "of today");
+        makeOwnBook(CLMAppPaths().GetBooksFolder() + "/own", "of today");
+        const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        QCOMPARE(part.came, std::vector<QString>{"Sermons"});
+        QCOMPARE(part.known, 0);
+    }
+
     void whatWasStoppedGoesOnLater()
     {
         QCOMPARE(import(1).came.size(), 1u);
