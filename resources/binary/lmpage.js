@@ -377,10 +377,21 @@ function keepDestination() {
         destination.scrollIntoView();
 }
 
+/** What a search has found there may stand far below, as in a long article. */
+function goToMark() {
+    const isThere = mark => !destination || destination.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING;
+    const mark = [...document.querySelectorAll(":is(span, font)[style*='#0A246A']")].find(isThere);
+    if (!mark || mark.getBoundingClientRect().bottom <= window.innerHeight)
+        return;
+    destination = mark;
+    mark.scrollIntoView({ block: "center" });
+}
+
 /** To where an address with "#name" behind it leads. */
 function scrollToAnchor(name) {
     findDestination(name);
     destination?.scrollIntoView();
+    goToMark();
     watchDestination();
 }
 
@@ -780,6 +791,7 @@ if (document.body.className === "simple") {
     window.addEventListener("scroll", watchDestination, { passive: true });
     window.addEventListener("load", () => {
         findDestination(decodeURIComponent(location.hash.slice(1)));
+        goToMark();
         watchDestination();
         // The engine goes to names only, and first to where a page was that is loaded again.
         if (!location.hash)

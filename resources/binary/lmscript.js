@@ -350,13 +350,17 @@ function GetTextByWordNumbers(first, last) {
     return words ? getRangeText(words) : "";
 }
 
+function findVerseOf(word) {
+    return anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
+}
+
 /** Brings a word to the middle of the window, and the marker to its verse. Answers with that verse, or "". */
 function scrollToWordNumber(number) {
     const word = getWordRange(number);
     if (!word)
         return "";
     window.scrollTo(0, getTop(word) - window.innerHeight / 2);
-    const verse = anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
+    const verse = findVerseOf(word);
     if (!isBible() || verse < 0)
         return "";
     last = verse;
@@ -394,10 +398,29 @@ function ReloadBookmarks() {
     LoadBookMarks();
 }
 
+/** Bookmarks are called after the current verse: that is the one whose number stands in the line, or that goes on there. */
+function goToVerseInLine(word) {
+    const { top, bottom } = word.getBoundingClientRect();
+    const isInLine = index => {
+        const number = anchors[index].getBoundingClientRect();
+        return verses[index] > 0 && number.bottom > top && number.bottom < bottom;
+    };
+    if (!isBible() || (last >= 0 && isInLine(last)))
+        return;
+    const first = anchors.findIndex((anchor, index) => isInLine(index));
+    const verse = first < 0 ? findVerseOf(word) : first;
+    if (verse >= 0 && verse !== last)
+        moveMarker(verse);
+}
+
 /** A bookmark for the first word of the line at that height of the window. */
 function AddBookmarkSideBar(y) {
     const word = findWord(i => getWordRange(i).getBoundingClientRect().bottom > y);
-    if (getWordRange(word) && external.AddBookmark(word) >= 0)
+    const place = getWordRange(word);
+    if (!place)
+        return;
+    goToVerseInLine(place);
+    if (external.AddBookmark(word) >= 0)
         ReloadBookmarks();
 }
 

@@ -42,10 +42,8 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
     connect(m_view, &CLMView::verseMenuRequested, this, &CLMBookDoc::ShowVerseMenu);
     connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);
-    connect(m_view, &CLMView::linkRested, this, [this](const QString& address) {
-        if (m_view->IsPointedAt())
-            ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString()));
-    });
+    connect(m_view, &CLMView::linkRested, this,
+            [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
         const bool isOfDays = GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date;

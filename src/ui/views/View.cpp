@@ -94,7 +94,6 @@ void CLMView::GoToSection(std::int32_t key)
     m_isWanted = false; // who hears of it may wait for the page that is still there, and what was written in it
     SetSection(key);
     m_readingPlace.clear();
-    m_restingPointer = QCursor::pos();
     m_isWanted = true;
     m_wantedWord = -1;
     // What moves a window often moves it again at once.
@@ -334,7 +333,6 @@ void CLMView::ReadingPlaceChanged(const std::string& place)
     if (IsLeavingPage())
         return;
     m_readingPlace = place;
-    m_restingPointer = QCursor::pos();
     emit scrolled();
 }
 

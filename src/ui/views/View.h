@@ -61,8 +61,6 @@ public:
     void GoNextPage() override;
     bool HasPreviousPage() const;
     bool HasNextPage() const;
-    /// Not when the page has moved under a resting pointer.
-    bool IsPointedAt() const { return QCursor::pos() != m_restingPointer; }
     void GoBack() { Retrace(-1); }
     void GoForward() { Retrace(1); }
     bool CanGoBack() const { return m_way.CanStep(-1); }
@@ -150,6 +148,5 @@ private:
     bool m_isWanted = false;       ///< the section is still to be shown
     std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
-    QPoint m_restingPointer{-1, -1};
     bool m_isScrolling = false;
 };

@@ -119,7 +119,12 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     });
     connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
     m_hoverDelay.setSingleShot(true);
-    connect(&m_hoverDelay, &QTimer::timeout, this, [this] { emit linkRested(m_hit.m_link); });
+    connect(&m_hoverDelay, &QTimer::timeout, this, [this] {
+        if (QCursor::pos() != m_restingPointer)
+            emit linkRested(m_hit.m_link);
+    });
+    connect(page, &QWebEnginePage::scrollPositionChanged, this, &CLMHtmlView::letPointerRest);
+    connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::letPointerRest);
 }
 
 CLMHtmlView::~CLMHtmlView()
@@ -167,6 +172,7 @@ void CLMHtmlView::DescribePage()
 void CLMHtmlView::beginLoading()
 {
     m_isLoading = true;
+    letPointerRest();
     emit loadStarted();
 }
 
@@ -321,6 +327,11 @@ void CLMHtmlView::hoverLink(const QString& address)
     else
         m_hoverDelay.stop();
     emit linkHovered(address);
+}
+
+void CLMHtmlView::letPointerRest()
+{
+    m_restingPointer = QCursor::pos();
 }
 
 void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status)

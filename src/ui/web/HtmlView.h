@@ -80,7 +80,8 @@ signals:
     void linkClicked(const QString& address);
     /// Empty when the pointer leaves the link.
     void linkHovered(const QString& address);
-    /// The pointer has rested on the link for as long as the reader's preferences say.
+    /// The pointer has rested on the link for as long as the reader's preferences say. Not when the page has moved
+    /// under it, nor when a selection ended there.
     void linkRested(const QString& address);
     void contextMenuRequested(const QPoint& globalPosition);
     /// GetHitInfo() knows what is selected now.
@@ -98,11 +99,13 @@ protected:
 private:
     void beginLoading();
     void hoverLink(const QString& address);
+    void letPointerRest();
     void offerSelection();
     void forgetOldPages();
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
 
     QTimer m_hoverDelay;
+    QPoint m_restingPointer{-1, -1};
     std::string m_target; ///< the address asked for last
     std::size_t m_colours = 0;
     bool m_isLoading = false;

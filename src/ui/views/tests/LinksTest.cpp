@@ -92,13 +92,17 @@ private slots:
         CLMBookDoc* const commentary = m_program->open(henry);
         commentary->ShowLocation(CreateLocationFromUrl(section(henry, 1).toStdString()));
         QTRY_VERIFY(pageText(*commentary).contains("On chapter 3"));
+        const auto pointAt = [commentary](const QString& element) {
+            askPage(*commentary, "document.querySelector('" + element +
+                                     "').dispatchEvent(new MouseEvent('mouseover', {bubbles: true}))");
+        };
         // The page has moved, not the pointer.
-        emit FindDocView<CLMView>(commentary)->linkRested(verse(4, 2));
+        pointAt("#BookView a[href]");
+        QTest::qWait(CLMSettings::Instance()->m_quickinfodelay + 200);
         QCOMPARE(m_program->shown, "");
+        pointAt("#BookView");
         QCursor::setPos(QCursor::pos() + QPoint(1, 1));
-        const QString enter = "document.querySelector('#BookView a[href]')"
-                              ".dispatchEvent(new MouseEvent('mouseover', {bubbles: true}))";
-        askPage(*commentary, enter);
+        pointAt("#BookView a[href]");
         QTRY_VERIFY(!m_program->shown.empty());
         const auto place =
             CreateLocationFromUrl(QString::fromStdString(m_program->shown).section(' ', 1).toStdString());

@@ -69,6 +69,7 @@ private slots:
     void selectionEndsWithItsVerse();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
+    void whatASearchFoundIsInSight();
     void bookmarksStandBesideTheirLine();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
@@ -194,29 +195,51 @@ void PageScriptTest::selectionEndsWithItsVerse()
 
 void PageScriptTest::selectionEndsInItsLine_data()
 {
-    QTest::addColumn<int>("end");
-    QTest::newRow("right of the text") << 675;
-    QTest::newRow("left of the side bar") << 5;
+    QTest::addColumn<QString>("from");
+    QTest::addColumn<QString>("to");
+    QTest::addColumn<QString>("selected");
+
+    const QString word = "getWordRange(14)";
+    QTest::newRow("into the side bar") << word << "sideBar"
+                                       << "In the LORD's house, 200";
+    QTest::newRow("beyond the text") << word << "document.body"
+                                     << "men";
+    QTest::newRow("from the side bar") << "sideBar" << word << "";
 }
 
 void PageScriptTest::selectionEndsInItsLine()
 {
-    QFETCH(int, end);
-    QVERIFY(showPage(*m_view, page(9)));
-    const QString find = "(document.querySelectorAll('b')[3].getBoundingClientRect().";
-    const QPoint word(number(find + "left + 20)"), number(find + "top + 8)"));
+    QFETCH(QString, from);
+    QFETCH(QString, to);
+    QFETCH(QString, selected);
+    QVERIFY(showPage(*m_view, page(5)));
+    // In the line of the second verse
+    const auto place = [this](const QString& part) {
+        const QString line = part.endsWith(')') ? part : "getWordRange(9)";
+        const QString side = part == "document.body" ? "right - 20" : "left + 3";
+        return QPoint(number(part + ".getBoundingClientRect()." + side),
+                      number("(r => r.top + r.height / 2)(" + line + ".getBoundingClientRect())"));
+    };
     QWidget* const page = m_view->focusProxy();
-    QTest::mousePress(page, Qt::LeftButton, {}, word);
-    for (const int x : {word.x() + 15, end}) {
-        QMouseEvent move(QEvent::MouseMove, QPoint(x, word.y()), page->mapToGlobal(QPoint(x, word.y())), Qt::NoButton,
-                         Qt::LeftButton, {});
-        QApplication::sendEvent(page, &move);
+    const QPoint start = place(from), end = place(to);
+    QTest::mousePress(page, Qt::LeftButton, {}, start);
+    for (const QPoint point : {(start + end) / 2, end}) {
+        QMouseEvent move(QEvent::MouseMove, point, page->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(page, &move);
         QTest::qWait(50);
     }
-    QTest::mouseRelease(page, Qt::LeftButton, {}, {end, word.y()});
-    const auto selected = [this] { return evaluate(*m_view, "getSelection().toString()").toString(); };
-    QTRY_VERIFY(selected().size() > 4);
-    QVERIFY2(!selected().contains('\n'), qPrintable(selected()));
+    QTest::mouseRelease(page, Qt::LeftButton, {}, end);
+    QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString().trimmed(), selected);
+}
+
+void PageScriptTest::whatASearchFoundIsInSight()
+{
+    const QByteArray found = "<span style=\"color:white; background-color:#0A246A\">found</span>";
+    const QByteArray text = "<a name='T:1'></a>" + QByteArray("<p>text</p>").repeated(200) + found;
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QTRY_VERIFY(
+        evaluate(*m_view, "(y => y > 0 && y < innerHeight)(document.querySelector('span').getBoundingClientRect().top)")
+            .toBool());
 }
 
 void PageScriptTest::bookmarksStandBesideTheirLine()
@@ -226,6 +249,7 @@ void PageScriptTest::bookmarksStandBesideTheirLine()
     evaluate(*m_view, QString("sideBar.dispatchEvent(new MouseEvent('click', {clientY: %1}))").arg(line + 5));
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 17);
+    QCOMPARE(m_view->told, QStringList("T:5")); // the verse that it is called after
     QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
 }
 

@@ -11,6 +11,11 @@ TestPages::TestPages()
     lm::serveWebPages(*this, store);
 }
 
+TestPages::~TestPages()
+{
+    lm::stopServingWebPages();
+}
+
 CLMMemBufPtr TestPages::GetPage(std::string_view url)
 {
     const QString address = QString::fromUtf8(url.data(), url.size());

@@ -13,6 +13,7 @@ class TestPages : public ILMProtocolHandler
 public:
     /// Answers every view from now on.
     TestPages();
+    ~TestPages() override;
 
     CLMMemBufPtr GetPage(std::string_view url) override;
 
