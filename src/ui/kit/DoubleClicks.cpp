@@ -18,7 +18,8 @@ bool DoubleClicks::isLost(const Hit& first, const Hit& second)
 {
     const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
     const bool isSwitch = button && button->isCheckable();
-    return second.widget != first.widget || second.popup != first.popup || isSwitch;
+    const bool isNewPopup = second.popup != first.popup && !(second.popup && second.popup->property(isWanted).toBool());
+    return second.widget != first.widget || isNewPopup || isSwitch;
 }
 
 /// Windows hear of it first: a widget would already have taken the keyboard.

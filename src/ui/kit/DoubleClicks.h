@@ -16,6 +16,9 @@ class DoubleClicks : public QObject
 public:
     explicit DoubleClicks(QObject* parent);
 
+    /// A property of pop-ups that get the second half of the double click whose first half opened them.
+    static constexpr const char* isWanted = "doubleClicksAreWanted";
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

@@ -1,5 +1,6 @@
 #include "kit/Ribbon.h"
 
+#include "kit/DoubleClicks.h"
 #include "kit/Gallery.h"
 #include "kit/Icons.h"
 #include "kit/KeyTips.h"
@@ -411,11 +412,24 @@ Ribbon::Ribbon(QWidget* parent)
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 
     connect(m_tabs, &QTabBar::currentChanged, this, [this](int tab) { m_pages->setCurrentWidget(m_tabPages[tab]); });
-    connect(m_tabs, &QTabBar::tabBarClicked, this, &Ribbon::openPage);
+    connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int tab) {
+        // The second half of a double click comes as one of its own.
+        if (!m_sinceClick.isValid() || m_sinceClick.hasExpired(QApplication::doubleClickInterval())) {
+            m_sinceClick.start();
+            m_isOnCurrentTab = tab == m_tabs->currentIndex();
+        }
+        openPage();
+    });
     // Once the click is over: a ribbon that folds must not open a page by the same one.
     connect(
-        m_tabs, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!m_isFolded); }, Qt::QueuedConnection);
+        m_tabs, &QTabBar::tabBarDoubleClicked, this,
+        [this] {
+            if (m_isOnCurrentTab) // else the first half went there, and the reader wants what it has
+                setFolded(!m_isFolded);
+        },
+        Qt::QueuedConnection);
     m_pages->installEventFilter(this);
+    m_pages->setProperty(DoubleClicks::isWanted, true);
     new KeyTips(this);
 }
 

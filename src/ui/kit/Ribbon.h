@@ -2,6 +2,7 @@
 
 #include "kit/RibbonButton.h"
 
+#include <QElapsedTimer>
 #include <QIcon>
 #include <QWidget>
 
@@ -180,6 +181,8 @@ private:
     RibbonPage* m_pageBefore = nullptr; ///< those of the context tabs
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
+    QElapsedTimer m_sinceClick; ///< on a tab
+    bool m_isOnCurrentTab = true;
 };
 
 } // namespace lm

@@ -1,4 +1,5 @@
 #include "kit/Ribbon.h"
+#include "kit/DoubleClicks.h"
 
 #include <QAction>
 #include <QDockWidget>
@@ -120,16 +121,20 @@ private slots:
 
     void doubleClickOnATabFoldsAndUnfolds()
     {
+        const DoubleClicks clicks(m_window.get()); // takes some away, in every window of the program
         auto* const tabs = m_ribbon->findChild<QTabBar*>();
-        QTest::mouseDClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
-        QTRY_VERIFY(m_ribbon->isFolded());
-        QVERIFY(!buttonOf(m_copy)->isVisible());
-
-        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
-        QWidget* const page = QApplication::activePopupWidget();
-        QVERIFY(page);
-        const QPoint tab = tabs->mapToGlobal(tabs->tabRect(0).center());
-        QTest::mouseDClick(page, Qt::LeftButton, {}, page->mapFromGlobal(tab));
+        const auto doubleClick = [&](int tab) { // as the system tells it
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::mouseDClick(m_window->windowHandle(), Qt::LeftButton, {},
+                               tabs->mapTo(m_window.get(), tabs->tabRect(tab).center()));
+            QTest::qWait(0);
+        };
+        doubleClick(1); // whoever double-clicks everything only goes there
+        QCOMPARE(tabs->currentIndex(), 1);
+        QVERIFY(!m_ribbon->isFolded());
+        doubleClick(1);
+        QVERIFY(m_ribbon->isFolded());
+        doubleClick(0);
         QVERIFY(!m_ribbon->isFolded());
         QVERIFY(buttonOf(m_copy)->isVisible());
     }
