@@ -77,8 +77,10 @@ void apply(MainWindow& window, const Layout& layout)
         }
         if (front) {
             front->raise();
-            window.resizeDocks({front}, {stack.area == Qt::RightDockWidgetArea ? readingWidth : sideWidth},
-                               Qt::Horizontal);
+            // Where letters are large, the window has fewer of these pixels, and some are for the book.
+            const int width =
+                std::min(stack.area == Qt::RightDockWidgetArea ? readingWidth : sideWidth, window.width() / 3);
+            window.resizeDocks({front}, {width}, Qt::Horizontal);
         }
     }
 }

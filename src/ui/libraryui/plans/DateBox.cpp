@@ -3,6 +3,8 @@
 #include <QCalendarWidget>
 #include <QLocale>
 
+static constexpr int dayWidth = 4; ///< in letters
+
 CLMDateBox::CLMDateBox(QDate date, QWidget* parent)
     : QComboBox(parent)
 {
@@ -51,8 +53,9 @@ void CLMDateBox::showPopup()
     };
     connect(calendar, &QCalendarWidget::clicked, this, take);
     connect(calendar, &QCalendarWidget::activated, this, take);
-    // Its own size cuts the last week.
-    calendar->resize(calendar->sizeHint() + QSize(0, fontMetrics().lineSpacing()));
+    // Its own size cuts the last week, and the names of the days.
+    const QSize wanted = calendar->sizeHint() + QSize(0, fontMetrics().lineSpacing());
+    calendar->resize(wanted.expandedTo({fontMetrics().horizontalAdvance(u'm') * dayWidth * 8, 0}));
     calendar->move(mapToGlobal(rect().bottomLeft()));
     calendar->show();
     calendar->setFocus();
