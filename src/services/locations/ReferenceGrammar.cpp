@@ -108,6 +108,10 @@ private:
         if (range.end.v == 0)
             range.end.v = range.start.v;
         range.start.translation = range.end.translation = m_translation;
+        // "John 3:18-16"
+        if (const BCVRange forward{range.end, range.start};
+            range.start != range.end && !isThere(range) && isThere(forward))
+            range = forward;
         m_ranges.push_back(std::move(range));
         return true;
     }
@@ -184,6 +188,8 @@ private:
         }
         return true;
     }
+
+    bool isThere(const BCVRange& range) const { return !m_map.ClipRange(m_translation, range).IsEmpty(); }
 
     bool hasOneChapter(std::uint32_t book) const
     {
@@ -363,6 +369,22 @@ bool readFollowing(QString& text)
     return isOpen;
 }
 
+/// "11:25-6" ends at verse 26: of the last number, only what differs is written.
+void completeEnds(QString& text)
+{
+    static const QRegularExpression written("(\\d+)-(\\d+)(?![\\d:]| ?\\pL)");
+    for (qsizetype at = 0;;) {
+        const QRegularExpressionMatch match = written.match(text, at);
+        if (!match.hasMatch())
+            return;
+        const QString first = match.captured(1), last = match.captured(2);
+        const QString whole = first.chopped(std::min(first.size(), last.size())) + last;
+        if (last.toInt() < first.toInt() && whole.toInt() > first.toInt())
+            text.replace(match.capturedStart(2), last.size(), whole);
+        at = match.capturedEnd();
+    }
+}
+
 /// Copied passages are headed "John 3:16 (KJV)": takes the name out of the text, when all passages have that one.
 std::string takeTranslation(QString& text, const CLMBookMap& map, const std::string& usual)
 {
@@ -402,6 +424,7 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
     const bool isOpen = readFollowing(text);
     for (const Habit& habit : habits)
         text.replace(habit.written, QLatin1String(habit.meant));
+    completeEnds(text);
     completeNames(text, map, translation);
     std::vector<BCVRange> ranges;
     if (!CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges))

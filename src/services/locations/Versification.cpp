@@ -298,6 +298,9 @@ BCVRange CLMBookMap::ClipRange(std::string_view translation, BCVRange range) con
     };
     if (isPresent())
         return range;
+    const auto placeOf = [](const BCV& place) { return std::pair(place.c, place.v); };
+    if (range.start.b == range.end.b && placeOf(range.end) < placeOf(range.start))
+        return {};
     for (std::uint32_t BCV::*part : {&BCV::v, &BCV::c}) {
         range.end.*part = 0; // all verses of the chapter, then of the book
         if (!range.end.b || !isPresent())

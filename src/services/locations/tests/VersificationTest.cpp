@@ -186,6 +186,8 @@ private slots:
             QTest::addRow("%s to %s", start, end) << QByteArray(start) << QByteArray(end) << QString(cut);
         };
         row("43 3:16", "43 3:18", "43 3:16 to 43 3:18");
+        row("43 3:18", "43 3:16", "0 0:0 to 0 0:0");
+        row("43 3:18", "43 2:99", "0 0:0 to 0 0:0");
         row("43 3", "43 3", "43 3:0 to 43 3:0");
         row("43 3:30", "43 3:40", "43 3:30 to 43 3:36");
         row("43 3:30", "43 99:1", "43 3:30 to 43 21:25");
