@@ -96,6 +96,7 @@ struct Format {
     bool shortNames() const { return enhanced && isOn(enhanced->bAttributesAbbrevBookName); }
     bool hasNotes() const { return enhanced && isOn(enhanced->bIncludeVerseNotes); }
     bool hasLines() const { return isOn(cleaning.bVersePerLine); }
+    bool hasParagraphs() const { return !isOn(cleaning.bOmitBibleFormatting) && !citesVerses(); }
     /// Each verse has its own citation, which stands in its line.
     bool citesVerses() const
     {
@@ -144,32 +145,64 @@ public:
         m_format.setFlags(entry);
         entry.set("TRANSLATION", lm::toHtml(m_abbreviation));
         std::string reference;
-        BCV last;
-        for (BCVRange& part : m_map.InTranslation(passage, m_numbering)) {
-            part.start.translation = part.end.translation = m_numbering;
-            m_map.ResolveRange(part); // else "John 3" would be headed "John 3:1"
-            reference += (reference.empty() ? "" : "; ") + FormatBCVRangeEx(m_map, part, m_format.shortNames());
-            for (BCV& verse : m_map.GetVerses(m_numbering, part)) {
-                if ((verse.b != last.b || verse.c != last.c) && !goOn())
-                    return std::nullopt;
-                last = verse;
-                verse.translation = m_numbering;
-                addVerse(entry, verse);
-            }
+        for (const BCVRange& part : m_map.InTranslation(passage, m_numbering)) {
+            const std::optional<BCVRange> present = addVerses(entry, m_map.GetVerses(m_numbering, part), goOn);
+            if (!present)
+                return std::nullopt;
+            if (!present->IsEmpty())
+                reference += (reference.empty() ? "" : "; ") + FormatBCVRangeEx(m_map, *present, m_format.shortNames());
         }
         entry.set("REFERENCE", lm::toHtml(reference));
         return entry;
     }
 
 private:
-    void addVerse(lm::TemplateValues& entry, const BCV& place) const
+    /// From the first to the last that the book has, as the copy is headed by them. Nothing when `goOn` says no.
+    std::optional<BCVRange> addVerses(lm::TemplateValues& entry, std::vector<BCV> verses,
+                                      const std::function<bool()>& goOn) const
     {
-        const CLMMemBufPtr content = m_book.GetRangeContent({place, place});
-        const std::string text = content ? CleanPassageText(content->ToString(), &m_format.cleaning) : std::string();
-        const std::string note = m_format.hasNotes() ? findNote(place) : std::string();
-        // Of a verse that the translators left out, Bibles have the number.
-        if (note.empty() && HtmlToPlainText(QString::fromStdString(text)).isEmpty())
-            return;
+        BCVRange present, together;
+        std::string text;
+        const auto write = [&](const std::string& note) {
+            if (!together.IsEmpty())
+                addText(entry, together.end, together.start == together.end ? text : textOf(together), note);
+            together = {};
+        };
+        BCV last;
+        for (BCV& verse : verses) {
+            if (verse.b != last.b || verse.c != last.c) {
+                write({});
+                if (!goOn())
+                    return std::nullopt;
+            }
+            last = verse;
+            verse.translation = m_numbering;
+            const std::string own = textOf({verse, verse});
+            const std::string note = m_format.hasNotes() ? findNote(verse) : std::string();
+            // Of a verse that the translators left out, Bibles have the number.
+            if (note.empty() && HtmlToPlainText(QString::fromStdString(own)).isEmpty()) {
+                write({});
+                continue;
+            }
+            text = own;
+            present = {present.IsEmpty() ? verse : present.start, verse};
+            together = {together.IsEmpty() ? verse : together.start, verse};
+            if (!note.empty() || !m_format.hasParagraphs())
+                write(note);
+        }
+        write({});
+        return present;
+    }
+
+    std::string textOf(const BCVRange& passage) const
+    {
+        const CLMMemBufPtr content = m_book.GetRangeContent(passage);
+        return content ? CleanPassageText(content->ToString(), &m_format.cleaning) : std::string();
+    }
+
+    /// The note is about the last verse.
+    void addText(lm::TemplateValues& entry, const BCV& place, const std::string& text, const std::string& note) const
+    {
         const std::vector<lm::TemplateValues>& before = entry.rows("VERSES");
         const bool hasLine = !before.empty() && endsWithParagraph(before.back());
         lm::TemplateValues verse;

@@ -13,6 +13,7 @@ constexpr lm::BookId kjv{101};
 constexpr lm::BookId other{102};
 constexpr lm::BookId dictionary{103};
 constexpr lm::BookId withParagraphs{104};
+constexpr lm::BookId inOneParagraph{105};
 const BCVRange twoVerses{{43, 3, 16}, {43, 3, 17}};
 const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
 
@@ -51,6 +52,7 @@ private slots:
     void theUserChoosesWhatGoesAlong();
     void aVerseBeginsOneLine_data();
     void aVerseBeginsOneLine();
+    void paragraphsAreThoseOfTheBible();
     void selectionOfABook();
     void longWorkCanBeStopped();
 
@@ -62,14 +64,16 @@ private:
 void PassagePagesTest::initTestCase()
 {
     m_test.addBook(kjv, "King James",
-                   "43 3:16\t<sup>16</sup>For God\n43 3:17\t<sup>17</sup>For also\n45 8:1\t<sup>1</sup>There is", "KJV",
-                   ebcBibles);
+                   "43 3:16\t<sup>16</sup>For God\n43 3:17\t<sup>17</sup>For also\n45 8:1\t<sup>1</sup>There is\n"
+                   "45 8:39\t<sup>39</sup>Nor height",
+                   "KJV", ebcBibles);
     m_test.addBook(other, "Another", "43 3:16\tBecause God\n45 8:1\t<sup>1</sup>", "ABC", ebcBibles);
     m_test.addBook(dictionary, "Words & Things", "grace\tx");
     m_test.addBook(
         withParagraphs, "Lines",
         "43 3:16\t<p><a name=\"1\"></a>One</p>\n43 3:17\t<a name=\"2\"></a>Two\n43 3:18\t<a name=\"3\"></a>Three",
         "KJV", ebcBibles);
+    m_test.addBook(inOneParagraph, "Text", "43 3:16\t<p>One, \n43 3:17\ttwo</p>", "KJV", ebcBibles);
     CLMNote note({kjv, 0}, "<a href=\"lm://bcv/1\"><font face=\"Default\">my</font></a> <i>note</i>");
     QVERIFY(m_test.notes.UpdateNote(note));
 }
@@ -81,7 +85,7 @@ void PassagePagesTest::passagesOfSeveralBibles()
     for (const auto action : {CLMPassagePages::Action::StandardCopy, CLMPassagePages::Action::Print}) {
         const CLMMemBufPtr page = m_pages.BuildPassagePageForAction(passages, books, action);
         QCOMPARE(textOf(page), "John 3:16-17 (KJV) For God For also Romans 8:1 (KJV) There is "
-                               "John 3:16-17 (ABC) Because God");
+                               "John 3:16 (ABC) Because God");
         QVERIFY(page->bytes().contains("<b>John 3:16-17 (KJV)</b>"));
     }
     QVERIFY(!m_pages.BuildPassagePageForAction(passages, {}, CLMPassagePages::Action::StandardCopy));
@@ -94,7 +98,7 @@ void PassagePagesTest::passagesOfSeveralBibles()
     const BCVRange chapter{{45, 8, 0}, {45, 8, 0}};
     QCOMPARE(
         textOf(m_pages.BuildPassagePageForAction({oneVerse, chapter}, {kjv}, CLMPassagePages::Action::EnhancedCopy)),
-        "Title : King James Romans 8:1 (KJV) There is Romans 8:1-39 (KJV) There is");
+        "Title : King James Romans 8:1 (KJV) There is Romans 8:1-39 (KJV) There is Nor height");
 }
 
 void PassagePagesTest::theUserChoosesWhatGoesAlong_data()
@@ -171,6 +175,14 @@ void PassagePagesTest::aVerseBeginsOneLine()
     text = text.sliced(text.indexOf("<body>"), text.lastIndexOf("<br><br>") - text.indexOf("<body>"));
     text.replace(QRegularExpression("<br>|</?p[^>]*>"), "|").remove(QRegularExpression("<[^>]*>"));
     QCOMPARE(text.simplified().replace(QRegularExpression(" ?\\| ?"), "|"), lines);
+}
+
+void PassagePagesTest::paragraphsAreThoseOfTheBible()
+{
+    CLMSettings::Instance()->m_enhanced.StandardCopySettings.bOmitBibleFormatting.value.second = false;
+    const auto page =
+        m_pages.BuildPassagePageForAction({twoVerses}, {inOneParagraph}, CLMPassagePages::Action::StandardCopy);
+    QVERIFY2(page->bytes().contains("<p>One, two</p>"), page->bytes());
 }
 
 void PassagePagesTest::selectionOfABook()
