@@ -32,7 +32,7 @@ QByteArray write(QPDF& file)
     return {reinterpret_cast<const char*>(bytes->getBuffer()), static_cast<qsizetype>(bytes->getSize())};
 }
 
-constexpr double columnWidth = 165 / 25.4; ///< in inches, as lmprint.css has it
+constexpr double columnWidth = 165 / 25.4; ///< of portrait sheets, in inches, as lmprint.css has it
 
 /// On sheets of their own. Letters of all languages come with their faces that way.
 QByteArray drawFooters(const QPageLayout& layout, const QString& source, int count)
@@ -50,7 +50,8 @@ QByteArray drawFooters(const QPageLayout& layout, const QString& source, int cou
     painter.setPen(QColor(80, 80, 80));
     const QRect text = layout.paintRectPixels(writer.resolution());
     const int margin = layout.fullRectPixels(writer.resolution()).bottom() - text.bottom();
-    const int width = std::min(text.width(), int(columnWidth * writer.resolution()));
+    const bool isLandscape = text.width() > text.height();
+    const int width = isLandscape ? text.width() : std::min(text.width(), int(columnWidth * writer.resolution()));
     const QRect line(text.center().x() - width / 2, text.bottom(), width, margin);
     const bool hasRoom = margin > painter.fontMetrics().height();
     for (int sheet = 1; sheet <= count; ++sheet) {
