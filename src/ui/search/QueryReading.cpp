@@ -195,10 +195,25 @@ void ReadingLine::tell(const CLMSearchParams& request)
     const QString reading = readOut(request);
     setText(reading.isEmpty() ? QString() : tr("Finds %1").arg(reading));
     setToolTip(reading.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(text().toHtmlEscaped()));
+    takeLines();
 }
 
-void ReadingLine::paintEvent(QPaintEvent*)
+void ReadingLine::takeLines()
 {
+    if (wordWrap())
+        setMinimumHeight(std::max(sizeHint().height(), heightForWidth(width())));
+}
+
+void ReadingLine::resizeEvent(QResizeEvent* event)
+{
+    QLabel::resizeEvent(event);
+    takeLines();
+}
+
+void ReadingLine::paintEvent(QPaintEvent* event)
+{
+    if (wordWrap())
+        return QLabel::paintEvent(event);
     QPainter painter(this);
     style()->drawItemText(&painter, contentsRect(), Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(),
                           fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()), foregroundRole());

@@ -26,7 +26,8 @@ CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library
 /// can be told apart. Empty for all of the reader's Bible, and for several books.
 QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library);
 
-/// Has room for one line of how a search is read; all of it stands in the tool tip.
+/// Has room for one line of how a search is read; all of it stands in the tool tip. With setWordWrap() it takes as many
+/// lines as it needs.
 class ReadingLine : public QLabel
 {
 public:
@@ -38,6 +39,10 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void takeLines();
 };
 
 } // namespace lm

@@ -82,6 +82,7 @@ void SearchForm::AddQuery(QFormLayout& form)
     m_lastField = m_query->lineEdit();
     connect(m_lastField, &QLineEdit::selectionChanged, this, &SearchForm::RememberSelection);
     m_reading = new ReadingLine;
+    m_reading->setWordWrap(true);
     m_problem = new ProblemLine;
     connect(m_query, &QComboBox::activated, this, [this](int entry) { Restore(m_history[entry]); });
     connect(m_query, &QComboBox::editTextChanged, m_problem, &QWidget::hide);
