@@ -32,7 +32,6 @@ namespace
 
 /// Of each book so many sections are looked at, to find where the window best begins.
 constexpr std::int32_t leadingSections = 50;
-constexpr int leastCountWidth = 60; ///< what doesn't fit goes into a menu, which can't show a box
 
 using References = std::vector<std::shared_ptr<CLMBookReference>>;
 
@@ -99,13 +98,14 @@ CLMParaDoc::CLMParaDoc()
     AddLayoutCommands();
     QToolBar& bar = *GetWindow().toolBar();
     fillToolBar(bar, *this,
-                {previousChapterCommand, previousSectionCommand, nextSectionCommand, nextChapterCommand, 0,
-                 toggleContentsCommand, toggleSyncCommand, 0, verticalLayoutCommand, horizontalLayoutCommand,
-                 editParallelBookCommand, 0});
+                {previousChapterCommand, previousSectionCommand, nextSectionCommand, nextChapterCommand, 0});
     m_verseCounts->setToolTip(tr("Number of Verses"));
     m_verseCounts->setAccessibleName(m_verseCounts->toolTip());
-    m_verseCounts->setMinimumWidth(leastCountWidth);
     bar.addWidget(m_verseCounts);
+    // What doesn't fit goes into a menu, which can't show a box.
+    fillToolBar(bar, *this,
+                {0, toggleContentsCommand, toggleSyncCommand, 0, verticalLayoutCommand, horizontalLayoutCommand,
+                 editParallelBookCommand, 0});
     AddEventName();
     connect(m_verseCounts, &QComboBox::activated, this, [this](int row) {
         const int count = m_verseCounts->itemData(row).toInt();
