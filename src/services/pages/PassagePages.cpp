@@ -88,6 +88,16 @@ bool endsWithParagraph(const lm::TemplateValues& verse)
     return !verse.text("INCLUDENOTE")->empty() || text.endsWith(QStringLiteral("</p>"), Qt::CaseInsensitive);
 }
 
+/// What stands above a note belongs to its first paragraph: between two, there would be an empty line.
+void setNote(lm::TemplateValues& verse, const std::string& note)
+{
+    static const QRegularExpression paragraph("^\\s*<p\\b[^>]*>");
+    const QString text = QString::fromStdString(note);
+    const QString start = paragraph.match(text).captured();
+    verse.set("NOTESTART", start.isEmpty() ? "<p>" : start.toStdString());
+    verse.set("NOTE", start.isEmpty() ? note + "</p>" : text.mid(start.size()).toStdString());
+}
+
 /// How a Bible passage is laid out.
 struct Format {
     const CLMStandardCopySettings& cleaning;
@@ -212,7 +222,7 @@ private:
         verse.set("REFERENCE", reference);
         setFlag(verse, "INCLUDENOTE", !note.empty());
         verse.set("NOTEREFERENCE", reference);
-        verse.set("NOTE", note);
+        setNote(verse, note);
         entry.addRow("VERSES", std::move(verse));
     }
 
