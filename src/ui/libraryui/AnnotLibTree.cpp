@@ -229,10 +229,10 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
     setCurrentItem(item);
     auto* const menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    if (const std::optional<CLMNote> note = GetSelectedNote()) {
+    if (GetSelectedNote()) {
         menu->addAction(tr("Go to source book"), this, &CLMAnnotLibTree::OpenSelectedNote);
         menu->addSeparator();
-        menu->addAction(tr("Remove Annotation"), this, [this, note] { m_notes.DeleteNote(*note); });
+        menu->addAction(tr("Remove Annotation"), this, &CLMAnnotLibTree::DeleteNote);
     } else {
         menu->addAction(tr("Remove all Annotations"), this, &CLMAnnotLibTree::DeleteNotes);
     }
@@ -246,16 +246,20 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
 
 void CLMAnnotLibTree::keyPressEvent(QKeyEvent* event)
 {
-    const std::optional<CLMNote> note = event->key() == Qt::Key_Delete ? GetSelectedNote() : std::nullopt;
-    if (!note)
+    if (event->key() == Qt::Key_Delete && GetSelectedNote())
+        DeleteNote();
+    else
         Tree::keyPressEvent(event);
-    // Whoever has just chosen a note may mean a letter in it.
-    else if (IsSure(tr("Delete this note?"),
-                    tr("The note on \"%1\" will be deleted. It can't be brought back but from a backup.")))
+}
+
+void CLMAnnotLibTree::DeleteNote()
+{
+    const std::optional<CLMNote> note = GetSelectedNote();
+    if (note && IsSure(tr("Delete this note?"),
+                       tr("The note on \"%1\" will be deleted. It can't be brought back but from a backup.")))
         m_notes.DeleteNote(*note);
 }
 
-/// One note is gone with one choice in the menu; all that was ever written about a book is worth a question.
 void CLMAnnotLibTree::DeleteNotes()
 {
     const lm::BookId id = entryOf(currentItem()).book;

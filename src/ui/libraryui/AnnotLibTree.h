@@ -54,6 +54,7 @@ private:
     QTreeWidgetItem* FindBook(lm::BookId book) const;
     static QTreeWidgetItem* FindNote(const QTreeWidgetItem* book, std::int32_t note);
     std::shared_ptr<CLMBookStructure> GetStructure(lm::BookId book) const;
+    void DeleteNote();
     void DeleteNotes();
     /// About the selected item.
     bool IsSure(const QString& question, const QString& consequence);
