@@ -64,6 +64,7 @@ CLMAnnotLibTree::CLMAnnotLibTree(CLMAnnotationStore& notes, LMLibrary::CLibrary&
     , m_library(library)
     , m_books(books)
 {
+    setTextElideMode(Qt::ElideMiddle); // what tells books of one title apart stands at the end
     connect(this, &Tree::childrenWanted, this, &CLMAnnotLibTree::FillBook);
     connect(this, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
         if (!m_isSyncing && item)

@@ -84,6 +84,7 @@ LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
     : Tree(parent)
     , m_library(library)
 {
+    setTextElideMode(Qt::ElideMiddle); // what tells books of one title apart stands at the end
     setDragEnabled(true);
     setAcceptDrops(true);
     setAutoExpandDelay(700);
