@@ -67,6 +67,7 @@ private slots:
     void highlightsCoverTheirWords();
     void highlightOfTheSelectionIsKept();
     void selectionEndsWithItsVerse();
+    void selectionEndsInItsColumn();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
@@ -97,6 +98,7 @@ private:
                                  ".map(e => e.textContent).join('|')")
             .toString();
     }
+    void drag(const QPoint& start, const QPoint& end);
     int number(const QString& script) { return qRound(evaluate(*m_view, script).toDouble()); }
 
     TestPages m_pages;
@@ -137,9 +139,10 @@ void PageScriptTest::formsOfGreekWordsStayHidden()
     QVERIFY(showPage(*m_view, LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes()));
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(1, 2)").toString(), "λόγος, word");
     // A highlighted word is still known, and so is one among others.
-    const auto form = evaluate(*m_view, "HighlightRangeByWordNumbers(1, 1, 255); HighlightRangeByWordNumbers(1, 2, 255);"
-                                        "const box = getWordRange(1).getBoundingClientRect();"
-                                        "GetMorphoInfo(box.x + 4, box.y + 8)");
+    const auto form =
+        evaluate(*m_view, "HighlightRangeByWordNumbers(1, 1, 255); HighlightRangeByWordNumbers(1, 2, 255);"
+                          "const box = getWordRange(1).getBoundingClientRect();"
+                          "GetMorphoInfo(box.x + 4, box.y + 8)");
     QCOMPARE(form.toString(), "λόγος,N-NM-S,x");
     QCOMPARE(evaluate(*m_view, "document.querySelector('#lemma').innerHTML").toString(), "x");
 }
@@ -193,6 +196,34 @@ void PageScriptTest::selectionEndsWithItsVerse()
     }
 }
 
+void PageScriptTest::drag(const QPoint& start, const QPoint& end)
+{
+    QWidget* const page = m_view->focusProxy();
+    QTest::mousePress(page, Qt::LeftButton, {}, start);
+    for (const QPoint point : {(start + end) / 2, end}) {
+        QMouseEvent move(QEvent::MouseMove, point, page->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(page, &move);
+        QTest::qWait(50);
+    }
+    QTest::mouseRelease(page, Qt::LeftButton, {}, end);
+}
+
+void PageScriptTest::selectionEndsInItsColumn()
+{
+    const QByteArray row = "<tr><td width='50%'>And <b>God</b> said</td><td width='50%'>Y <b>dijo</b> Dios</td></tr>";
+    const QByteArray text = "<table class='parallel bookView'>" + row.repeated(3) + "</table>";
+    for (const auto& [word, end, selected] :
+         {std::tuple("dijo", 695, "dijo Dios"), std::tuple("said", 2, "And God ")}) {
+        QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+        evaluate(*m_view, QString("find('%1'); find('%1')").arg(word)); // in the second row
+        const QString place = "getSelection().getRangeAt(0).getBoundingClientRect().";
+        const QPoint start(number(place + "left"), number(place + "top + 8"));
+        evaluate(*m_view, "getSelection().removeAllRanges()");
+        drag(start, {end, start.y()});
+        QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
+    }
+}
+
 void PageScriptTest::selectionEndsInItsLine_data()
 {
     QTest::addColumn<QString>("from");
@@ -220,15 +251,7 @@ void PageScriptTest::selectionEndsInItsLine()
         return QPoint(number(part + ".getBoundingClientRect()." + side),
                       number("(r => r.top + r.height / 2)(" + line + ".getBoundingClientRect())"));
     };
-    QWidget* const page = m_view->focusProxy();
-    const QPoint start = place(from), end = place(to);
-    QTest::mousePress(page, Qt::LeftButton, {}, start);
-    for (const QPoint point : {(start + end) / 2, end}) {
-        QMouseEvent move(QEvent::MouseMove, point, page->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(page, &move);
-        QTest::qWait(50);
-    }
-    QTest::mouseRelease(page, Qt::LeftButton, {}, end);
+    drag(place(from), place(to));
     QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString().trimmed(), selected);
 }
 
