@@ -109,6 +109,9 @@ function tellEditorState() {
 
 /** The engine does this for letters only, not for what is pasted, undone or done again. */
 function showCaret() {
+    for (const picture of editedText.querySelectorAll("img"))
+        if (!picture.complete) // it has no height yet
+            picture.decode().then(showCaret, () => {});
     const { focusNode, focusOffset } = document.getSelection();
     if (!focusNode)
         return;
@@ -124,9 +127,31 @@ function showCaret() {
         window.scrollBy(0, place.bottom - 2 * line);
 }
 
+const looks = ["bold", "italic", "underline", "strikeThrough", "fontName", "fontSize", "foreColor", "backColor"];
+
+/** What the next letters look like. Where the engine changes paragraphs or puts in pictures, it forgets that. */
+function getLooks() {
+    return document.getSelection().isCollapsed ? looks.map(look => document.queryCommandValue(look)) : [];
+}
+
+function restoreLooks(chosen) {
+    chosen.forEach((value, i) => {
+        if (document.queryCommandValue(looks[i]) !== value)
+            document.execCommand(looks[i], false, value);
+    });
+}
+
+function changeParagraph(name) {
+    const chosen = getLooks();
+    document.execCommand(name);
+    restoreLooks(chosen);
+}
+
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
         insertHtml(value);
+    else if (/^(justify|insert)/.test(name))
+        changeParagraph(name);
     else
         document.execCommand(name, false, value);
     AdjustDocumentColors();
@@ -335,12 +360,16 @@ function linesToHtml(text) {
     }).join("");
 }
 
+let looksBeforePaste = []; // while the engine does it
+
 function pasteClean(event) {
     if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer)
         return;
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
-    if (!html)
+    if (!html) {
+        looksBeforePaste = getLooks();
         return;
+    }
     event.preventDefault();
     insertHtml(html);
     AdjustDocumentColors();
@@ -399,7 +428,7 @@ function indent(event) {
     const place = document.getSelection().focusNode;
     const isInList = (place?.closest ? place : place?.parentElement)?.closest("li"); // an empty item is the place itself
     if (isInList || event.shiftKey)
-        document.execCommand(event.shiftKey ? "outdent" : "indent");
+        changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         document.execCommand("insertText", false, "\u2003");
 }
@@ -434,11 +463,15 @@ editedText.addEventListener("input", event => {
     isTold = false;
     if (/^history/.test(event.inputType))
         goBehindReference();
+    if (/^(history|insertFrom)/.test(event.inputType))
+        showCaret();
     if (event.inputType !== "insertText") // it moves the caret, see below
         tellEditorState();
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
         queueMicrotask(linkTypedReference);
+    else if (looksBeforePaste.length > 0)
+        queueMicrotask(() => restoreLooks(looksBeforePaste.splice(0)));
 });
 editedText.addEventListener("keydown", event => {
     if (event.key === "Enter" && !event.isComposing)

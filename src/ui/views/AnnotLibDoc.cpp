@@ -108,7 +108,7 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
 
 void CLMAnnotLibDoc::Refresh()
 {
-    m_note->GetPage()->TakeNewStyles();
+    m_note->TakeNewStyles();
 }
 
 bool CLMAnnotLibDoc::CanClose()

@@ -161,7 +161,7 @@ void CLMHtmlEditorPane::showStored()
                                     .arg(std::int32_t(m_section->GetBookId()))
                                     .arg(m_section->GetSection())
                                     .arg(m_note),
-                        .blank = emptyNote(),
+                        .blank = emptyNote,
                         .read =
                             [&notes = m_notes, section = *m_section, id = m_note] {
                                 const std::optional<CLMNote> stored = getStored(notes, section, id);
@@ -176,6 +176,13 @@ void CLMHtmlEditorPane::showStored()
                                 html = QString::fromStdString(written.GetText());
                                 return problem;
                             }});
+}
+
+/// An empty note has the face in which its first letters will be.
+void CLMHtmlEditorPane::TakeNewStyles()
+{
+    m_page->TakeNewStyles();
+    m_editor->GetEditing().RenewText();
 }
 
 void CLMHtmlEditorPane::ShowNote(const std::string&)

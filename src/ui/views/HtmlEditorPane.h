@@ -24,6 +24,9 @@ public:
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
 
+    /// What is written stays as it is.
+    void TakeNewStyles();
+
     CLMHtmlView* GetPage() const { return m_page; }
     lm::HtmlEditor* GetEditor() const { return m_editor; }
 

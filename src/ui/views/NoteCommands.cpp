@@ -92,7 +92,7 @@ void CLMBookDoc::Refresh()
     if (!m_window->notes())
         return;
     m_window->notes()->GetEditor()->SetBook(GetBook());
-    m_window->notes()->GetPage()->TakeNewStyles();
+    m_window->notes()->TakeNewStyles();
 }
 
 CLMHtmlView* CLMBookDoc::GetPage() const

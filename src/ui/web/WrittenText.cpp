@@ -57,7 +57,8 @@ WrittenText::WrittenText(Place place)
     if (!m_place.read)
         return;
     m_known = m_place.read();
-    m_html = shorten(m_known.isEmpty() ? m_place.blank : m_known);
+    m_blank = m_place.blank();
+    m_html = shorten(shown(m_known));
 }
 
 WrittenText::~WrittenText()
@@ -137,20 +138,20 @@ void WrittenText::Refresh()
     if (m_copy || !m_place.read) // it hears of it then
         return;
     const QString stored = m_place.read();
-    if (stored == m_known)
+    const QString blank = m_isModified ? m_blank : m_place.blank();
+    if (stored == m_known && (blank == m_blank || !stored.isEmpty()))
         return;
-    const auto shown = [this](const QString& html) { return shorten(html.isEmpty() ? m_place.blank : html); };
-    join(m_isModified ? shown(m_known) : m_html, shown(stored));
+    const QString before = m_isModified ? shorten(shown(m_known)) : m_html;
+    m_blank = blank;
+    join(before, shorten(shown(stored)));
     m_known = stored;
     emit renewed();
 }
 
 std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting) const
 {
-    return std::make_shared<Copy>(Copy{.isWriting = isWriting,
-                                       .shortHtml = m_html,
-                                       .html = GetHtml(),
-                                       .known = m_known.isEmpty() ? m_place.blank : m_known});
+    return std::make_shared<Copy>(
+        Copy{.isWriting = isWriting, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
 }
 
 void WrittenText::keep(Copy& copy, const Place& place)

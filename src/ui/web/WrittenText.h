@@ -19,8 +19,8 @@ public:
     struct Place {
         /// The same for all that mean this text. Without one it is shared with nobody.
         QString name{};
-        /// What stands in a page as long as nothing is written there.
-        QString blank{};
+        /// What stands in a page as long as nothing is written there. It may change with the reader's wishes.
+        std::function<QString()> blank = [] { return QString(); };
         std::function<QString()> read{};
         /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
         /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread
@@ -76,12 +76,14 @@ private:
     void takeAnswer();
     void join(const QString& known, const QString& theirs);
     QString shorten(const QString& html);
+    const QString& shown(const QString& stored) const { return stored.isEmpty() ? m_blank : stored; }
 
     const Place m_place;
     QString m_html{}; ///< with numbers for the pictures
     QStringList m_pictures{};
     int m_version = 1;
     QString m_known{}; ///< what stands in the place
+    QString m_blank{}; ///< what the page has when that is nothing
     bool m_isModified = false;
     std::shared_ptr<Copy> m_copy{};
     QString m_problem{};

@@ -30,6 +30,9 @@ private slots:
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void writingGoesOnInSight();
+    void whatWasChosenHoldsInAnotherParagraph_data();
+    void whatWasChosenHoldsInAnotherParagraph();
+    void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
     void aPageThatWasNeverSeenHasTheKeys();
@@ -291,6 +294,61 @@ void HtmlEditingTest::writingGoesOnInSight()
     m_editing->Execute("undo");
     m_editing->Execute("redo");
     QTRY_VERIFY(scrolled() > 500);
+
+    m_view->resize(600, 400);
+    m_editing->ShowText("<p>Map</p>");
+    QTRY_COMPARE(scrolled(), 0);
+    QImage map(400, 3000, QImage::Format_RGB32);
+    map.fill(Qt::darkGreen);
+    QApplication::clipboard()->setImage(map);
+    m_editing->Execute("paste");
+    QTRY_VERIFY(scrolled() > 2000);
+}
+
+void HtmlEditingTest::whatWasChosenHoldsInAnotherParagraph_data()
+{
+    QTest::addColumn<QString>("command");
+    for (const char* command : {"justifyCenter", "insertUnorderedList"})
+        QTest::newRow(command) << command;
+}
+
+void HtmlEditingTest::whatWasChosenHoldsInAnotherParagraph()
+{
+    QFETCH(QString, command);
+    m_editing->ShowText("<p><b>Peace</b></p>");
+    m_editing->Execute("bold");
+    m_editing->Execute("fontSize", "6");
+    QVERIFY(m_editing->Settle());
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    m_editing->Execute(command);
+    QVERIFY(m_editing->Settle());
+    QTRY_VERIFY(!m_editing->IsOn("bold"));
+    type("x");
+    QCOMPARE(evaluate(*m_view, "document.queryCommandState('bold')").toBool(), false);
+    QCOMPARE(evaluate(*m_view, "document.queryCommandValue('fontSize')").toString(), "6");
+}
+
+void HtmlEditingTest::anEmptyTextFollowsItsReader()
+{
+    const auto face = std::make_shared<QString>("Arial");
+    const auto stored = std::make_shared<QString>();
+    m_editing->ShowText({.blank = [face] { return "<p><font face=\"" + *face + "\"><br></font></p>"; },
+                         .read = [stored] { return *stored; },
+                         .keep =
+                             [stored](const QString& html, const QString&, bool) {
+                                 *stored = html;
+                                 return QString();
+                             }});
+    QVERIFY(m_editing->Settle());
+    for (const char* const chosen : {"Courier", "Georgia"}) { // the second when something is written
+        *face = chosen;
+        m_editing->RenewText();
+        QVERIFY(m_editing->Settle());
+        type("x");
+        QVERIFY(m_editing->Settle());
+        QVERIFY(m_editing->Store());
+    }
+    QCOMPARE(*stored, "<p><font face=\"Courier\">xx</font></p>");
 }
 
 void HtmlEditingTest::copiesHaveTheLooksOfTheText()
