@@ -4,6 +4,7 @@
 #include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 #include "userdata/HighlightColors.h"
 
 #include <algorithm>
@@ -75,12 +76,25 @@ void BookmarkModel::load()
     m_categories.clear();
     for (const CLMAnnotationStore::Category& category : m_store.GetCategories())
         m_categories[category.id] = QString::fromStdString(category.name);
-    m_titles.clear();
-    for (const BookId book : m_store.GetBookmarkedBooks())
-        if (const LMLibrary::BookPtr record = m_library.FindBook(book))
-            m_titles[book] = record->TITLE;
+    loadTitles();
     arrange();
     endResetModel();
+}
+
+/// Books of one title have the names by which they can be told apart.
+void BookmarkModel::loadTitles()
+{
+    std::vector<LMLibrary::BookPtr> books;
+    for (const BookId id : m_store.GetBookmarkedBooks())
+        if (const LMLibrary::BookPtr book = m_library.FindBook(id))
+            books.push_back(book);
+    const std::vector<QString> names = listedNames(books);
+    m_titles.clear();
+    for (std::size_t i = 0; i < books.size(); ++i) {
+        const QString& title = books[i]->TITLE;
+        const bool isOnly = std::ranges::count(books, title, [](const auto& book) { return book->TITLE; }) == 1;
+        m_titles[books[i]->BOOKID] = isOnly ? title : names[i];
+    }
 }
 
 void BookmarkModel::setFilter(const BookmarkFilter& filter)

@@ -52,6 +52,7 @@ public:
     void sort(int column, Qt::SortOrder order) override;
 
 private:
+    void loadTitles();
     void arrange();
     void sortRows();
     bool isShown(const CLMBookMark& mark) const;
