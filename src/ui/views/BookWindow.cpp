@@ -77,6 +77,7 @@ void BookWindow::AddEditor(HtmlEditor* editor)
 void BookWindow::SetTOCVisible(bool visible)
 {
     ContentsWindow::SetTOCVisible(visible);
+    placeNote(); // contents above the text take room from both
     followReader();
 }
 
