@@ -285,10 +285,12 @@ void CLMRssReportDoc::RemoveItem()
     m_feeds.DeleteItem(*m_view->GetSelectedItem());
     m_view->RefreshItems(m_feeds.GetItems());
     const QAbstractItemModel& items = *m_view->list()->model();
-    if (items.rowCount())
+    if (items.rowCount()) {
         m_view->list()->setCurrentIndex(items.index(std::min(row, items.rowCount() - 1), 0));
-    else
+        ShowItem(*m_view->GetSelectedItem());
+    } else {
         OnSync(std::make_shared<CLMRssLocation>(m_feeds.GetChannel().url, -1), true);
+    }
 }
 
 void CLMRssReportDoc::RemoveAllItems()
