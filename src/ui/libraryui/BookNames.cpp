@@ -1,6 +1,8 @@
 #include "libraryui/BookNames.h"
 
 #include "kit/TextOrder.h"
+#include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
 
 #include <QFileInfo>
 
@@ -16,8 +18,11 @@ namespace
 /// Many books are a folder, in which the file has the same name in all of them. Pages and feeds have an address.
 QString fileOf(const LMLibrary::_sBook& book)
 {
-    if (const QString address = book.LOCATION.section(QStringLiteral("://"), 1); !address.isEmpty())
-        return address;
+    const CLMLocationPtr location = CreateLocationFromUrl(book.LOCATION.toStdString());
+    const auto* const feed = dynamic_cast<const CLMRssLocation*>(location.get());
+    const QString address = feed ? QString::fromStdString(feed->GetFeed()) : book.LOCATION;
+    if (address.contains(u"://"))
+        return address.section(QStringLiteral("://"), 1);
     const QFileInfo file(book.LOCATION);
     const bool isFolder = file.fileName() == u"book.dat" || file.suffix().toLower() == u"udf";
     return isFolder ? QFileInfo(file.path()).fileName() : file.fileName();
