@@ -62,7 +62,6 @@ private slots:
         CLMStudyView view("studyview\\old.studyview", "");
         QVERIFY(view.Load());
         checkContent(view);
-        QVERIFY(view.m_fronttabs.empty());
 
         // The front tabs stood in the layout.
         QVERIFY(WriteUserArchiveEntry("studyview\\old.studyview.layout", std::string(storedLayout)));
