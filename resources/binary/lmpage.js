@@ -773,6 +773,28 @@ function handOver(event) {
         event.preventDefault(); // else it takes its own
 }
 
+/** Where a word ends and a link begins, the engine expects that something is dragged, and selects nothing. */
+function selectFromLink(press) {
+    const link = press.target.closest?.("a[href]");
+    if (!link || press.button !== 0)
+        return;
+    const end = new AbortController();
+    let isBetween;
+    const select = event => {
+        const selection = document.getSelection();
+        isBetween ??= selection.anchorNode && selection.isCollapsed && !link.contains(selection.anchorNode);
+        const place = document.caretRangeFromPoint(event.clientX, event.clientY);
+        if (!isBetween || !event.buttons || !place)
+            return;
+        event.preventDefault();
+        selection.extend(place.startContainer, place.startOffset);
+    };
+    for (const name of ["mousemove", "dragstart"])
+        document.addEventListener(name, select, { capture: true, signal: end.signal });
+    document.addEventListener("mouseup", () => end.abort(), { once: true });
+}
+
+document.addEventListener("mousedown", selectFromLink);
 document.addEventListener("copy", handOver);
 document.addEventListener("dragstart", handOver);
 document.addEventListener("click", followLink, true);

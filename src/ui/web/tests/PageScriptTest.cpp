@@ -68,6 +68,7 @@ private slots:
     void highlightOfTheSelectionIsKept();
     void selectionEndsWithItsVerse();
     void selectionEndsInItsColumn();
+    void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
@@ -222,6 +223,15 @@ void PageScriptTest::selectionEndsInItsColumn()
         drag(start, {end, start.y()});
         QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
     }
+}
+
+void PageScriptTest::selectionMayBeginBehindAWord()
+{
+    QVERIFY(showPage(*m_view, page(5)));
+    const QString place = "document.querySelector('a[href]').getBoundingClientRect().";
+    const QPoint start(number(place + "left") + 2, number(place + "top + 5"));
+    drag(start, start - QPoint(60, 0));
+    QTRY_VERIFY(evaluate(*m_view, "getSelection().toString()").toString().endsWith("the"));
 }
 
 void PageScriptTest::selectionEndsInItsLine_data()
