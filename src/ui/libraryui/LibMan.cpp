@@ -26,6 +26,8 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
+#include <set>
+
 using namespace lm;
 
 CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
@@ -46,7 +48,8 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
     m_tree->installEventFilter(this);
     connect(m_tree, &QWidget::customContextMenuRequested, this, &CLMLibMan::showMenu);
     connect(m_tree, &QTreeWidget::itemSelectionChanged, this, &CLMLibMan::updateCommands);
-    connect(m_tree, &QTreeWidget::itemActivated, this, &CLMLibMan::openAsPreferred);
+    // While a book opens, the tree may be loaded anew, and others hear of the same item.
+    connect(m_tree, &QTreeWidget::itemActivated, this, &CLMLibMan::openAsPreferred, Qt::QueuedConnection);
     connect(m_tree, &LibraryTree::moveRefused, this, &CLMLibMan::showRefusal);
     // The program that the files come from waits for the end of the drop.
     connect(m_tree, &LibraryTree::filesDropped, this, &CLMLibMan::InstallBooks, Qt::QueuedConnection);
@@ -341,6 +344,10 @@ LMVolinstall::Installed CLMLibMan::addPdfFile(const QString& path)
 
 void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 {
+    // They stay in the folder that the reader chose for them.
+    std::set<BookId> present;
+    for (const LibraryItem* const item : m_tree->bookItems())
+        present.insert(item->book()->BOOKID);
     LMVolinstall::Installed installed;
     {
         CProgressWnd progress(this, tr("Installing books"));
@@ -361,7 +368,8 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
     }
     showInstalled(installed);
     for (const LMLibrary::_sBook& book : installed.books)
-        if (m_tree->canDropOn(m_tree->findFolder(folder), m_tree->findBook(book.BOOKID)))
+        if (!present.contains(book.BOOKID) &&
+            m_tree->canDropOn(m_tree->findFolder(folder), m_tree->findBook(book.BOOKID)))
             m_library.MoveBook(book.PKID, folder);
     if (folder)
         ReloadTree();
@@ -387,8 +395,10 @@ void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
     for (const LMLibrary::_sBook& book : installed.books)
         ShowNewPrinting(book.BOOKID);
     ReloadTree();
-    if (!installed.problems.isEmpty())
-        ShowMessageTaskDialog(window(), installed.problems.join(QStringLiteral("\n\n")),
+    QStringList problems = installed.problems;
+    problems.removeDuplicates(); // a library that can't be changed is one for all books
+    if (!problems.isEmpty())
+        ShowMessageTaskDialog(window(), problems.join(QStringLiteral("\n\n")),
                               tr("Some books are not in the library"), OkButton, TaskIcon::warning);
 }
 

@@ -189,10 +189,12 @@ private slots:
     {
         m_tree->choose(item("Easton"));
         QTest::keyClick(m_tree, Qt::Key_Return);
+        QTRY_VERIFY(GetActiveDocument());
         QCOMPARE(GetActiveDocument()->GetBookId(), BookId(3));
         QVERIFY(!m_window->dockId(GetActiveDocument()));
         // What is open already comes forward; the menu opens it a second time.
         QTest::keyClick(m_tree, Qt::Key_Return);
+        QCoreApplication::processEvents();
         QCOMPARE(m_window->documents().all().size(), 1u);
         run("Open Attached");
         QCOMPARE(m_window->documents().all().size(), 2u);
@@ -202,7 +204,7 @@ private slots:
         const QPoint place = m_tree->visualItemRect(item("Matthew Henry")).center();
         QTest::mouseClick(m_tree->viewport(), Qt::LeftButton, {}, place);
         QTest::mouseDClick(m_tree->viewport(), Qt::LeftButton, {}, place);
-        QCOMPARE(GetActiveDocument()->GetBookId(), BookId(2));
+        QTRY_COMPARE(GetActiveDocument()->GetBookId(), BookId(2));
         QVERIFY(m_window->dockId(GetActiveDocument()));
     }
 
@@ -337,6 +339,21 @@ private slots:
         // Among Bibles it has no place.
         m_pane->InstallBooks({file.fileName()}, id("Bibles"));
         QCOMPARE(m_tree->chosen()->parent()->text(0), "Maps");
+        // Whoever brings a whole shelf again keeps the order that he gave it.
+        m_pane->InstallBooks({file.fileName()}, id("PDF Books"));
+        QCOMPARE(m_tree->chosen()->parent()->text(0), "Maps");
+    }
+
+    void theTreeMayBeLoadedAnewWhileABookOpens()
+    {
+        bool isThere = false;
+        connect(m_tree, &QTreeWidget::itemActivated, this,
+                [&](const QTreeWidgetItem* item) { isThere = item == m_tree->findBook(BookId(2)); });
+        m_tree->choose(item("Matthew Henry"));
+        connect(&m_window->documents(), &Documents::activated, m_pane, &CLMLibMan::ReloadTree);
+        QTest::keyClick(m_tree, Qt::Key_Return);
+        QVERIFY(isThere);
+        QTRY_VERIFY(GetActiveDocument());
     }
 
     void menuHasWhatCanBeDone()
