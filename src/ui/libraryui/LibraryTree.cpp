@@ -52,6 +52,13 @@ QStringList pathsOf(const QMimeData* data)
     return paths;
 }
 
+/// Some programs delete what they gave away to be moved.
+void acceptAsCopy(QDropEvent* event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
 } // namespace
 
 // --- LibraryItem
@@ -265,7 +272,7 @@ void LibraryTree::dragEnterEvent(QDragEnterEvent* event)
     if (event->source() == this)
         Tree::dragEnterEvent(event);
     else if (!pathsOf(event->mimeData()).isEmpty())
-        event->acceptProposedAction();
+        acceptAsCopy(event);
 }
 
 void LibraryTree::dragMoveEvent(QDragMoveEvent* event)
@@ -273,7 +280,7 @@ void LibraryTree::dragMoveEvent(QDragMoveEvent* event)
     if (event->source() == this)
         Tree::dragMoveEvent(event);
     else
-        event->acceptProposedAction();
+        acceptAsCopy(event);
 }
 
 void LibraryTree::dropEvent(QDropEvent* event)
@@ -281,7 +288,7 @@ void LibraryTree::dropEvent(QDropEvent* event)
     if (event->source() == this) {
         Tree::dropEvent(event);
     } else {
-        event->acceptProposedAction();
+        acceptAsCopy(event);
         const LibraryItem* folder = asLibraryItem(itemAt(event->position().toPoint()));
         if (folder && folder->book())
             folder = asLibraryItem(folder->parent());

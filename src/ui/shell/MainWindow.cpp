@@ -154,12 +154,14 @@ bool MainWindow::isActiveElsewhere() const
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event)
 {
+    event->setDropAction(Qt::CopyAction); // some programs delete what they gave away to be moved
     event->setAccepted(std::ranges::any_of(event->mimeData()->urls(), &QUrl::isLocalFile));
 }
 
 void MainWindow::dropEvent(QDropEvent* event)
 {
-    event->acceptProposedAction();
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
     // A message about a file would hold the program that it comes from.
     for (const QUrl& file : event->mimeData()->urls())
         if (file.isLocalFile())
