@@ -20,6 +20,8 @@ std::string lowerCase(std::string_view text)
 {
     std::string lower(text);
     for (char& letter : lower) {
+        if (static_cast<unsigned char>(letter) >= 0x80)
+            return QString::fromUtf8(text.data(), qsizetype(text.size())).toCaseFolded().toStdString();
         if (letter >= 'A' && letter <= 'Z')
             letter += 'a' - 'A';
     }

@@ -251,6 +251,14 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3, "KJV"}}));
     QVERIFY(!verses->FindKey(Reference(QStringLiteral("Light")), false));
 
+    QTemporaryDir german;
+    const auto words = open(create(german.path(), Organisation::Words))->GetUserBookStructure();
+    const std::int32_t oil =
+        words->AddItem(words->GetChildKeys(0).front().key, QStringLiteral("Öl"), Reference(QStringLiteral("Öl")));
+    for (const char* word : {"Öl", "öl", "ÖL"})
+        QCOMPARE(words->FindKey(Reference(QString::fromUtf8(word)), true), oil);
+    QVERIFY(!words->FindKey(Reference(QStringLiteral("ol")), true));
+
     QTemporaryDir other;
     const auto dates = open(create(other.path(), Organisation::Dates))->GetUserBookStructure();
     const std::int32_t leapDay = dates->FindKey(Reference(QDate(2024, 2, 29)), true).value();

@@ -56,6 +56,7 @@ private slots:
     void framesFollowTheBookAndTheStyle();
     void headingsBelongToNoVerse();
     void aChapterWithoutMarkedVersesGivesItsText();
+    void wordsAreFoundInSmallAndCapitalLetters();
     void theUserChoosesFaceSizeAndLayout();
     void glossaryEntriesShowTheirOwnText();
     void wordsFoundAreMarked();
@@ -272,6 +273,23 @@ void ZidBookTest::aChapterWithoutMarkedVersesGivesItsText()
     for (const std::uint32_t verse : {0, 1, 2}) // once, also for who asks for one verse after the other
         QCOMPARE(words(book.GetRangeContent({{susanna, 1, verse}, {susanna, 1, verse}})), verse < 2 ? "story" : "");
     QCOMPARE(words(book.GetRangeContent({{susanna, 2, 1}, {susanna, 2, 1}})), "");
+}
+
+void ZidBookTest::wordsAreFoundInSmallAndCapitalLetters()
+{
+    lm::ZidWriter writer(
+        {.id = 8, .title = "Wörterbuch", .abbreviation = "WB", .category = "Dictionaries", .syncType = "word"});
+    for (const char* title : {"Oel", "Öl", "Übel"}) {
+        writer.beginNode({.level = 1, .title = title, .startsPage = true});
+        writer.text(title);
+    }
+    const QTemporaryDir folder;
+    writer.write(folder.filePath("wb.zid"));
+    CLMZidBook book(m_books.run);
+    book.Open(CLMLibraryLocation(folder.filePath("wb.zid")));
+    for (const char* word : {"Öl", "öl", "ÖL"})
+        QCOMPARE(book.GetStructure()->FindKey(CLMBookReference(QString::fromUtf8(word)), true).value_or(-1), 1);
+    QVERIFY(!book.GetStructure()->FindKey(CLMBookReference(QStringLiteral("ol")), true));
 }
 
 void ZidBookTest::theUserChoosesFaceSizeAndLayout()

@@ -550,7 +550,15 @@ bool CLMUserBookManager::DeleteWordSync(std::int32_t key)
 std::int32_t CLMUserBookManager::FindWordSyncKey(const QString& word) const
 {
     // "Grace" stands for "grace", too, unless that has an item of its own.
-    return ReadKey("select SECTIONID from WSYNC where WORD = ?1 collate nocase order by WORD = ?1 desc", word);
+    const std::int32_t section =
+        ReadKey("select SECTIONID from WSYNC where WORD = ?1 collate nocase order by WORD = ?1 desc", word);
+    // The database knows no other capitals than A to Z.
+    if (section || std::ranges::all_of(word, [](QChar letter) { return letter.unicode() < 0x80; }))
+        return section;
+    for (const auto& [other, known] : ReadItems("select SECTIONID, WORD from WSYNC"))
+        if (known.compare(word, Qt::CaseInsensitive) == 0)
+            return other;
+    return 0;
 }
 
 QString CLMUserBookManager::GetWordSyncWord(std::int32_t key) const
