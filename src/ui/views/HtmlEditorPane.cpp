@@ -21,6 +21,7 @@ namespace
 {
 
 constexpr char editorPage[] = "lm://internal/html_editor.htm";
+constexpr int titleLetters = 32;
 
 /// A new note begins in the face and the size in which the user reads books.
 QString emptyNote()
@@ -129,7 +130,10 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
         m_next = [=, this] { show(section, note, title); };
         return;
     }
-    m_title->setText(title);
+    // A long one would leave no room for the tools beside it, nor for the contents of the book.
+    const QFontMetrics letters = m_title->fontMetrics();
+    m_title->setText(letters.elidedText(title, Qt::ElideRight, titleLetters * letters.averageCharWidth()));
+    m_title->setToolTip(m_title->text() == title ? QString() : title);
     setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
     m_page->DescribePage();
     m_section = std::move(section);
