@@ -21,6 +21,8 @@ public:
                     QWidget* parent = nullptr);
 
     void Reload();
+    /// As the library calls them now.
+    void NameBooks();
     /// Selects the note and tells nobody.
     void SyncToNote(const CLMNote& note);
     /// The note that is selected; nothing for a book.
@@ -47,7 +49,6 @@ protected:
 
 private:
     QTreeWidgetItem* AddBook(lm::BookId book);
-    void NameBooks();
     void FillBook(QTreeWidgetItem* item);
     void AddNote(const CLMNote& note);
     void RemoveNote(const CLMNote& note);

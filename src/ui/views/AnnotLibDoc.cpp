@@ -6,6 +6,7 @@
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditorPane.h"
 #include "views/Links.h"
@@ -51,6 +52,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
 
     connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
     connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
+    connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, tree, &CLMAnnotLibTree::NameBooks);
     connect(note->GetPage(), &CLMHtmlView::linkClicked, this,
             [this](const QString& address) { OpenLinkFromBookView(this, GetLinkTarget(address)); });
     ShowNote(-1);

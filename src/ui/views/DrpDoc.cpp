@@ -1,5 +1,6 @@
 #include "views/DrpDoc.h"
 
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
@@ -129,9 +130,16 @@ bool CLMDrpDoc::OpenActivePlan()
     return plan.has_value();
 }
 
+lm::BookId CLMDrpDoc::defaultBible() const
+{
+    const LMLibrary::BookPtr bible = FindDefaultBible(*m_services.m_library);
+    return bible ? bible->BOOKID : lm::BookId();
+}
+
 void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
 {
     m_plan = plan.PKID;
+    m_bible = defaultBible();
     SetTitle(tr("Daily Reading - %1").arg(QString::fromStdString(plan.NAME)));
     m_window->schedule()->FillPlan(plan);
     if (!m_window->schedule()->currentItem())
@@ -159,10 +167,10 @@ void CLMDrpDoc::FollowPage(const std::string& url)
         m_window->schedule()->SelectPassages(reading->GetPassages());
 }
 
-/// Another plan may have become the active one.
+/// Another plan may have become the active one, and another Bible that in which it is read.
 void CLMDrpDoc::Refresh()
 {
-    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId)
+    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId || m_bible != defaultBible())
         OpenActivePlan();
     else
         m_window->page()->reload();

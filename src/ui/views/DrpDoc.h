@@ -79,10 +79,12 @@ private:
     explicit CLMDrpDoc(lm::ReadingPlanWindow* window, LM::CLMGlobalObjects& services);
 
     void AddPlanCommands();
+    lm::BookId defaultBible() const;
     void LoadPlan(const LMDRP::_sPlan& plan);
     void FollowLink(const QString& address);
 
     LM::CLMGlobalObjects& m_services;
     lm::ReadingPlanWindow* m_window;
     std::uint32_t m_plan = 0;
+    lm::BookId m_bible; ///< the default one when the plan was loaded
 };
