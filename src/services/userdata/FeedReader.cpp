@@ -10,6 +10,8 @@
 #include <libxml/HTMLparser.h>
 #include <libxml/tree.h>
 
+#include <map>
+
 namespace lm
 {
 
@@ -200,6 +202,13 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
         feed.isCut |= text.size() > longestText;
         text.resize(std::min(text.size(), longestText));
     }
+    // Some have one page for all articles, which then tells none of them.
+    std::map<std::string, int> articles;
+    for (const FeedItem& item : feed.items)
+        ++articles[item.guid];
+    for (FeedItem& item : feed.items)
+        if (item.guid == item.link && articles[item.guid] > 1)
+            item.guid += ' ' + item.title;
     // Much can be mended, but not nothing.
     return isDamaged && feed.items.empty() ? std::nullopt : std::optional(feed);
 }

@@ -39,6 +39,15 @@ private slots:
         QCOMPARE(found.join(u'\n'), items);
     }
 
+    void articlesOfOnePageAreSeveral()
+    {
+        const auto item = [](const char* title) {
+            return QByteArray("<item><title>") + title + "</title><link>http://example.org/</link></item>";
+        };
+        const auto feed = lm::readFeed("<rss><channel>" + item("a") + item("b") + "</channel></rss>", QUrl());
+        QVERIFY(feed && feed->items.at(0).guid != feed->items.at(1).guid);
+    }
+
     void whatIsNoFeedIsRefused_data()
     {
         QTest::addColumn<QByteArray>("text");
