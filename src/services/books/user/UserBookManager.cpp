@@ -212,8 +212,13 @@ void RenumberLinks(const QString& database, const std::map<std::int32_t, std::in
 CLMUserBookManager::CLMUserBookManager(const QString& path)
     : m_header(QFileInfo(path).path())
 {
+    Rescue(m_header.GetDatabasePath());
+    Open();
+}
+
+void CLMUserBookManager::Open()
+{
     const QString file = m_header.GetDatabasePath();
-    Rescue(file);
     try {
         m_copy = lm::openWhereItLies(m_database, file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
@@ -320,6 +325,12 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
     m_isChanging = true;
     const auto changed = qScopeGuard([this] { m_isChanging = false; });
     try {
+        // Whoever was told that it can't be written may have seen to that.
+        if (const QFileInfo file(m_header.GetDatabasePath());
+            m_copy && file.isWritable() && QFileInfo(file.path()).isWritable()) {
+            m_database.close();
+            Open();
+        }
         lm::requireFileInPlace(m_database);
         sqlite3x::sqlite3_txn transaction(m_database);
         const bool isDone = work();

@@ -96,6 +96,7 @@ public:
 
 private:
     void Rescue(const QString& file);
+    void Open();
     template <class Work>
     auto Read(Work work) const;
     template <class... Values>
