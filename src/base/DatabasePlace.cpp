@@ -1,5 +1,6 @@
 #include "base/DatabasePlace.h"
 
+#include "base/DatabaseCopy.h"
 #include "base/Sqlite.h"
 
 #include <QCoreApplication>
@@ -16,25 +17,57 @@
 namespace
 {
 
-void requirePlace(bool isThere)
+bool hasMoved(const sqlite3x::sqlite3_connection& database)
 {
-    if (!isThere)
-        throw std::runtime_error("it was deleted or replaced while the program had it open. Copy what you are writing "
-                                 "to another program, then start this one again");
+    int hasMoved = 0;
+    sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    return hasMoved != 0;
+}
+
+QString replaced(const QString& path)
+{
+    return path + QStringLiteral(".replaced");
+}
+
+/// Whether the journal at the path is the one that the database writes: each begins with numbers of its own.
+bool isOwnJournal(const sqlite3x::sqlite3_connection& database, const QString& path)
+{
+    constexpr int headerSize = 32;
+    sqlite3_file* journal = nullptr;
+    sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_JOURNAL_POINTER, &journal);
+    QByteArray header(headerSize, '\0');
+    QFile file(path);
+    return journal && journal->pMethods && journal->pMethods->xRead(journal, header.data(), headerSize, 0) == SQLITE_OK &&
+           file.open(QFile::ReadOnly) && file.read(headerSize) == header;
 }
 
 } // namespace
 
 void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
 {
-    int hasMoved = 0;
-    sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
-    requirePlace(!hasMoved);
+    if (hasMoved(database))
+        throw std::runtime_error("it was deleted or replaced while the program had it open. Copy what you are writing "
+                                 "to another program, then start this one again");
 }
 
-void lm::requireFileInPlace(const QString& path)
+void lm::leaveReplacedFile(sqlite3x::sqlite3_connection& database)
 {
-    requirePlace(QFile::exists(path));
+    const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
+    if (!hasMoved(database) || !QFile::exists(path) || !isOwnJournal(database, path + QStringLiteral("-wal")))
+        return;
+    try {
+        QFile::remove(replaced(path));
+        sqlite3x::sqlite3_statement(database, "vacuum into ?").bind_all(replaced(path)).execute();
+    } catch (const sqlite3x::database_error& error) {
+        qWarning("%s: %s", qPrintable(replaced(path)), error.what());
+        QFile::remove(replaced(path));
+    }
+    removeJournals(path);
+}
+
+bool lm::takeReplaced(const QString& path, const QString& name)
+{
+    return QFile::rename(replaced(path), name);
 }
 
 bool lm::canLockFiles(const QString& folder)

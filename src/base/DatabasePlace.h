@@ -13,8 +13,12 @@ namespace lm
 /// Throws when the file of an open database was deleted, or replaced as programs do that keep folders alike: what is
 /// written then goes to a file that nobody finds again.
 void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
-/// The same for a file that is to be opened once more: it would be made anew.
-void requireFileInPlace(const QString& path);
+
+/// Before a database is closed: where another one has taken the place of its file, what SQLite keeps beside the old one
+/// goes, as it would be read into the new one. The old one is kept beside it for takeReplaced().
+void leaveReplacedFile(sqlite3x::sqlite3_connection& database);
+/// Gives the version that was replaced while the program had it open this name. False when there is none.
+bool takeReplaced(const QString& path, const QString& name);
 
 /// Some disks, most of them on other computers, can't. There every database looks as if somebody used it.
 bool canLockFiles(const QString& folder);

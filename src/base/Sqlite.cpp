@@ -52,6 +52,8 @@ database_error::database_error(const sqlite3_connection& connection)
 
 sqlite3_connection::~sqlite3_connection()
 {
+    if (m_db)
+        lm::leaveReplacedFile(*this);
     sqlite3_close(m_db);
 }
 
@@ -74,6 +76,8 @@ void sqlite3_connection::open(const QString& path, Access access)
 
 void sqlite3_connection::close()
 {
+    if (m_db)
+        lm::leaveReplacedFile(*this);
     if (m_db && sqlite3_close(m_db) != SQLITE_OK)
         throw database_error(*this);
     m_db = nullptr;

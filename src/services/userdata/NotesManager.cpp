@@ -1,6 +1,5 @@
 #include "userdata/NotesManager.h"
 
-#include "base/DatabasePlace.h"
 #include "base/JoinTexts.h"
 
 #include <QRegularExpression>
@@ -80,7 +79,7 @@ QString CNotesManager::SaveNoteText(CLMNote& note, const std::string& known, boo
         return m_store.GetProblem();
     const QString path = m_store.GetPath();
     try {
-        lm::requireFileInPlace(path);
+        m_store.RequireFileInPlace();
     } catch (const std::exception& error) {
         return lm::explain(error, path);
     }

@@ -4,8 +4,10 @@
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
 #include "base/Resources.h"
+#include "base/SafeFile.h"
 #include "userdata/NoteWords.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QStorageInfo>
@@ -166,6 +168,12 @@ QString UserDataStore::GetPath() const
 {
     const std::lock_guard lock(m_mutex);
     return m_path;
+}
+
+void UserDataStore::RequireFileInPlace() const
+{
+    const std::lock_guard lock(m_mutex);
+    requireFileInPlace(m_database);
 }
 
 QString UserDataStore::GetProblem() const
@@ -436,11 +444,23 @@ std::vector<std::string> tablesToCheck(Connection& database)
 
 } // namespace
 
+QString pathForFormerAnnotations(const QString& userData)
+{
+    const QString now = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss"));
+    return unusedPath(QFileInfo(userData).dir().filePath(tr("Annotations before %1").arg(now)),
+                      QStringLiteral(".db3"));
+}
+
 QString rescueUserData(const QString& userData)
 {
-    if (!needsRescue(userData, tablesToCheck))
-        return {};
     const QString file = QDir::toNativeSeparators(userData);
+    QString told;
+    if (const QString former = pathForFormerAnnotations(userData); takeReplaced(userData, former))
+        told = tr("While this program was open, another one put another version in the place of %1. You see that one "
+                  "now. What you had here is kept as %2; \"Import Annotations\" brings what is missing.")
+                   .arg(file, QFileInfo(former).fileName());
+    if (!needsRescue(userData, tablesToCheck))
+        return told;
     try {
         const QString kept = rescueDatabase(userData, [&](const QString& path) { makeOfWhatIsLeft(userData, path); });
         Connection database(userData, Connection::Access::existing);

@@ -40,6 +40,8 @@ public:
     void Close();
     bool IsOpen() const;
     QString GetPath() const;
+    /// Throws when another file lies at the path now, or none.
+    void RequireFileInPlace() const;
     /// A sentence for the user about what failed last; empty after a good start.
     QString GetProblem() const;
 
@@ -70,6 +72,9 @@ private:
     QString m_path;
     QTimer m_waitForRoom;
 };
+
+/// The name that annotations are kept under when others take their place.
+QString pathForFormerAnnotations(const QString& userData);
 
 /// Whatever came over the file, the program goes on: a damaged one is kept under another name, and what can still be
 /// read is carried over. The answer tells the user so; it is empty when there was no need.

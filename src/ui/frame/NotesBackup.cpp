@@ -2,7 +2,6 @@
 
 #include "base/DatabaseCopy.h"
 #include "base/DatabaseRescue.h"
-#include "base/SafeFile.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
 #include "kit/Help.h"
@@ -13,7 +12,6 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 
-#include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
 #include <QStandardPaths>
@@ -133,11 +131,7 @@ void restoreNotes(MainWindow& window)
 
     const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
-    const QString former =
-        unusedPath(QFileInfo(userData).dir().filePath(
-                       MainWindow::tr("Annotations before %1")
-                           .arg(QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss")))),
-                   QStringLiteral(".db3"));
+    const QString former = pathForFormerAnnotations(userData);
     // Else "what you had before" would be what can't be read.
     suspectDamage(userData);
     const QString damage = withWaitCursor([&] { return rescueUserData(userData); });

@@ -10,6 +10,7 @@
 #include "words/Matching.h"
 
 #include <QCryptographicHash>
+#include <QDate>
 #include <QScopeGuard>
 
 #include <sqlite3.h>
@@ -249,6 +250,12 @@ void CLMUserBookManager::Open()
 
 void CLMUserBookManager::Rescue(const QString& file)
 {
+    const QString former = lm::unusedPath(file, QStringLiteral(".replaced-") +
+                                                    QDate::currentDate().toString(QStringLiteral("yyyyMMdd")));
+    if (lm::takeReplaced(file, former))
+        m_damage = tr("While this program had %1, a book of your own, open, another one put another version in its "
+                      "place. You see that one now. What you had here is kept as %2.")
+                       .arg(QDir::toNativeSeparators(file), QFileInfo(former).fileName());
     const auto tables = [](auto&) { return std::vector<std::string>{"SECTIONS", "SECTIONPARENTS", "SUBTOPICS"}; };
     if (!QFileInfo(file).isWritable() || !lm::needsRescue(file, tables))
         return;

@@ -107,6 +107,35 @@ private slots:
         QVERIFY(!QFile::exists(m_path));
     }
 
+    void aVersionThatComesFromElsewhereStaysWhole()
+    {
+        const QString other = m_path + u'x';
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(other));
+            for (int i = 0; i < 100; ++i)
+                QVERIFY(addNote(store, std::string(500, 'x')));
+        }
+        {
+            CLMAnnotationStore store, second;
+            QVERIFY(store.Open(m_path) && second.Open(m_path) && addNote(store, "here"));
+            QCOMPARE(std::rename(QFile::encodeName(other), QFile::encodeName(m_path)), 0);
+            lmnotes::CNotesManager notes(store);
+            CLMNote note({BookId(7), 1}, "after");
+            QVERIFY(notes.SaveNoteText(note).contains("deleted or replaced"));
+        }
+        QVERIFY(lm::rescueUserData(m_path).contains("Annotations before"));
+        QCOMPARE(lm::rescueUserData(m_path), QString());
+        const QDir folder = QFileInfo(m_path).dir();
+        const QStringList former = folder.entryList({"Annotations before *"});
+        QCOMPARE(former.size(), 1);
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 100u);
+        QVERIFY(store.Open(folder.filePath(former.front())));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void aFileThatCantBeUsedIsLeftAlone_data()
     {
         QTest::addColumn<QByteArray>("content");
