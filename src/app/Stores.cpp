@@ -23,6 +23,8 @@
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
 
+#include <set>
+
 namespace lm
 {
 
@@ -62,9 +64,21 @@ void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
     };
     books.SetOpened([=, &marks](BookId id) { QMetaObject::invokeMethod(&marks, [=] { follow(id); }); });
+    // Thousands of marks may change at once, and each section tells it.
+    const auto waiting = std::make_shared<std::set<BookId>>();
+    const auto followOnce = [=, &marks](BookId id) {
+        if (waiting->insert(id).second)
+            QMetaObject::invokeMethod(
+                &marks,
+                [=] {
+                    waiting->erase(id);
+                    follow(id);
+                },
+                Qt::QueuedConnection);
+    };
     QObject::connect(&marks, &CLMAnnotationStore::noteAdded, &marks,
-                     [=](const CLMNote& note) { follow(note.GetBookId()); });
-    QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, follow);
+                     [=](const CLMNote& note) { followOnce(note.GetBookId()); });
+    QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, followOnce);
     QObject::connect(&marks, &CLMAnnotationStore::opened, &marks, followAll);
     followAll();
 }

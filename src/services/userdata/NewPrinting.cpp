@@ -108,6 +108,7 @@ private:
 
     const PageWords& page(std::int32_t section)
     {
+        section = m_structure->GetPageRange(section).first;
         const auto known = m_pages.find(section);
         if (known != m_pages.end())
             return known->second;
