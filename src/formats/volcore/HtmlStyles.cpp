@@ -65,10 +65,17 @@ QByteArray family(const RLookInfo& look, const std::string& face)
     return withStandIns(other.empty() ? "Tahoma" : other);
 }
 
-/// Still legible where the reader wants small text and the book has smaller one.
+/// Still legible where the reader wants small text and the book has smaller one, or where it is damaged.
 int readableSize(int points)
 {
-    return std::max(points, 6);
+    return std::clamp(points, 6, 100);
+}
+
+/// From twips. In a damaged book it would put the text out of sight.
+int indent(int twips)
+{
+    constexpr int most = 400;
+    return std::abs(twips / 20) <= most ? twips / 20 : 0;
 }
 
 } // namespace
@@ -126,12 +133,12 @@ HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
         static constexpr std::array alignments = {"left", "right", "center", "left"};
         if (paragraph.alignment < static_cast<int>(alignments.size()))
             alignment = alignments[paragraph.alignment];
+        const int left = indent(paragraph.leftIndent);
         m_paragraphs.push_back(QString::asprintf("<p style='margin-top: 4; margin-bottom: 4 margin-top: 0; "
                                                  "margin-bottom: 0; margin-left: %d; margin-right: %d; "
                                                  "text-indent: %d; text-align: %s; tabstops: %d'>\n",
-                                                 paragraph.leftIndent / 20, paragraph.rightIndent / 20,
-                                                 paragraph.firstLineIndent / 20, alignment,
-                                                 std::abs(paragraph.leftIndent / 20))
+                                                 left, indent(paragraph.rightIndent),
+                                                 indent(paragraph.firstLineIndent), alignment, std::abs(left))
                                    .toLatin1());
     }
 }

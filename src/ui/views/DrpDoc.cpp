@@ -142,7 +142,10 @@ void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
     m_bible = defaultBible();
     SetTitle(tr("Daily Reading - %1").arg(QString::fromStdString(plan.NAME)));
     m_window->schedule()->FillPlan(plan);
-    if (!m_window->schedule()->currentItem())
+    const QString problem = m_services.m_plans->GetProblem();
+    if (IsEmpty() && !problem.isEmpty())
+        m_window->page()->ShowPage(makeMessagePage(tr("This plan can't begin yet"), tr("%1 Then press F5.").arg(problem)));
+    else if (!m_window->schedule()->currentItem())
         m_window->page()->ShowPage(makeMessagePage(tr("This plan has come to its end"),
                                                    tr("Give it a new first day in its properties, choose another plan "
                                                       "in the library, or a day on the left.")));
@@ -167,10 +170,15 @@ void CLMDrpDoc::FollowPage(const std::string& url)
         m_window->schedule()->SelectPassages(reading->GetPassages());
 }
 
-/// Another plan may have become the active one, and another Bible that in which it is read.
+bool CLMDrpDoc::IsEmpty() const
+{
+    return m_window->schedule()->topLevelItemCount() == 0;
+}
+
+/// Another plan may have become the active one, another Bible that in which it is read, and the disk may have room now.
 void CLMDrpDoc::Refresh()
 {
-    if (m_plan != CLMSettings::Instance()->m_drpsettings.m_planId || m_bible != defaultBible())
+    if (IsEmpty() || m_plan != CLMSettings::Instance()->m_drpsettings.m_planId || m_bible != defaultBible())
         OpenActivePlan();
     else
         m_window->page()->reload();

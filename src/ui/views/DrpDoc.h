@@ -82,6 +82,7 @@ private:
     lm::BookId defaultBible() const;
     void LoadPlan(const LMDRP::_sPlan& plan);
     void FollowLink(const QString& address);
+    bool IsEmpty() const;
 
     LM::CLMGlobalObjects& m_services;
     lm::ReadingPlanWindow* m_window;

@@ -60,8 +60,7 @@ void write(const QString& folder, const Entry& entry, const QString& value)
         header.setText(section(), QLatin1String(entry.key), value);
         header.save(headerIn(folder));
     } catch (const lm::FileError& error) {
-        qWarning("%s", error.what());
-        throw CSummaryInfo::userbook_error(std::string("Cannot set user book ") + entry.meaning);
+        std::throw_with_nested(CSummaryInfo::userbook_error(std::string("Cannot set user book ") + entry.meaning));
     }
 }
 

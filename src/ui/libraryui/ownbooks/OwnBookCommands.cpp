@@ -32,6 +32,17 @@ LMLibrary::CLibrary& library()
     return *services().m_library;
 }
 
+/// What lies at the bottom of it, such as a full disk.
+QString reasonOf(const std::exception& error)
+{
+    try {
+        std::rethrow_if_nested(error);
+    } catch (const std::exception& reason) {
+        return reasonOf(reason);
+    }
+    return QString::fromUtf8(error.what());
+}
+
 } // namespace
 
 void NewUserBook(QWidget* parent, const FolderPtr& given)
@@ -56,7 +67,7 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         LMUserBook::CreateUserBook(header);
     } catch (const std::exception& error) {
         QDir(path).removeRecursively();
-        ShowMessageTaskDialog(parent, QString::fromUtf8(error.what()), QObject::tr("The book can't be made"), OkButton,
+        ShowMessageTaskDialog(parent, reasonOf(error), QObject::tr("The book can't be made"), OkButton,
                               TaskIcon::warning);
         return;
     }

@@ -97,11 +97,18 @@ bool BookmarkTable::hasSelected(bool highlight) const
 /// The same records; where they are gone, the one that has moved up to their place.
 void BookmarkTable::keepSelection()
 {
+    const auto isSelected = [this](int row) {
+        return row < m_bookmarks.rowCount() && m_selected.contains(m_bookmarks.at(row).GetId());
+    };
     QItemSelection kept;
+    // Thousands of ranges would take minutes.
     for (int row = 0; row < m_bookmarks.rowCount() && !m_selected.empty(); ++row)
-        if (m_selected.contains(m_bookmarks.at(row).GetId()))
+        if (const int first = row; isSelected(row)) {
+            while (isSelected(row + 1))
+                ++row;
             kept.append(
-                QItemSelectionRange(m_bookmarks.index(row, 0), m_bookmarks.index(row, BookmarkModel::colorColumn)));
+                QItemSelectionRange(m_bookmarks.index(first, 0), m_bookmarks.index(row, BookmarkModel::colorColumn)));
+        }
     if (kept.isEmpty())
         return setCurrentIndex(m_bookmarks.index(qMin(m_selectedRow, m_bookmarks.rowCount() - 1), 0));
     setCurrentIndex(kept.front().topLeft());
