@@ -1,6 +1,7 @@
 #include "app/Stores.h"
 
 #include "app/Notices.h"
+#include "base/DatabasePlace.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/GospelList.h"
@@ -86,7 +87,7 @@ void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
     const QString file = paths.GetLibraryFile();
-    QStringList problems;
+    QStringList problems{tellReplaced(file)};
     if (library.Open(file) == LMLibrary::CLibrary::State::notACatalogue) {
         if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
             problems.append(

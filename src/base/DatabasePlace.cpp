@@ -4,6 +4,7 @@
 #include "base/Sqlite.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryFile>
@@ -37,8 +38,9 @@ bool isOwnJournal(const sqlite3x::sqlite3_connection& database, const QString& p
     sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_JOURNAL_POINTER, &journal);
     QByteArray header(headerSize, '\0');
     QFile file(path);
-    return journal && journal->pMethods && journal->pMethods->xRead(journal, header.data(), headerSize, 0) == SQLITE_OK &&
-           file.open(QFile::ReadOnly) && file.read(headerSize) == header;
+    return journal && journal->pMethods &&
+           journal->pMethods->xRead(journal, header.data(), headerSize, 0) == SQLITE_OK && file.open(QFile::ReadOnly) &&
+           file.read(headerSize) == header;
 }
 
 } // namespace
@@ -65,9 +67,17 @@ void lm::leaveReplacedFile(sqlite3x::sqlite3_connection& database)
     removeJournals(path);
 }
 
-bool lm::takeReplaced(const QString& path, const QString& name)
+QString lm::tellReplaced(const QString& path, const QString& name)
 {
-    return QFile::rename(replaced(path), name);
+    const QString kept =
+        name.isEmpty() ? replaced(path) + QDateTime::currentDateTime().toString(QStringLiteral("-yyyyMMdd-HHmmss"))
+                       : name;
+    if (!QFile::rename(replaced(path), kept))
+        return {};
+    return QCoreApplication::translate("DatabaseOwner",
+                                       "While this program was open, another one put another version in the place of "
+                                       "%1. You see that one now. What you had here is kept as %2.")
+        .arg(QDir::toNativeSeparators(path), QFileInfo(kept).fileName());
 }
 
 bool lm::canLockFiles(const QString& folder)

@@ -137,8 +137,8 @@ HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
         m_paragraphs.push_back(QString::asprintf("<p style='margin-top: 4; margin-bottom: 4 margin-top: 0; "
                                                  "margin-bottom: 0; margin-left: %d; margin-right: %d; "
                                                  "text-indent: %d; text-align: %s; tabstops: %d'>\n",
-                                                 left, indent(paragraph.rightIndent),
-                                                 indent(paragraph.firstLineIndent), alignment, std::abs(left))
+                                                 left, indent(paragraph.rightIndent), indent(paragraph.firstLineIndent),
+                                                 alignment, std::abs(left))
                                    .toLatin1());
     }
 }

@@ -30,9 +30,8 @@ constexpr int patience = 5000;
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql",
-                                   "userdata-4.sql", "userdata-5.sql", "userdata-6.sql",
-                                   "userdata-7.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
+                                   "userdata-5.sql", "userdata-6.sql", "userdata-7.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)
@@ -447,18 +446,15 @@ std::vector<std::string> tablesToCheck(Connection& database)
 QString pathForFormerAnnotations(const QString& userData)
 {
     const QString now = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss"));
-    return unusedPath(QFileInfo(userData).dir().filePath(tr("Annotations before %1").arg(now)),
-                      QStringLiteral(".db3"));
+    return unusedPath(QFileInfo(userData).dir().filePath(tr("Annotations before %1").arg(now)), QStringLiteral(".db3"));
 }
 
 QString rescueUserData(const QString& userData)
 {
     const QString file = QDir::toNativeSeparators(userData);
-    QString told;
-    if (const QString former = pathForFormerAnnotations(userData); takeReplaced(userData, former))
-        told = tr("While this program was open, another one put another version in the place of %1. You see that one "
-                  "now. What you had here is kept as %2; \"Import Annotations\" brings what is missing.")
-                   .arg(file, QFileInfo(former).fileName());
+    QString told = tellReplaced(userData, pathForFormerAnnotations(userData));
+    if (!told.isEmpty())
+        told += u' ' + tr("\"Import Annotations\" brings what is missing.");
     if (!needsRescue(userData, tablesToCheck))
         return told;
     try {

@@ -144,7 +144,8 @@ void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
     m_window->schedule()->FillPlan(plan);
     const QString problem = m_services.m_plans->GetProblem();
     if (IsEmpty() && !problem.isEmpty())
-        m_window->page()->ShowPage(makeMessagePage(tr("This plan can't begin yet"), tr("%1 Then press F5.").arg(problem)));
+        m_window->page()->ShowPage(
+            makeMessagePage(tr("This plan can't begin yet"), tr("%1 Then press F5.").arg(problem)));
     else if (!m_window->schedule()->currentItem())
         m_window->page()->ShowPage(makeMessagePage(tr("This plan has come to its end"),
                                                    tr("Give it a new first day in its properties, choose another plan "

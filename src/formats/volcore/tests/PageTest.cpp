@@ -64,6 +64,7 @@ private slots:
     void choosesFonts_data();
     void choosesFonts();
     void keepsStylesAfterSmallCapitals();
+    void damagedIndentsKeepTheTextInSight();
     void numbersAreNoPartOfRaisedWords();
     void separatesVersesOnWish();
     void writesTables();
@@ -241,6 +242,14 @@ void PageTest::keepsStylesAfterSmallCapitals()
     QCOMPARE(html.left(html.indexOf("my")), "<span style='font-variant: small-caps'>LORD</span> </span><span "
                                             "style='italic'>is </span><span style='normal'>"
                                             "<span style='font-variant: small-caps'>GOD</span> ");
+}
+
+void PageTest::damagedIndentsKeepTheTextInSight()
+{
+    SmallBook book;
+    const int style = book.styleOf(book.paragraph(0, 30'000, 480, -30'000), 0);
+    book.node(1, {}, SmallBook::Page | SmallBook::Paragraph).style(style).words("word");
+    QVERIFY2(page(book).contains("margin-left: 0; margin-right: 24; text-indent: 0;"), qPrintable(page(book)));
 }
 
 void PageTest::numbersAreNoPartOfRaisedWords()

@@ -10,7 +10,6 @@
 #include "words/Matching.h"
 
 #include <QCryptographicHash>
-#include <QDate>
 #include <QScopeGuard>
 
 #include <sqlite3.h>
@@ -250,12 +249,7 @@ void CLMUserBookManager::Open()
 
 void CLMUserBookManager::Rescue(const QString& file)
 {
-    const QString former = lm::unusedPath(file, QStringLiteral(".replaced-") +
-                                                    QDate::currentDate().toString(QStringLiteral("yyyyMMdd")));
-    if (lm::takeReplaced(file, former))
-        m_damage = tr("While this program had %1, a book of your own, open, another one put another version in its "
-                      "place. You see that one now. What you had here is kept as %2.")
-                       .arg(QDir::toNativeSeparators(file), QFileInfo(former).fileName());
+    m_damage = lm::tellReplaced(file);
     const auto tables = [](auto&) { return std::vector<std::string>{"SECTIONS", "SECTIONPARENTS", "SUBTOPICS"}; };
     if (!QFileInfo(file).isWritable() || !lm::needsRescue(file, tables))
         return;
