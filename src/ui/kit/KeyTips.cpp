@@ -208,11 +208,17 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     if (isSentKey && !std::exchange(m_isFromWindow, false))
         return false;
     switch (event->type()) {
-    case QEvent::ShortcutOverride:
+    case QEvent::ShortcutOverride: {
+        const auto* const key = static_cast<QKeyEvent*>(event);
+        const bool isAlt = key->key() == Qt::Key_Alt;
+        // What a page in which one writes is told late, or asked, has nothing to do with Alt.
+        if (!isAlt && !(key->modifiers() & Qt::AltModifier))
+            return false;
         // All that is heard of a shortcut such as Alt+Left. A screen reader may hand on its Alt later.
-        m_isAltLast = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+        m_isAltLast = isAlt;
         m_altAlone = m_altAlone && m_isAltLast;
         return false;
+    }
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;

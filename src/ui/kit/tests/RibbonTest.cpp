@@ -160,6 +160,15 @@ private slots:
         QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
+    void lettersShowAlthoughAPageIsAskedMeanwhile()
+    {
+        QTest::keyPress(m_window.get(), Qt::Key_Alt, Qt::AltModifier);
+        QKeyEvent question(QEvent::KeyPress, Qt::Key_F24, Qt::NoModifier);
+        QCoreApplication::sendEvent(m_window.get(), &question);
+        QTest::keyRelease(m_window.get(), Qt::Key_Alt);
+        QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
+    }
+
     void lettersWithAltAreNotTyped()
     {
         QLineEdit box(m_window.get());
