@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QFontDatabase>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 
@@ -25,8 +26,52 @@ constexpr const char* colorNames[] = {
     "#3b3f9c", "#7b2d8b", "#fbd5d1", "#ffe3c2", "#fff3a8", "#d3efcf", "#cdeff0", "#cfe4f7", "#dcdcf7", "#efd6f3",
 };
 
+/// Keys only choose in it, until Enter takes what they chose. The text has the keys then, and would take more letters
+/// of a name in place of what is marked.
+class FontBox : public QComboBox
+{
+public:
+    std::function<void()> m_take;
+    std::function<void()> m_leave;
+
+    FontBox()
+    {
+        connect(this, &QComboBox::activated, this, [this] {
+            if (m_isFromList)
+                m_take();
+        });
+    }
+
+    void hidePopup() override
+    {
+        m_isFromList = true;
+        QComboBox::hidePopup();
+        QMetaObject::invokeMethod(
+            this, [this] { m_isFromList = false; }, Qt::QueuedConnection);
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            m_take();
+        else
+            QComboBox::keyPressEvent(event);
+    }
+
+    void focusOutEvent(QFocusEvent* event) override
+    {
+        QComboBox::focusOutEvent(event);
+        if (event->reason() != Qt::PopupFocusReason)
+            m_leave();
+    }
+
+private:
+    bool m_isFromList = false;
+};
+
 /// Reads which faces the computer has when the reader first asks for them.
-class FaceBox : public QComboBox
+class FaceBox : public FontBox
 {
 public:
     FaceBox()
@@ -40,14 +85,14 @@ public:
     void showPopup() override
     {
         fill();
-        QComboBox::showPopup();
+        FontBox::showPopup();
     }
 
 protected:
     void focusInEvent(QFocusEvent* event) override
     {
         fill();
-        QComboBox::focusInEvent(event);
+        FontBox::focusInEvent(event);
     }
 
 private:
@@ -75,9 +120,11 @@ QString firstFace(const QString& faces)
 
 FontControls::FontControls(QWidget* parent)
     : QWidget(parent)
-    , m_face(new FaceBox)
-    , m_size(new QComboBox)
 {
+    auto* const face = new FaceBox;
+    auto* const sizes = new FontBox;
+    m_face = face;
+    m_size = sizes;
     m_face->setToolTip(tr("Font"));
     m_size->setToolTip(tr("Font Size"));
     for (const int size : points)
@@ -88,16 +135,15 @@ FontControls::FontControls(QWidget* parent)
     layout->addWidget(m_face);
     layout->addWidget(m_size);
 
-    const auto setFace = [this] {
+    face->m_take = [this] {
         if (m_editing && !m_face->currentText().isEmpty())
             m_editing->Execute("fontName", m_face->currentText());
     };
-    connect(m_face, &QComboBox::activated, this, setFace);
-    connect(m_face->lineEdit(), &QLineEdit::returnPressed, this, setFace);
-    connect(m_size, &QComboBox::activated, this, [this](int index) {
+    sizes->m_take = [this] {
         if (m_editing)
-            m_editing->Execute("fontSize", QString::number(index + 1));
-    });
+            m_editing->Execute("fontSize", QString::number(m_size->currentIndex() + 1));
+    };
+    face->m_leave = sizes->m_leave = [this] { showState(); };
     Follow(nullptr);
 }
 

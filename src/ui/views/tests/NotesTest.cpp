@@ -6,11 +6,13 @@
 #include "shell/CommandIds.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
+#include "views/FontControls.h"
 #include "views/HtmlEditWindow.h"
 #include "views/HtmlEditorPane.h"
 #include "views/QuickFind.h"
 #include "web/tests/Answer.h"
 
+#include <QComboBox>
 #include <QTest>
 
 /// Notes beside the text, as the reader writes them.
@@ -65,6 +67,20 @@ private slots:
         QTest::keyClicks(QApplication::focusWidget(), "t Dieu");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Ét Dieu"), patience);
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
+    }
+
+    void aSizeIsTypedInItsBox()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+        QComboBox* const sizes = paneOf(*bible)->findChild<lm::FontControls*>()->findChildren<QComboBox*>().back();
+        sizes->setFocus();
+        QTest::keyClicks(sizes, "18");
+        QCOMPARE(QApplication::focusWidget(), sizes);
+        QTest::keyClick(sizes, Qt::Key_Return);
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("size=\"5\""), patience);
+        QVERIFY(stored(*bible).contains("Loved"));
     }
 
     void theLastLettersGoWhereTheyWereWritten()
