@@ -1,16 +1,33 @@
 #include "kit/MenuSearch.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPushButton>
+#include <QShortcutEvent>
+#include <QTabBar>
+#include <QTabWidget>
 
 namespace lm
 {
 
-static bool isStep(const QKeyEvent& key)
+namespace
+{
+
+bool isStep(const QKeyEvent& key)
 {
     return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown; // the arrows stand between them
 }
+
+bool isSign(const QKeyEvent& key)
+{
+    return key.text().size() == 1 && key.text().front().isPrint() &&
+           !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+}
+
+} // namespace
 
 bool MenuSearch::eventFilter(QObject* object, QEvent* event)
 {
@@ -21,8 +38,7 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     const auto& key = static_cast<const QKeyEvent&>(*event);
     if (isStep(key))
         m_typed.clear();
-    const bool isLetter = key.text().size() == 1 && key.text().front().isPrint();
-    if (!isLetter || (key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)))
+    if (!isSign(key))
         return false;
 
     constexpr int pause = 1000;
@@ -35,8 +51,7 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     QAction* found = find(*menu, m_typed);
     if (!found && isRepeated)
         found = find(*menu, m_typed.first(1));
-    if (found)
-        menu->setActiveAction(found);
+    menu->setActiveAction(found); // Enter does nothing that wasn't meant
     return true;
 }
 
@@ -55,17 +70,80 @@ QAction* MenuSearch::find(const QMenu& menu, const QString& start) const
     return nullptr;
 }
 
-bool ListSearch::eventFilter(QObject*, QEvent* event)
+bool ListSearch::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
+    m_isWordOver = m_isWordOver || m_list != object;
+    m_list = object;
+    if (!isSign(key)) {
+        m_isWordOver = m_isWordOver || isStep(key) || !key.text().isEmpty();
+        return false;
+    }
     constexpr int usual = -1;
-    if (isStep(key))
+    QApplication::setKeyboardInputInterval(usual);
+    if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()))
         m_isWordOver = true;
-    else if (!key.text().isEmpty())
-        QApplication::setKeyboardInputInterval(std::exchange(m_isWordOver, false) ? 0 : usual);
-    return false;
+    m_sinceLetter.start();
+    if (std::exchange(m_isWordOver, false)) {
+        m_typed.clear();
+        QApplication::setKeyboardInputInterval(0);
+    }
+    m_typed += key.text();
+    auto* const box = qobject_cast<QComboBox*>(object);
+    const int row =
+        box && !box->isEditable() && m_typed.back().isDigit() ? box->findText(m_typed, Qt::MatchFixedString) : -1;
+    if (row < 0)
+        return false;
+    box->view()->keyboardSearch(key.text()); // more digits may follow
+    if (row != box->currentIndex()) {
+        box->setCurrentIndex(row);
+        emit box->activated(row);
+    }
+    return true;
+}
+
+QModelIndex ListSearch::findNumber(const QAbstractItemView& list)
+{
+    if (m_typed.isEmpty() || !m_typed.back().isDigit())
+        return {};
+    // Beside the current row, or beside what it belongs to.
+    for (QModelIndex row = list.currentIndex(); row.isValid(); row = row.parent()) {
+        const QModelIndexList found =
+            row.model()->match(row, Qt::DisplayRole, m_typed, 1, Qt::MatchFixedString | Qt::MatchWrap);
+        if (!found.isEmpty())
+            return found.front();
+    }
+    return {};
+}
+
+bool KeyLetters::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() != QEvent::Shortcut || static_cast<QShortcutEvent*>(event)->isAmbiguous())
+        return false;
+    if (auto* const button = qobject_cast<QAbstractButton*>(object)) {
+        const auto* const push = qobject_cast<QPushButton*>(button);
+        if (!button->isCheckable() && (!push || push->menu()))
+            return false;
+        if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
+            button->setFocus(Qt::ShortcutFocusReason);
+        button->click();
+        return true;
+    }
+    auto* const tabs = qobject_cast<QTabWidget*>(object->parent());
+    if (!tabs)
+        return false;
+    object->event(event); // shows the page
+    QWidget* next = tabs->currentWidget();
+    while (next && !(next->focusPolicy() & Qt::TabFocus && next->isVisible() && next->isEnabled())) {
+        next = next->nextInFocusChain();
+        if (!tabs->currentWidget()->isAncestorOf(next))
+            next = nullptr;
+    }
+    if (next)
+        next->setFocus(Qt::ShortcutFocusReason);
+    return true;
 }
 
 } // namespace lm

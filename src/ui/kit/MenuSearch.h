@@ -1,8 +1,11 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QModelIndex>
 #include <QObject>
+#include <QPointer>
 
+class QAbstractItemView;
 class QAction;
 class QMenu;
 
@@ -26,17 +29,36 @@ private:
     QElapsedTimer m_sinceLetter;
 };
 
-/// In lists, trees and tables Qt finds what one types. But there, too, a step by the arrow keys ends the word.
+/// In lists, trees and tables Qt finds what one types. But there, too, a step by the arrow keys ends the word, as Enter
+/// does; and a number means just that one: for "John 1", Qt would go on from "John 2" to "John 10".
 class ListSearch : public QObject
 {
 public:
     using QObject::QObject;
 
+    /// What is called just what one has typed, where that ends with a number.
+    static QModelIndex findNumber(const QAbstractItemView& list);
+
 protected:
+    /// A box that opens a list has one, too.
     bool eventFilter(QObject* list, QEvent* event) override;
 
 private:
+    QPointer<QObject> m_list; // the last one
+    static inline QString m_typed;
+    QElapsedTimer m_sinceLetter;
     bool m_isWordOver = false;
+};
+
+/// What a key letter of a dialog leads to is done at once: Enter may follow, and Qt would click a tenth of a second
+/// later. That of a tab leads into its page.
+class KeyLetters : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* widget, QEvent* event) override;
 };
 
 } // namespace lm

@@ -91,8 +91,10 @@ public:
             widget->setFocusPolicy(Qt::NoFocus);
         if (qobject_cast<QMenu*>(widget))
             widget->installEventFilter(&m_menuSearch);
-        if (qobject_cast<QAbstractItemView*>(widget))
+        if (qobject_cast<QAbstractItemView*>(widget) || qobject_cast<QComboBox*>(widget))
             widget->installEventFilter(&m_listSearch);
+        if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QTabBar*>(widget))
+            widget->installEventFilter(&m_keyLetters);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -148,6 +150,7 @@ public:
 private:
     MenuSearch m_menuSearch;
     ListSearch m_listSearch;
+    KeyLetters m_keyLetters;
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)

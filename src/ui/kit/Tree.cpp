@@ -1,6 +1,7 @@
 #include "kit/Tree.h"
 
 #include "core/Settings.h"
+#include "kit/MenuSearch.h"
 #include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
@@ -101,6 +102,13 @@ void Tree::chooseItem(QTreeWidgetItem* item)
 {
     setCurrentItem(item);
     emit itemChosen(item);
+}
+
+void Tree::keyboardSearch(const QString& typed)
+{
+    QTreeWidget::keyboardSearch(typed);
+    if (const QModelIndex named = ListSearch::findNumber(*this); named.isValid())
+        setCurrentIndex(named);
 }
 
 void Tree::keyPressEvent(QKeyEvent* event)

@@ -31,6 +31,8 @@ public:
     /// As if the reader had chosen it; setCurrentItem() only marks it.
     void chooseItem(QTreeWidgetItem* item);
 
+    void keyboardSearch(const QString& typed) override;
+
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
     static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon) { item->setIcon(0, treeIcon(icon)); }
 

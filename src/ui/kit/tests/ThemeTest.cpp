@@ -1,11 +1,16 @@
 #include "kit/Theme.h"
 
 #include "core/DocColorSettings.h"
+#include "kit/Tree.h"
 
 #include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
+#include <QRadioButton>
 #include <QRegularExpression>
 #include <QSpinBox>
+#include <QTabWidget>
 #include <QTreeWidget>
 #include <QtTest>
 
@@ -20,6 +25,8 @@ private slots:
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
     void aStepEndsTheWord();
+    void aNumberMeansJustThatOne();
+    void aKeyLetterActsAtOnce();
     void allTextCanBeRead();
 };
 
@@ -116,6 +123,52 @@ void ThemeTest::aStepEndsTheWord()
     QTest::qWait(2); // Qt counts whole milliseconds
     QTest::keyClicks(&library, "mat");
     QCOMPARE(library.currentItem()->text(0), "Matthew Henry");
+    QTest::keyClick(&library, Qt::Key_Return); // opens it
+    QTest::qWait(2);
+    QTest::keyClicks(&library, "ill");
+    QCOMPARE(library.currentItem()->text(0), "Illustrations");
+}
+
+void ThemeTest::aNumberMeansJustThatOne()
+{
+    lm::applyTheme(lm::Theme::blue);
+    lm::Tree contents;
+    QComboBox verses;
+    for (int i = 1; i <= 12; ++i) {
+        new QTreeWidgetItem(&contents, {QString("John %1").arg(i)});
+        verses.addItem(QString::number(i));
+    }
+    contents.setCurrentItem(contents.topLevelItem(1));
+    contents.show();
+    QTest::keyClicks(&contents, "john 1");
+    QCOMPARE(contents.currentItem()->text(0), "John 1");
+    QTest::keyClicks(&contents, "2");
+    QCOMPARE(contents.currentItem()->text(0), "John 12");
+
+    verses.show();
+    QTest::keyClicks(&verses, "1");
+    QCOMPARE(verses.currentText(), "1");
+    QTest::keyClicks(&verses, "2");
+    QCOMPARE(verses.currentText(), "12");
+    QTest::qWait(QApplication::keyboardInputInterval() + 1);
+    QTest::keyClicks(&verses, "1");
+    QCOMPARE(verses.currentText(), "1");
+}
+
+void ThemeTest::aKeyLetterActsAtOnce()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QWidget dialog;
+    QRadioButton verses("&Verses", &dialog);
+    QTabWidget pages(&dialog);
+    pages.addTab(new QLineEdit, "&Words");
+    pages.addTab(new QListWidget, "&Books");
+    dialog.show();
+    QVERIFY(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClick(&dialog, Qt::Key_V, Qt::AltModifier);
+    QVERIFY(verses.isChecked());
+    QTest::keyClick(&dialog, Qt::Key_B, Qt::AltModifier);
+    QCOMPARE(QApplication::focusWidget(), pages.widget(1));
 }
 
 void ThemeTest::allTextCanBeRead()

@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
@@ -61,6 +62,18 @@ void NumberList::setCurrentNumber(std::uint32_t number)
     for (int row = 0; row < count(); ++row)
         if (numberOf(item(row)) == number)
             setCurrentRow(row);
+}
+
+void NumberList::keyboardSearch(const QString& typed)
+{
+    bool isDigit = false;
+    const std::uint32_t digit = typed.toUInt(&isDigit);
+    if (!isDigit || !findItems(typed, Qt::MatchStartsWith).isEmpty())
+        return QListWidget::keyboardSearch(typed);
+    const bool goesOn = m_sinceDigit.isValid() && !m_sinceDigit.hasExpired(QApplication::keyboardInputInterval());
+    m_typed = goesOn ? m_typed * 10 + digit : digit;
+    m_sinceDigit.start();
+    setCurrentNumber(m_typed);
 }
 
 void NumberList::resizeEvent(QResizeEvent* event)

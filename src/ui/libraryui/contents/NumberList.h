@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QListWidget>
 
 namespace lm
@@ -17,6 +18,8 @@ public:
     void add(std::uint32_t number, const QString& text);
     /// The item that the keys start from.
     void setCurrentNumber(std::uint32_t number);
+    /// "23" finds "Chapter 23".
+    void keyboardSearch(const QString& typed) override;
 
 signals:
     void chosen(std::uint32_t number);
@@ -33,6 +36,8 @@ protected:
 
 private:
     const int m_columns;
+    std::uint32_t m_typed = 0;
+    QElapsedTimer m_sinceDigit;
 };
 
 } // namespace lm

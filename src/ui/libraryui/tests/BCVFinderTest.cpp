@@ -77,6 +77,15 @@ private slots:
         QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(2, 2, 11, "KJV")}));
     }
 
+    void numbersAreTyped()
+    {
+        for (const char* const typed : {"john", "13", "34"}) {
+            QTest::keyClicks(listOf(*m_finder), typed);
+            QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
+        }
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(43, 13, 34, "KJV")}));
+    }
+
     void aDoubleClickChoosesOnce()
     {
         lm::NumberList* const books = listOf(*m_finder);
