@@ -38,7 +38,8 @@ auto contentsOf(const CLMSettings& settings)
 void showChanges(CLMSettings& shown)
 {
     ShowChangedSettings();
-    if (contentsOf(std::exchange(shown, *CLMSettings::Instance())) != contentsOf(shown))
+    const CLMSettings before = std::exchange(shown, *CLMSettings::Instance());
+    if (contentsOf(before) != contentsOf(shown))
         RefreshAllDocumentViews();
 }
 

@@ -2,6 +2,8 @@
 
 #include "kit/Theme.h"
 #include "library/Library.h"
+#include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "shell/tests/SharedServices.h"
 
 #include <QCheckBox>
@@ -10,6 +12,22 @@
 #include <QSpinBox>
 #include <QTableWidget>
 #include <QtTest>
+
+namespace
+{
+
+int refreshed = 0;
+
+struct Window : CLMDocBase {
+    Window()
+        : CLMDocBase(new QWidget)
+    {
+    }
+    void OnSync(const CLMLocationPtr&, bool) override {}
+    void Refresh() override { ++refreshed; }
+};
+
+} // namespace
 
 class SettingsDialogTest : public QObject
 {
@@ -29,6 +47,30 @@ private slots:
         }
     }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+
+    void openWindowsHearOfAnotherDefaultBible()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        lm::MainWindow window(*LM::services().m_syncObject);
+        window.documents().add({.type = dtBookmarks, .name = "window.lanternist", .create = [] {
+                                    return std::make_unique<Window>();
+                                }});
+        QVERIFY(OpenDocumentByType(dtBookmarks, nullptr));
+        CLMSettingsDialog dialog(nullptr);
+        dialog.findChild<QCheckBox*>()->click(); // no page is made of that
+        dialog.accept();
+        QCOMPARE(refreshed, 0);
+
+        CLMSettingsDialog again(nullptr);
+        for (QComboBox* const list : again.findChildren<QComboBox*>())
+            if (const int bible = list->findText("Bible 2", Qt::MatchContains); bible >= 0) {
+                list->setCurrentIndex(bible);
+                emit list->activated(bible);
+            }
+        again.accept();
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 2);
+        QCOMPARE(refreshed, 1);
+    }
 
     void cancelTakesEverythingBack_data()
     {
