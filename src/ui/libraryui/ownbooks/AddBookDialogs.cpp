@@ -2,6 +2,7 @@
 
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/ownbooks/ItemDialogs.h"
 
 #include <QFileDialog>
 #include <QFormLayout>
@@ -21,6 +22,7 @@ CLMBaseAddBookDialog::CLMBaseAddBookDialog(QWidget* parent, const Words& words)
     SetMainInstruction(words.instruction);
     SetMainIcon(words.icon);
     m_title->setMinimumWidth(360);
+    m_title->setMaxLength(longestName);
     form()->addRow(tr("&Title:"), m_title);
     form()->addRow(QString(), m_titleProblem);
     auto* const label = new QLabel(words.address);

@@ -20,6 +20,7 @@ QLineEdit* CLMEditItemBaseDialog::addNameField(const QString& caption, const QSt
         form()->addRow(tr("Old name:"), old);
     }
     m_name = new QLineEdit(oldName);
+    m_name->setMaxLength(std::max(longestName, int(oldName.size())));
     m_name->setMinimumWidth(280);
     form()->addRow(caption, m_name);
     m_name->setFocus();

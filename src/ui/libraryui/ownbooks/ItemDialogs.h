@@ -7,6 +7,9 @@
 
 class QLineEdit;
 
+/// Whoever pastes more of a name has something else in his clipboard.
+constexpr int longestName = 255;
+
 /// Asks for the name of something. It can't be left empty.
 class CLMEditItemBaseDialog : public CLMVistaDialog
 {

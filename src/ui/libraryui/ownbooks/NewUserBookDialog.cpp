@@ -2,6 +2,7 @@
 
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/ownbooks/ItemDialogs.h"
 
 #include <QButtonGroup>
 #include <QFormLayout>
@@ -19,6 +20,7 @@ CLMNewUserBookDialog::CLMNewUserBookDialog(QWidget* parent, Check check)
     , m_check(std::move(check))
 {
     setWindowTitle(tr("New User Book"));
+    m_name->setMaxLength(longestName);
     SetMainInstruction(tr("Create a new User Book"));
     SetMainIcon(QStringLiteral("new-book"));
     SetFooterText(tr("Enter the new book name and select organization type.\n"

@@ -5,6 +5,7 @@
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
+#include "libraryui/ownbooks/ItemDialogs.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -36,6 +37,7 @@ CLMNewParallelBookAlt::CLMNewParallelBookAlt(QWidget* parent, LMLibrary::CLibrar
     , m_booksProblem(new ProblemLine)
 {
     setWindowTitle(tr("Parallel Book"));
+    m_name->setMaxLength(longestName);
     SetMainInstruction(tr("Parallel Bible Translation Selection"));
     SetMainIcon(QStringLiteral("parallel"));
     for (const _ParallelBookType kind : {ParallelBibles, ParallelGospels})
