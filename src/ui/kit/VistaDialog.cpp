@@ -263,9 +263,13 @@ void CLMVistaDialog::setVisible(bool visible)
         fitScreen();
         if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
             if (!testAttribute(Qt::WA_Resized)) {
-                const int wanted = std::min(sizeHint().width(), roomOn(*screen()).width());
+                // Qt keeps a third of the screen free, whatever that cuts.
+                const QSize room = roomOn(*screen());
+                const QSize wanted = sizeHint().boundedTo(room);
                 adjustSize();
-                resize(std::max(width(), wanted), height()); // Qt keeps a third of the screen free, whatever that cuts
+                const int wide = std::max(width(), wanted.width());
+                const int high = layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(wide) : wanted.height();
+                resize(wide, std::max(height(), std::min(high, room.height())));
             }
             centerOn(*this, *parentWidget());
         }
