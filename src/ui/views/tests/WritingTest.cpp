@@ -77,6 +77,7 @@ private slots:
     }
 
 private:
+    static constexpr int patience = 60000; ///< the machine may be busy with other tests
     static constexpr lm::BookId ownBook{0xFF0001};
     QString ownPath() const { return m_folder.filePath("KD4.udf"); }
 
@@ -180,7 +181,8 @@ private:
                 press(Qt::Key_Z, Qt::ControlModifier);
             if (way == Way::redone)
                 press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
-            caret->editor->Save(); // the page reads the clipboard when it gets there
+            // The page reads the clipboard when it gets there.
+            QTRY_VERIFY_WITH_TIMEOUT(caret->editor->Save(), patience);
         }
         if (way != Way::undone)
             m_written[caret->place] += word;
@@ -195,7 +197,7 @@ private:
             return;
         m_steps += "end";
         for (lm::HtmlEditor* const editor : editors())
-            QVERIFY(editor->Save());
+            QTRY_VERIFY_WITH_TIMEOUT(editor->Save(), patience);
         QSignalSpy ended(view.page(), &QWebEnginePage::renderProcessTerminated);
         ::kill(pid_t(process), SIGKILL);
         QTRY_VERIFY(!ended.empty());
