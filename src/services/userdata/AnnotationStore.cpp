@@ -1,6 +1,7 @@
 #include "userdata/AnnotationStore.h"
 
 #include "userdata/NoteWords.h"
+#include "words/HtmlWords.h"
 #include "words/Matching.h"
 
 #include <set>
@@ -34,17 +35,58 @@ std::optional<CLMNote> first(std::vector<CLMNote> notes)
     return notes.empty() ? std::nullopt : std::optional(std::move(notes.front()));
 }
 
+/// What a highlight says once only these of its words are left, counted from its first.
+QString keepWords(const QString& text, int first, int last, int count)
+{
+    const QStringList words = lm::countedWords(text.toHtmlEscaped());
+    if (words.size() != count) // it may be of older days
+        return text;
+    qsizetype start = 0;
+    for (int i = 0; i < first; ++i)
+        start = text.indexOf(words[i], start) + words[i].size();
+    start = text.indexOf(words[first], start);
+    qsizetype end = start;
+    for (int i = first; i <= last; ++i)
+        end = text.indexOf(words[i], end) + words[i].size();
+    return text.sliced(start, end - start);
+}
+
 /// Splits, shortens or deletes the highlights of a section that cover any of the words.
 void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm::WordRange words)
 {
-    const std::string covering = " where BOOKID = ?1 and SECTIONKEY = ?2 and MSTART <= ?4 and MEND >= ?3 ";
-    const auto run = [&](const std::string& sql) { changeRows(database, sql, book, section, words.first, words.last); };
-    run("insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) "
-        "select BOOKID, SECTIONKEY, ?4 + 1, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED from BOOKMARKS" +
-        covering + "and MSTART < ?3 and MEND > ?4");
-    run("update BOOKMARKS set PRINTING = '', MEND = ?3 - 1" + covering + "and MSTART < ?3");
-    run("update BOOKMARKS set PRINTING = '', MSTART = ?4 + 1" + covering + "and MEND > ?4");
-    run("delete from BOOKMARKS" + covering);
+    struct Highlight {
+        int id;
+        lm::WordRange words;
+        QString text;
+    };
+    std::vector<Highlight> covering;
+    {
+        sqlite3_statement statement(database, "select PKID, MSTART, MEND, MTEXT from BOOKMARKS where BOOKID = ? and "
+                                              "SECTIONKEY = ? and MSTART <= ? and MEND >= ?");
+        sqlite3_cursor rows = statement.bind_all(book, section, words.last, words.first).execute_reader();
+        while (rows.read())
+            covering.push_back({rows.get_int(0), {rows.get_int(1), rows.get_int(2)}, rows.get_qstring(3)});
+    }
+    for (const auto& [id, all, text] : covering) {
+        const auto left = [&, &all = all, &text = text](int first, int last) {
+            return keepWords(text, first - all.first, last - all.first, all.last - all.first + 1);
+        };
+        const bool hasStart = all.first < words.first;
+        const bool hasEnd = all.last > words.last;
+        if (hasStart && hasEnd)
+            changeRows(database,
+                       "insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, "
+                       "MTEXT, CREATED) select BOOKID, SECTIONKEY, ?, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, ?, "
+                       "CREATED from BOOKMARKS where PKID = ?",
+                       words.last + 1, left(words.last + 1, all.last), id);
+        const int first = hasStart ? all.first : words.last + 1;
+        const int last = hasStart ? words.first - 1 : all.last;
+        if (hasStart || hasEnd)
+            changeRows(database, "update BOOKMARKS set PRINTING = '', MSTART = ?, MEND = ?, MTEXT = ? where PKID = ?",
+                       first, last, left(first, last), id);
+        else
+            changeRows(database, "delete from BOOKMARKS where PKID = ?", id);
+    }
 }
 
 /// Null for none, and for one that was deleted meanwhile.

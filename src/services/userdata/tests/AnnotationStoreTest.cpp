@@ -161,6 +161,16 @@ private slots:
         }
     }
 
+    void whatIsLeftOfAHighlightSaysItsOwnWords()
+    {
+        const CLMBookLocation here(BookId(7), 3);
+        addHighlight(here, {5, 9}, red, "in the beginning, God's <men>");
+        QVERIFY(m_store->TrimHighlights(here, {7, 7}));
+        QCOMPARE(marks(*m_store, here), (QStringList{"5-6 in the", "8-9 God's <men"}));
+        QVERIFY(m_store->TrimHighlights(here, {8, 8}));
+        QCOMPARE(marks(*m_store, here), (QStringList{"5-6 in the", "9-9 men"}));
+    }
+
     void bookmarksKeepWhatTheUserSaysAboutThem()
     {
         const int study = m_store->AddCategory("Study");
