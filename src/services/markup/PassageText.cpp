@@ -79,7 +79,8 @@ void addUnits(QString& html)
 /// Else plain text would have "1In the beginning".
 void setNumbersApart(QString& html)
 {
-    static const auto number = expression("(<sup[^>]*>\\s*\\d+)(?=\\s*</sup>(?:<[^>]*>|\\s)*[\\p{L}\\p{Pi}\"'(\\[])");
+    static const auto number =
+        expression("(<sup[^>]*>\\s*\\d+)(?=\\s*</sup>(?:<[^>]*>|\\s)*[\\p{L}\\p{Pi}\\p{Ps}\"'\u00bf\u00a1])");
     html.replace(number, QStringLiteral("\\1&nbsp;"));
 }
 
@@ -87,6 +88,13 @@ void removeFormatting(QString& html)
 {
     static const auto tags = expression("</?span[^>]*>|<p[^>]*>|</p>");
     html.remove(tags);
+}
+
+/// The window draws them between the verses if the reader likes, for himself.
+void removeDividers(QString& html)
+{
+    static const auto divider = expression("<hr\\b[^>]*>");
+    html.remove(divider);
 }
 
 void startLineWithEachVerse(QString& html)
@@ -147,6 +155,8 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     removeOwnFace(html);
     setCellsToTop(html);
     addUnits(html);
+    if (options)
+        removeDividers(html);
     if (options && options->bOmitBibleFormatting.value.second)
         removeFormatting(html);
     if (options && options->bVersePerLine.value.second)

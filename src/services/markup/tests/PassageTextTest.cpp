@@ -63,6 +63,8 @@ void PassageTextTest::pageBecomesText_data()
     row("numbers of words too", "f", verse, "<sup>1&nbsp;</sup>In the beginning<sup>H7225</sup> God<sup>*</sup>");
     row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
         "<font size=\"3\">a</font>");
+    row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
+    row("lines between verses", "h", "<a name=1></a>a<hr><a name=2></a>b", "ab");
     row("an article", "as it stands",
         "<p>on the 1<sup>st</sup> day<sup><a href=\"https://example.org\">2</a></sup></p>\n<p style=\"font-family: "
         "Arial, "
