@@ -267,7 +267,13 @@ function handOverOwnText(event) {
     if (!range || !isText || !editedText.isContentEditable)
         return;
     const holder = getContents(range);
-    addLooks(holder, range.commonAncestorContainer);
+    const place = range.commonAncestorContainer;
+    if (holder.querySelector(":scope > li")) { // in no list they would lose their numbers
+        const list = place.closest("ul, ol")?.cloneNode() ?? document.createElement("ul");
+        list.append(...holder.childNodes);
+        holder.append(list);
+    }
+    addLooks(holder, place);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     const data = event.clipboardData ?? event.dataTransfer;
     data.setData("text/html", holder.innerHTML);
@@ -376,6 +382,28 @@ function pasteClean(event) {
     showCaret();
 }
 
+function isAtEndOfParagraph() {
+    const selection = document.getSelection();
+    const range = selection.getRangeAt(0);
+    selection.collapseToEnd();
+    selection.modify("extend", "forward", "paragraphboundary");
+    const isAtEnd = selection.isCollapsed;
+    selection.removeAllRanges();
+    selection.addRange(range);
+    return isAtEnd;
+}
+
+/** What was copied with the end of its last line goes on in a new one. The engine would leave that out. */
+function openLastLine(text) {
+    let line = text.lastChild;
+    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br, img, hr, table")
+        || !isAtEndOfParagraph())
+        return;
+    while (line.firstElementChild)
+        line = line.firstElementChild;
+    line.append(line.ownerDocument.createElement("br"));
+}
+
 /**
  * The engine takes minutes for a long line of changing looks, and for thousands of paragraphs. So it inserts marks in their
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
@@ -401,6 +429,7 @@ function insertHtml(html) {
     let text = page.body;
     while (text.childElementCount === 1 && text.firstElementChild.nodeName === "DIV")
         text = text.firstElementChild;
+    openLastLine(text);
     const paragraphs = [...text.children].filter(isBlock);
     setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
@@ -408,6 +437,9 @@ function insertHtml(html) {
         start = start.firstChild;
     setAside(start.firstChild, isBlock, "a");
     document.execCommand("insertHTML", false, page.body.innerHTML);
+    // The engine writes down the size that letters have in this window. On paper it is another.
+    for (const text of editedText.querySelectorAll("[style*='--letters']"))
+        text.style.removeProperty("font-size");
     for (const [id, content] of kept) {
         const place = document.getElementById(id);
         const isAtCaret = place.contains(document.getSelection().focusNode);

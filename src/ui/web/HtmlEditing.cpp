@@ -341,7 +341,9 @@ QJsonArray HtmlEditing::takeOrders()
         later(order.answered);
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
+    bool isNext = false;
     if (order.text && order.text != m_shown) {
+        isNext = !m_shown->GetShortHtml().isNull();
         if (!m_shown->Store())
             later([this, unkept = m_shown] { emit textUnkept(unkept); });
         showNow(order.text);
@@ -349,6 +351,8 @@ QJsonArray HtmlEditing::takeOrders()
     QJsonArray orders;
     if (m_version != m_shown->GetVersion())
         orders += takeText("showEditorText");
+    if (isNext) // it begins at its top, wherever the reader was in the one before
+        orders += QJsonArray{"scrollTo", 0, 0};
     if (!order.call.isEmpty())
         orders += order.call;
     return orders;

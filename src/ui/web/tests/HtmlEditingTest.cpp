@@ -210,6 +210,8 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p><img src='http://x/y.png' alt='C'></p><p style=\"color: red; background: url('http://x')\">A</p>"
         "<iframe src='http://x'></iframe><link href='http://x'>",
         "<p>C</p><p style=\"color: red;\">A</p>");
+    row("the end of its last line", "<p>A</p><p><font size='3'></font></p>",
+        "<p>A</p><p><font size=\"3\"><br></font></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
