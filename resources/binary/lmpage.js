@@ -795,6 +795,29 @@ function selectFromLink(press) {
 }
 
 document.addEventListener("mousedown", selectFromLink);
+// ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends.
+
+let linkStart = null; // where the mouse is being drawn from
+
+function pressLinkStart(event) {
+    const link = event.target.closest?.("a[href]");
+    const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
+    const place = link && isAlone && !link.isContentEditable && document.caretRangeFromPoint(event.clientX, event.clientY);
+    linkStart = place?.startContainer.nodeType === Node.TEXT_NODE && place.startOffset === 0 ? place : null;
+    if (!linkStart)
+        return;
+    event.preventDefault();
+    document.getSelection().collapse(linkStart.startContainer, 0);
+}
+
+function selectFromLinkStart(event) {
+    const end = linkStart && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+    if (end)
+        document.getSelection().setBaseAndExtent(linkStart.startContainer, 0, end.startContainer, end.startOffset);
+}
+
+document.addEventListener("mousedown", pressLinkStart);
+document.addEventListener("mousemove", selectFromLinkStart);
 document.addEventListener("copy", handOver);
 document.addEventListener("dragstart", handOver);
 document.addEventListener("click", followLink, true);

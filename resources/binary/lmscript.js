@@ -393,9 +393,17 @@ function RemoveBookmarks() {
     pageWords = null;
 }
 
+/** Marks are pieces of the text of their own, and the engine would then have other words selected. */
 function ReloadBookmarks() {
+    const selection = document.getSelection();
+    const words = getSelectedWords();
+    const text = selection.toString();
     RemoveBookmarks();
     LoadBookMarks();
+    if (!words || selection.toString() === text)
+        return;
+    selection.removeAllRanges();
+    selection.addRange(getWordRange(...words));
 }
 
 /** Bookmarks are called after the current verse: that is the one whose number stands in the line, or that goes on there. */

@@ -65,6 +65,7 @@ private slots:
     void formsOfGreekWordsStayHidden();
     void highlightsCoverTheirWords_data();
     void highlightsCoverTheirWords();
+    void selectionStaysWhenHighlightsChange();
     void highlightOfTheSelectionIsKept();
     void selectionEndsWithItsVerse();
     void selectionEndsInItsColumn();
@@ -170,6 +171,16 @@ void PageScriptTest::highlightsCoverTheirWords()
     evaluate(*m_view, "ReloadBookmarks()");
     QTEST(highlightedText(), "text");
     QCOMPARE(evaluate(*m_view, "getPageWords().length - 1").toInt(), 16);
+}
+
+void PageScriptTest::selectionStaysWhenHighlightsChange()
+{
+    m_view->marks = {{.start = 4, .end = 7, .colour = 0x80FFFF}};
+    QVERIFY(showPage(*m_view, page(2)));
+    const QString selected =
+        evaluate(*m_view, "document.getSelection().addRange(getWordRange(5, 6)); GetSelectedText()").toString();
+    m_view->marks = {{.start = 4, .end = 4, .colour = 0x80FFFF}, {.start = 7, .end = 7, .colour = 0x80FFFF}};
+    QCOMPARE(evaluate(*m_view, "ReloadBookmarks(); selectedText = null; GetSelectedText()").toString(), selected);
 }
 
 void PageScriptTest::highlightOfTheSelectionIsKept()
