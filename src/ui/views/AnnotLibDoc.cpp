@@ -102,6 +102,11 @@ std::string CLMAnnotLibDoc::GetURL() const
     return MakeAnnotLibUrl(note ? note->GetId() : -1);
 }
 
+QString CLMAnnotLibDoc::GetPaperTitle() const
+{
+    return m_tree->GetSelectedNote() ? m_tree->currentItem()->text(0) : PageDocument::GetPaperTitle();
+}
+
 void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
 {
     if (CLMDocBase* const book = OpenBookById(section.GetBookId()))

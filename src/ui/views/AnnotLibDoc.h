@@ -26,6 +26,9 @@ public:
     bool CanClose() override;
     bool BuildTaskMenu(QMenu& menu) override;
 
+protected:
+    QString GetPaperTitle() const override;
+
 private:
     CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note);
     CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, lm::ContentsWindow* window);

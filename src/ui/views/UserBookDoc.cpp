@@ -178,10 +178,18 @@ void CLMUserBookDoc::StopEditing()
 {
     if (!m_edited || !m_editor->CanClose())
         return;
-    m_edited = 0;
+    const std::int32_t edited = std::exchange(m_edited, 0);
+    const QPointF place = m_page->page()->scrollPosition();
     m_editor->GetEditing().EndText();
     m_editor->hide();
     m_page->Refresh();
+    connect(
+        m_page, &QWebEngineView::loadFinished, this,
+        [this, edited, place] {
+            if (m_page->GetSection() == edited)
+                m_page->CallPageScript("scrollTo", {place.x(), place.y()});
+        },
+        Qt::SingleShotConnection);
     RefreshCommands();
 }
 
