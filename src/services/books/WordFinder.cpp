@@ -164,8 +164,7 @@ WordHits CLMSearchWordFinder::FindReferences(const std::vector<BCVRange>& passag
     }
 
     WordHits hits;
-    std::copy_if(named.sections.begin(), named.sections.end(), std::back_inserter(hits.sections),
-                 [&](std::int32_t section) { return HasReferenceInSection(section, passages); });
+    hits.sections = FindLinks(passages);
     hits.words = GetWordsIn(hits.sections, named.words);
     if (isNamed) {
         for (const BCVRange& passage : passages) {

@@ -43,8 +43,8 @@ public:
     /// A word with "*" and "?".
     virtual WordHits FindWordPattern(const QString& pattern, CLMSearchTerm::Kind kind) = 0;
     virtual SectionList FindInTitles(const QString& word) = 0;
-    /// The passages themselves, and whatever links to them. The links are looked for behind the names of their books,
-    /// which the map knows; books without a translation of their own use those of the default Bible's.
+    /// The passages themselves, and whatever links to them. The words there that name their books are hits; books
+    /// without a translation of their own use the names that the map has for the default Bible's.
     virtual WordHits FindReferences(const std::vector<BCVRange>& passages, const CLMBookMap& map,
                                     const std::string& defaultTranslation);
     /// Words that follow each other; for each of them several may be given, of which any will do. Nothing when the
@@ -58,8 +58,8 @@ protected:
     explicit CLMSearchWordFinder(std::shared_ptr<const CLMBookInformation> information = nullptr,
                                  std::shared_ptr<const CLMBookStructure> structure = nullptr);
 
-    /// Whether a link of the section leads into one of the passages.
-    virtual bool HasReferenceInSection(std::int32_t, const std::vector<BCVRange>&) { return false; }
+    /// The sections with a link into one of the passages, whatever its text says.
+    virtual SectionList FindLinks(const std::vector<BCVRange>&) { return {}; }
 
     CLMSearchParams m_params;
 

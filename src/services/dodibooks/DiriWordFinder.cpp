@@ -129,15 +129,33 @@ SectionList CLMSearchWordFinderDIRI::FindInTitles(const QString& word)
     return KeepInRange(found);
 }
 
-bool CLMSearchWordFinderDIRI::HasReferenceInSection(std::int32_t key, const std::vector<BCVRange>& passages)
+SectionList CLMSearchWordFinderDIRI::FindLinks(const std::vector<BCVRange>& passages)
 {
-    const auto section = m_document.SectionByKey(key);
-    if (!section)
-        return false;
-    const int offset = key - section->firstOfBlock;
-    const lm::RichPage text = lm::ExtractVerses(lm::ConvertData(m_document.SectionData(*section)), offset, offset + 1);
-    const QString html = QString::fromUtf8(lm::ApplyTransform(text, {.hasPictures = false}));
-    return std::ranges::any_of(lm::referenceLinks(html), [&](const lm::ReferenceLink& link) {
-        return std::ranges::any_of(passages, [&](const BCVRange& range) { return range.Overlaps(link.range); });
-    });
+    const auto hasLink = [&](const QString& text) {
+        return std::ranges::any_of(lm::referenceLinks(text), [&](const lm::ReferenceLink& link) {
+            return std::ranges::any_of(passages, [&](const BCVRange& range) { return range.Overlaps(link.range); });
+        });
+    };
+    SectionList found;
+    int block = -1;
+    lm::RichPage page; // of the block, converted only when a link in it leads there
+    bool isLinked = false;
+    for (int key = 0; key < GetSectionCount(); ++key) {
+        const auto section = m_document.SectionByKey(key);
+        if (!section)
+            continue;
+        if (section->block != std::exchange(block, section->block)) {
+            const QByteArray data = m_document.SectionData(*section);
+            isLinked = hasLink(QString::fromLatin1(data));
+            if (isLinked)
+                page = lm::ConvertData(data);
+        }
+        if (!isLinked)
+            continue;
+        const int offset = key - section->firstOfBlock;
+        const lm::RichPage text = lm::ExtractVerses(page, offset, offset + 1);
+        if (hasLink(QString::fromUtf8(lm::ApplyTransform(text, {.hasPictures = false}))))
+            found.push_back(key);
+    }
+    return KeepInRange(found);
 }

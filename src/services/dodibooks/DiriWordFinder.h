@@ -18,7 +18,7 @@ public:
     SectionList FindInTitles(const QString& word) override;
 
 protected:
-    bool HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>& passages) override;
+    SectionList FindLinks(const std::vector<BCVRange>& passages) override;
 
 private:
     lm::WordMatching Matching() const { return {m_params.caseSensitive, m_params.diacritics}; }

@@ -25,7 +25,7 @@ public:
     SectionList FindInTitles(const QString&) override { return {}; }
 
 protected:
-    bool HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>&) override { return section % 2 == 0; }
+    SectionList FindLinks(const std::vector<BCVRange>&) override { return {2, 4}; }
 };
 
 } // namespace
@@ -35,18 +35,17 @@ class WordFinderTest : public QObject
     Q_OBJECT
 
 private slots:
-    void linksAreFoundBehindTheNameOfTheirBook()
+    void linksAreFoundWhateverTheirTextSays()
     {
         CLMBookMap map;
         QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
         Commentary finder;
         const auto find = [&](BCV verse) { return finder.FindReferences({{verse, verse}}, map, "KJV"); };
-        QCOMPARE(find({8, 1, 1}).sections, SectionList({2}));
+        QCOMPARE(find({8, 1, 1}).sections, SectionList({2, 4}));
         QCOMPARE(find({8, 1, 1}).words, PositionTable({{2, 20}}));
         // "1 John" is two words.
-        QCOMPARE(find({62, 4, 8}).sections, SectionList({4}));
         QCOMPARE(find({62, 4, 8}).words, PositionTable({{4, 40}, {4, 41}}));
-        QCOMPARE(find({1, 1, 1}).sections, SectionList());
+        QCOMPARE(find({1, 1, 1}).words, PositionTable());
     }
 
     void aBookWithoutVersesIsSearchedWhole()

@@ -52,8 +52,13 @@ SectionList CLMSearchWordFinderDatabase::FindInTitles(const QString& word)
     return sections;
 }
 
-bool CLMSearchWordFinderDatabase::HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>& passages)
+SectionList CLMSearchWordFinderDatabase::FindLinks(const std::vector<BCVRange>& passages)
 {
-    const auto html = m_book->GetSectionData(section);
-    return html && FindReferenceLinksInText(QString::fromStdString(*html), passages);
+    SectionList sections;
+    for (const auto& [section, caption] : m_book->GetParentLinks()) {
+        const auto html = m_book->GetSectionData(section);
+        if (html && FindReferenceLinksInText(QString::fromStdString(*html), passages))
+            sections.push_back(section);
+    }
+    return sections;
 }

@@ -25,7 +25,7 @@ public:
     SectionList FindInTitles(const QString& word) override;
 
 private:
-    bool HasReferenceInSection(std::int32_t section, const std::vector<BCVRange>& passages) override;
+    SectionList FindLinks(const std::vector<BCVRange>& passages) override;
     lm::WordMatching GetMatching() const { return {m_params.caseSensitive, m_params.diacritics}; }
     /// Those of the hits in one section that have the letter case and accents asked for.
     PositionTable CheckInText(const QString& word, PositionTable hits) const;
