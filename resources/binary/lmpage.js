@@ -312,13 +312,19 @@ function getNumberLink(x, y) {
     return texts.currentNode.parentElement.closest("sup a[href]")?.getAttribute("href") ?? "";
 }
 
+/** What stands behind a word and the apostrophe of one that lost its last letter. */
+function getElementBehind(word) {
+    const next = word?.nextElementSibling;
+    return /^['’]$/.test(next?.textContent) ? next.nextElementSibling : next;
+}
+
 /** "inflected form,morphology,lemma" of a word that carries them, else the word alone. */
 function GetMorphoInfo(x, y) {
     let element = document.elementFromPoint(x, y);
-    while (/^(SPAN|FONT|B|I)$/.test(element?.tagName) && !isHiddenForm(element.nextElementSibling))
+    while (/^(SPAN|FONT|B|I)$/.test(element?.tagName) && !isHiddenForm(getElementBehind(element)))
         element = element.parentElement; // of a mark on the word
     const parts = {};
-    for (let next = element?.nextElementSibling; isHiddenForm(next); next = next.nextElementSibling)
+    for (let next = getElementBehind(element); isHiddenForm(next); next = next.nextElementSibling)
         parts[next.id === "lemma" ? "lemma" : "morphology"] = next.innerHTML.replace(/<!--|-->/g, "");
     if (parts.morphology === undefined || parts.lemma === undefined)
         return GetWordUnderCursor(x, y);

@@ -137,7 +137,9 @@ void PageScriptTest::wordsAreCountedWithoutNumbers()
 void PageScriptTest::formsOfGreekWordsStayHidden()
 {
     const QByteArray text = "<p><span>λόγος</span><span id=\"lemma\" style=\"display: none\">x</span>"
-                            "<span id=\"morphology\" style=\"display: none\">N-NM-S</span><span>, word</span></p>";
+                            "<span id=\"morphology\" style=\"display: none\">N-NM-S</span><span>, word</span></p>"
+                            "<p><span>ἀλλ</span><span>’</span><span id=\"lemma\" style=\"display: none\">ἀλλά</span>"
+                            "<span id=\"morphology\" style=\"display: none\">CH</span></p>";
     QVERIFY(showPage(*m_view, LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes()));
     QCOMPARE(evaluate(*m_view, "GetTextByWordNumbers(1, 2)").toString(), "λόγος, word");
     // A highlighted word is still known, and so is one among others.
@@ -146,6 +148,9 @@ void PageScriptTest::formsOfGreekWordsStayHidden()
                           "const box = getWordRange(1).getBoundingClientRect();"
                           "GetMorphoInfo(box.x + 4, box.y + 8)");
     QCOMPARE(form.toString(), "λόγος,N-NM-S,x");
+    const auto elided = evaluate(*m_view, "const place = getWordRange(3).getBoundingClientRect();"
+                                          "GetMorphoInfo(place.x + 4, place.y + 8)");
+    QCOMPARE(elided.toString(), "ἀλλ,CH,ἀλλά");
     QCOMPARE(evaluate(*m_view, "document.querySelector('#lemma').innerHTML").toString(), "x");
 }
 
