@@ -8,7 +8,7 @@
 
 void CLMSearchParams::AdjustDiacritics(const QString& query)
 {
-    m_query = AdjustDiacriticalSymbols(query);
+    m_query = AdjustDiacriticalSymbols(query.simplified()); // pasted words may stand in several lines
 }
 
 SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& translation)

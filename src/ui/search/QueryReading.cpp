@@ -51,7 +51,7 @@ QString readOut(const CLMSearchExpression& expression)
         if (term.group)
             next = term.group->size() > 1 ? u'(' + readOut(*term.group) + u')' : readOut(*term.group);
         else if (term.kind == Kind::GreekLemma)
-            next = tr("%1 in any form").arg(term.text);
+            next = tr("lemma %1").arg(term.text);
         else if (term.kind == Kind::LemmaWithTag)
             next = term.text + u':' + term.tag;
         if (text.isEmpty()) {
@@ -86,7 +86,7 @@ QString readOutWords(const CLMSearchParams& request)
         std::ranges::transform(expression, std::back_inserter(words), &CLMSearchTerm::text);
         const QString text = words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
         const bool isOfLemmas = !expression.empty() && expression.front().kind == Kind::GreekLemma;
-        return isOfLemmas ? tr("%1 in any form").arg(text) : text;
+        return isOfLemmas ? (words.size() > 1 ? tr("lemmas %1") : tr("lemma %1")).arg(text) : text;
     }
     case SearchKind::Titles:
         return expression.empty() ? QString() : tr("titles with %1").arg(readOut(expression));
