@@ -17,8 +17,7 @@ CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
     SetMainInstruction(title);
     SetMainIcon(QStringLiteral("topics"));
     auto* const topic = new QLineEdit;
-    topic->setReadOnly(true);
-    topic->setFocusPolicy(Qt::NoFocus);
+    topic->setEnabled(false); // it is chosen below
     form()->addRow(tr("Topic"), topic);
     body()->addWidget(m_topics, 1);
     addOkCancel();
