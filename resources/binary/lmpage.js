@@ -429,9 +429,16 @@ function isChangingSize() {
     return isFolded() || getWindowSize() !== shownSize;
 }
 
+/** While the reader writes, they are others each time. */
+function countWrittenWords() {
+    if (getTextElement().isContentEditable)
+        pageWords = null;
+}
+
 function noteReadingPlace() {
     if (isPrinting || isChangingSize() || Math.abs(window.scrollY - placedAt) < 1)
         return;
+    countWrittenWords();
     placedAt = -1;
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
     const word = window.scrollY > 0 ? findWord(isInSight) : 0;
@@ -484,6 +491,7 @@ function keepPlaceInReading() {
     if (isPrinting || isFolded())
         return;
     shownSize = getWindowSize();
+    countWrittenWords();
     if (readingPlace)
         returnToReadingPlace();
 }

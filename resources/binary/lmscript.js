@@ -451,14 +451,15 @@ function HighlightSelection() {
     ReloadBookmarks();
 }
 
-/** Index of the ribbon at the point, even below the marker; -1 for none. */
+/** Index of the ribbon at the point; -1 for none. */
 function GetBookmarkUnderCursor(x, y) {
-    const ribbon = document.elementsFromPoint(x, y).find(element => element.className === "bookmark");
-    return ribbon ? Number(ribbon.dataset.index) : -1;
+    const element = document.elementFromPoint(x, y);
+    return element?.className === "bookmark" ? Number(element.dataset.index) : -1;
 }
 
 function GetArrowUnderCursor(x, y) {
-    return document.elementFromPoint(x, y) === marker;
+    const { left, right, top, bottom } = marker.getBoundingClientRect();
+    return last >= 0 && left <= x && x < right && top <= y && y < bottom;
 }
 
 // ---- The page as a whole

@@ -120,7 +120,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
     m_hoverDelay.setSingleShot(true);
     connect(&m_hoverDelay, &QTimer::timeout, this, [this] {
-        if (QCursor::pos() != m_restingPointer)
+        if (QCursor::pos() != m_restingPointer && !QGuiApplication::mouseButtons()) // nor while text is selected
             emit linkRested(m_hit.m_link);
     });
     connect(page, &QWebEnginePage::scrollPositionChanged, this, &CLMHtmlView::letPointerRest);
