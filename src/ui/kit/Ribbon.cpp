@@ -561,14 +561,21 @@ void Ribbon::openPage()
     m_pages->show();
 }
 
-/// The second half of a double click on a tab goes to the page that the first half opened.
+/// The page that a folded ribbon shows gets the clicks on the tabs, and the second half of the one that opened it.
 bool Ribbon::eventFilter(QObject* object, QEvent* event)
 {
-    if (!m_isFolded || event->type() != QEvent::MouseButtonDblClick)
+    const bool isPress = event->type() == QEvent::MouseButtonPress;
+    if (!m_isFolded || (!isPress && event->type() != QEvent::MouseButtonDblClick))
         return QWidget::eventFilter(object, event);
     const QPoint where = m_tabs->mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
-    if (m_tabs->tabAt(where) < 0)
+    const int tab = m_tabs->tabAt(where);
+    if (tab < 0 || (isPress && tab == m_tabs->currentIndex()))
         return QWidget::eventFilter(object, event);
+    if (isPress) {
+        m_tabs->setCurrentIndex(tab);
+        openPage();
+        return true;
+    }
     m_pages->hide();
     setFolded(false);
     return true;

@@ -114,6 +114,14 @@ private slots:
         QTest::keyClick(buttonOf(m_copy)->window(), Qt::Key_C);
         QCOMPARE(chosen.size(), 2);
 
+        // From one tab to the next it takes one click, though the open page gets it.
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
+        QVERIFY(buttonOf(m_actions[0][0])->isVisible());
+        QWidget* const page = buttonOf(m_actions[0][0])->window();
+        QTest::mouseClick(page, Qt::LeftButton, {}, page->mapFromGlobal(tabs->mapToGlobal(tabs->tabRect(0).center())));
+        QVERIFY(buttonOf(m_copy)->isVisible());
+        page->hide();
+
         m_ribbon->setFolded(false);
         QTRY_COMPARE(m_ribbon->height(), height);
         QVERIFY(buttonOf(m_copy)->isVisible());
