@@ -300,6 +300,7 @@ void CLMVistaDialog::fitScreen()
         const int bar = m_scroller->verticalScrollBar()->sizeHint().width();
         m_scroller->setMinimumWidth(std::min(least.width() + bar, room.width()));
     }
+    layout()->activate(); // it may have set a least height before, when nothing scrolled
     if (testAttribute(Qt::WA_Resized) || m_scroller)
         resize((m_scroller ? wanted.expandedTo(layout()->totalMinimumSize()) : size()).boundedTo(room));
 }

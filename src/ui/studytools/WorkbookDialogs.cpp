@@ -21,7 +21,7 @@ namespace
 /// Over the panes at the left, so that the text can be read that the questions are about.
 void moveToCorner(QDialog& dialog, const QWidget& window)
 {
-    dialog.adjustSize();
+    dialog.resize(dialog.sizeHint()); // adjustSize() keeps a third of the screen free, whatever that cuts
     const QPoint corner = window.mapToGlobal(window.rect().bottomLeft());
     constexpr int frame = 3 * look::margin;
     dialog.move(corner.x(), corner.y() - dialog.height() - frame);

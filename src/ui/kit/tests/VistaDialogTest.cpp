@@ -28,6 +28,7 @@ private slots:
         tall->setMinimumHeight(3000);
         dialog.body()->addWidget(tall);
         dialog.addOkCancel();
+        dialog.layout()->activate(); // as by whoever asks for sizes before it is shown
         dialog.show();
         QVERIFY(QTest::qWaitForWindowExposed(&dialog));
         QVERIFY(dialog.height() < dialog.screen()->availableSize().height());
