@@ -205,8 +205,11 @@ void MainWindow::addPane(ToolPane pane)
     dock->hide();
     connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
     connect(dock, &QDockWidget::topLevelChanged, dock, [dock](bool isFloating) {
-        if (!isFloating)
-            bringForward(*dock); // else it lies behind those that are docked there
+        if (isFloating)
+            return;
+        // What showed up for a moment has come to stay, and not behind those that are docked there.
+        dock->setAllowedAreas(Qt::AllDockWidgetAreas);
+        bringForward(*dock);
     });
     connect(dock, &Dock::toggled, this, [this, dock] {
         const QRect place = placeAside(*dock);
