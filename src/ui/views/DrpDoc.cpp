@@ -24,25 +24,10 @@ static constexpr int leastScheduleWidth = 150;
 
 // --- the text
 
-ReadingPage::ReadingPage()
-{
-    connect(this, &QWebEngineView::loadFinished, this, [this] {
-        const std::size_t end = m_place.find(' ');
-        const bool isHere = end != std::string::npos && m_place.substr(end + 1) == GetURL();
-        CallPageScript("beginReading", {isHere ? QString::fromStdString(m_place.substr(0, end)) : QString()});
-    });
-}
-
 void ReadingPage::Navigate(const std::string& url)
 {
-    m_place.clear();
+    m_place.Set({});
     CLMHtmlView::Navigate(url);
-}
-
-void ReadingPage::ReadingPlaceChanged(const std::string& place)
-{
-    if (!IsLoading())
-        m_place = place + ' ' + GetURL();
 }
 
 // --- the window

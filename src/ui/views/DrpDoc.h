@@ -3,6 +3,7 @@
 #include "userdata/PlanDatabase.h"
 #include "views/ContentsWindow.h"
 #include "views/PageDocument.h"
+#include "views/ReadingPlace.h"
 
 class CLMDrpTree;
 namespace LM
@@ -17,15 +18,13 @@ namespace lm
 class ReadingPage : public CLMHtmlView
 {
 public:
-    ReadingPage();
-
     void Navigate(const std::string& url) override;
-    void ReadingPlaceChanged(const std::string& place) override;
-    std::string GetReadingPlace() override { return m_place; }
-    void SetReadingPlace(std::string place) { m_place = std::move(place); }
+    void ReadingPlaceChanged(const std::string& place) override { m_place.Note(place); }
+    std::string GetReadingPlace() override { return m_place.Get(); }
+    void SetReadingPlace(std::string place) { m_place.Set(std::move(place)); }
 
 private:
-    std::string m_place; ///< with the address of its reading: on another day there is another one
+    ReadingPlace m_place{*this};
 };
 
 /// The window of a reading plan: a tool bar, the schedule at the left, and the reading.

@@ -20,13 +20,34 @@
 using LM::services;
 using namespace lm;
 
+namespace
+{
+
+class HarmonyWindow : public ContentsWindow
+{
+public:
+    HarmonyWindow(CLMGospelTree* events, PassagesPage* page)
+        : ContentsWindow(events, page)
+        , m_page(page)
+    {
+    }
+
+    void SetReadingPlace(const std::string& place) override { m_page->SetReadingPlace(place); }
+    std::string GetReadingPlace() const override { return m_page->GetReadingPlace(); }
+
+private:
+    PassagesPage* m_page;
+};
+
+} // namespace
+
 HarmonyDocument::HarmonyDocument()
     : HarmonyDocument(new CLMGospelTree(*services().m_gospels, *services().m_bookMap), new PassagesPage)
 {
 }
 
 HarmonyDocument::HarmonyDocument(CLMGospelTree* events, PassagesPage* page)
-    : HarmonyDocument(new ContentsWindow(events, page), events, page)
+    : HarmonyDocument(new HarmonyWindow(events, page), events, page)
 {
 }
 

@@ -6,5 +6,6 @@ void lm::PassagesPage::Navigate(const std::string& url)
         m_way.Correct(url); // nobody saw the passage before
     else
         m_way.GoOn(url);
+    m_place.Set({});
     ParallelPage::Navigate(url);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "views/ReadingPlace.h"
 #include "views/Way.h"
 #include "views/parallel/ParallelPage.h"
 
@@ -19,11 +20,16 @@ public:
     void SetHoldsOthers(bool holdsOthers) { m_holdsOthers = holdsOthers; }
     bool ShowsBible() const override { return !m_holdsOthers; }
 
+    void ReadingPlaceChanged(const std::string& place) override { m_place.Note(place); }
+    std::string GetReadingPlace() override { return m_place.Get(); }
+    void SetReadingPlace(std::string place) { m_place.Set(std::move(place)); }
+
 protected:
     void Load(const std::string& url) override { GoOn(url); }
 
 private:
     Way<std::string> m_way;
+    ReadingPlace m_place{*this};
     bool m_holdsOthers = false;
 };
 
