@@ -59,7 +59,7 @@ CLMStudySaveDlg::CLMStudySaveDlg(MainWindow& window)
 
 void CLMStudySaveDlg::accept()
 {
-    const QString name = m_name->text().trimmed();
+    const QString name = m_name->text().simplified();
     m_view.m_name = name.toStdString();
     const QString question = tr("A study view with the name \"%1\" already exists\n"
                                 "Are you sure you want to save the study view with this name?");

@@ -69,7 +69,7 @@ void CLMBookmarkDialog::accept()
     for (CLMBookMark& bookmark : changed)
         bookmark.SetCategory(category);
     if (m_name) {
-        changed.front().SetName(m_name->text().trimmed().toStdString());
+        changed.front().SetName(m_name->text().simplified().toStdString());
         changed.front().SetText(m_notes->toPlainText().toStdString());
     }
     // The store tells the user itself what went wrong.

@@ -39,7 +39,7 @@ CLMBaseAddBookDialog::CLMBaseAddBookDialog(QWidget* parent, const Words& words)
 
 QString CLMBaseAddBookDialog::GetTitle() const
 {
-    return m_title->text().trimmed();
+    return m_title->text().simplified();
 }
 
 QString CLMBaseAddBookDialog::GetLocation() const

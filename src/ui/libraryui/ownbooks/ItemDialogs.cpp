@@ -9,7 +9,7 @@
 
 QString CLMEditItemBaseDialog::GetName() const
 {
-    return m_name->text().trimmed();
+    return m_name->text().simplified();
 }
 
 QLineEdit* CLMEditItemBaseDialog::addNameField(const QString& caption, const QString& oldName)

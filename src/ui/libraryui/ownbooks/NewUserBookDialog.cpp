@@ -51,7 +51,7 @@ CLMNewUserBookDialog::CLMNewUserBookDialog(QWidget* parent, Check check)
 
 QString CLMNewUserBookDialog::GetBookName() const
 {
-    return m_name->text().trimmed();
+    return m_name->text().simplified();
 }
 
 Organisation CLMNewUserBookDialog::GetOrganisation() const

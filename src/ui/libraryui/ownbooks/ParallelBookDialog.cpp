@@ -115,7 +115,7 @@ std::vector<std::int32_t> CLMNewParallelBookAlt::GetSelection() const
 
 QString CLMNewParallelBookAlt::GetName() const
 {
-    return m_name->text().trimmed();
+    return m_name->text().simplified();
 }
 
 QString CLMNewParallelBookAlt::CheckName() const

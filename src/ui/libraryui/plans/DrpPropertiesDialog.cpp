@@ -82,7 +82,7 @@ void CLMDrpPropertiesDialog::listBibles()
 
 CLMDrpPropertiesDialog::Choices CLMDrpPropertiesDialog::GetChoices() const
 {
-    Choices choices{.name = m_name->text().trimmed(),
+    Choices choices{.name = m_name->text().simplified(),
                     .firstDay = m_firstDay->date(),
                     .bible = m_bible->currentData().toInt(),
                     .isMorningEvening = m_isMorningEvening->isChecked()};
