@@ -81,6 +81,12 @@ std::string withoutBreak(const std::string& text)
     return QString::fromStdString(text).replace(first, QStringLiteral("\\1")).toStdString();
 }
 
+bool beginsLine(const lm::TemplateValues& verse)
+{
+    static const QRegularExpression start("^(?:\\s|<(?!br|p\\b)[^>]*>)*<(?:br|p)\\b");
+    return start.match(QString::fromStdString(*verse.text("DATA"))).hasMatch();
+}
+
 /// Notes are paragraphs.
 bool endsWithParagraph(const lm::TemplateValues& verse)
 {
@@ -107,11 +113,17 @@ struct Format {
     bool hasNotes() const { return enhanced && isOn(enhanced->bIncludeVerseNotes); }
     bool hasLines() const { return isOn(cleaning.bVersePerLine); }
     bool hasParagraphs() const { return !isOn(cleaning.bOmitBibleFormatting) && !citesVerses(); }
-    /// Each verse has its own citation, which stands in its line.
+    /// Each verse has its own citation.
     bool citesVerses() const
     {
-        return enhanced && isOn(enhanced->bIncludeCitation) && !isOn(enhanced->bAttributesAboveText) &&
-               !isOn(enhanced->bAttributesSeparateLine);
+        return enhanced && isOn(enhanced->bIncludeCitation) && !isOn(enhanced->bAttributesAboveText);
+    }
+    bool citesInLine() const { return citesVerses() && !isOn(enhanced->bAttributesSeparateLine); }
+    /// The passage has one citation, which stands in the line before it.
+    bool isHeaded() const
+    {
+        return !enhanced || (isOn(enhanced->bIncludeCitation) && !citesVerses() &&
+                             !isOn(enhanced->bAttributesSeparateLine));
     }
 
     void setFlags(lm::TemplateValues& entry) const
@@ -126,9 +138,8 @@ struct Format {
         flag("SEPARATELINE", &CLMEcBibleSettings::bAttributesSeparateLine, false);
         flag("TRANSLATIONNAME", &CLMEcBibleSettings::bIncludeTranslationName, true);
         const bool isCited = !enhanced || isOn(enhanced->bIncludeCitation);
-        const bool isAbove = !enhanced || isOn(enhanced->bAttributesAboveText);
-        setFlag(entry, "CITATIONABOVETEXT", isCited && isAbove);
-        setFlag(entry, "CITATION", isCited && !isAbove);
+        setFlag(entry, "CITATIONABOVETEXT", isCited && !citesVerses());
+        setFlag(entry, "CITATION", citesVerses());
     }
 };
 
@@ -216,8 +227,11 @@ private:
         const std::vector<lm::TemplateValues>& before = entry.rows("VERSES");
         const bool hasLine = !before.empty() && endsWithParagraph(before.back());
         lm::TemplateValues verse;
-        verse.set("DATA", hasLine || m_format.citesVerses() ? withoutBreak(text) : text);
-        setFlag(verse, "NEWLINE", m_format.hasLines() && m_format.citesVerses() && !hasLine && !before.empty());
+        verse.set("DATA", hasLine || m_format.citesInLine() ? withoutBreak(text) : text);
+        // A passage may begin within a paragraph: it stands below its citation, too.
+        const bool isBelow = before.empty() && m_format.hasParagraphs() && m_format.isHeaded() && !beginsLine(verse);
+        const bool isNextLine = m_format.hasLines() && m_format.citesInLine() && !hasLine && !before.empty();
+        setFlag(verse, "NEWLINE", isBelow || isNextLine);
         const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
         verse.set("REFERENCE", reference);
         setFlag(verse, "INCLUDENOTE", !note.empty());

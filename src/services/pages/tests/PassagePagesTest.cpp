@@ -131,6 +131,15 @@ void PassagePagesTest::theUserChoosesWhatGoesAlong_data()
         },
         "John 3:16 KJV For God John 3:17 KJV For also");
     row(
+        "a citation for each verse of a paragraph, on lines of their own",
+        [=](Settings& settings) {
+            withoutHeader(settings);
+            settings.bAttributesAboveText.value.second = false;
+            settings.bAttributesSeparateLine.value.second = true;
+            CLMSettings::Instance()->m_enhanced.StandardCopySettings.bOmitBibleFormatting.value.second = false;
+        },
+        "John 3:16 (KJV) For God John 3:17 (KJV) For also");
+    row(
         "notes and no citation",
         [=](Settings& settings) {
             withoutHeader(settings);
@@ -183,6 +192,9 @@ void PassagePagesTest::paragraphsAreThoseOfTheBible()
     const auto page =
         m_pages.BuildPassagePageForAction({twoVerses}, {inOneParagraph}, CLMPassagePages::Action::StandardCopy);
     QVERIFY2(page->bytes().contains("<p>One, two</p>"), page->bytes());
+    const auto within = m_pages.BuildPassagePageForAction({{{43, 3, 17}, {43, 3, 17}}}, {inOneParagraph},
+                                                          CLMPassagePages::Action::StandardCopy);
+    QVERIFY2(within->bytes().simplified().contains("(KJV)</b> <br> two"), within->bytes());
 }
 
 void PassagePagesTest::selectionOfABook()
