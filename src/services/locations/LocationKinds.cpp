@@ -65,6 +65,11 @@ CLMParallelLocation::CLMParallelLocation(lm::BookId book, std::string word)
 {
 }
 
+std::string CLMMapLocation::GetURL() const
+{
+    return MakeMapUrl(m_latitude, m_longitude, m_zoom, m_interactive, m_place);
+}
+
 std::string CLMMorphoLocation::GetURL() const
 {
     return MakeMorphoUrl(m_inflected, m_code, m_lemma);

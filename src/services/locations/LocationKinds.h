@@ -174,6 +174,7 @@ public:
     std::int32_t GetZoom() const { return m_zoom; }
     bool IsInteractive() const { return m_interactive; }
     const std::string& GetPlace() const { return m_place; }
+    std::string GetURL() const override;
 
 private:
     double m_latitude;

@@ -235,21 +235,45 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     addOkCancel();
     resize(640, 640);
 
+    m_foundAt = position();
     m_map->m_mapListener = this;
     m_map->Navigate(MakeMapUrl(jerusalem[0], jerusalem[1], m_zoom, true, {}));
     m_place->setFocus();
+}
+
+/// Whoever types a name and nothing else means the place of that name, not the one where the map stands. A place that was
+/// found may be called otherwise.
+void CLMMapLinkDialog::accept()
+{
+    const QString name = m_place->text().trimmed();
+    const bool isNameOnly = !name.isEmpty() && name != m_found && position() == m_foundAt;
+    if (isNameOnly && !findOnMaps() && m_found.isEmpty())
+        return findPlace();
+    CLMVistaDialog::accept();
+}
+
+bool CLMMapLinkDialog::findOnMaps()
+{
+    const QString name = m_place->text().trimmed();
+    const LMLibrary::BookPtr maps = FindMapBook(*services().m_library);
+    const QString folder = maps ? lm::BookLookup::current().folder(maps->BOOKID) : QString();
+    const auto place = folder.isEmpty() ? std::nullopt : FindPlaceOnMaps(folder, name);
+    if (!place)
+        return false;
+    OnMoveEnd(place->latitude, place->longitude);
+    moveMap();
+    m_found = name;
+    m_foundAt = position();
+    return true;
 }
 
 /// On the maps of the library, else by the service on the web.
 void CLMMapLinkDialog::findPlace()
 {
     const QString name = m_place->text().trimmed();
-    const LMLibrary::BookPtr maps = FindMapBook(*services().m_library);
-    const QString folder = maps ? lm::BookLookup::current().folder(maps->BOOKID) : QString();
-    if (const auto place = folder.isEmpty() ? std::nullopt : FindPlaceOnMaps(folder, name)) {
-        OnMoveEnd(place->latitude, place->longitude);
-        moveMap();
-    } else if (!CLMSettings::Instance()->m_mapsearch.m_value.empty()) {
+    if (findOnMaps())
+        return;
+    if (!CLMSettings::Instance()->m_mapsearch.m_value.empty()) {
         m_map->CallPageScript("geoLookup", {name});
     } else {
         refuse(this, tr("The maps of your library don't have \"%1\"").arg(name),
@@ -257,8 +281,15 @@ void CLMMapLinkDialog::findPlace()
     }
 }
 
+std::pair<double, double> CLMMapLinkDialog::position() const
+{
+    return {m_latitude->value(), m_longitude->value()};
+}
+
 void CLMMapLinkDialog::moveMap()
 {
+    if (CLMSettings::Instance()->m_mapservice.m_value.empty()) // the page says so, and where the place lies
+        return m_map->Navigate(MakeMapUrl(m_latitude->value(), m_longitude->value(), m_zoom, true, {}));
     m_map->CallPageScript("positionMap", {m_latitude->value(), m_longitude->value(), m_zoom});
 }
 

@@ -74,16 +74,22 @@ public:
     std::string GetMapUrl() const;
     QString GetPlace() const;
 
+    void accept() override;
+
 private:
     void OnMoveEnd(double latitude, double longitude) override;
     void OnZoomEnd(double zoom) override { m_zoom = int(zoom); }
     void OnGeoLookup(double latitude, double longitude) override { OnMoveEnd(latitude, longitude); }
+    bool findOnMaps();
     void findPlace();
     void moveMap();
+    std::pair<double, double> position() const;
 
     CLMHtmlView* m_map;
     QLineEdit* m_place;
     QDoubleSpinBox* m_latitude;
     QDoubleSpinBox* m_longitude;
     int m_zoom = 7;
+    QString m_found;                      ///< the name that was looked up last
+    std::pair<double, double> m_foundAt; ///< or where the map began
 };

@@ -150,7 +150,8 @@ private slots:
         row("gmap", MakeMapUrl(31.77670001, -35.2345678, 8, true, "Jerusalem"),
             "http://lanternist/gmap/default/31.7767/-35.2346/8/1/Jerusalem", is<CLMMapLocation>([](const auto& map) {
                 return map.GetLatitude() == 31.7767 && map.GetLongitude() == -35.2346 && map.GetZoom() == 8 &&
-                       map.IsInteractive() && map.GetPlace() == "Jerusalem";
+                       map.IsInteractive() && map.GetPlace() == "Jerusalem" &&
+                       map.GetURL() == "http://lanternist/gmap/default/31.7767/-35.2346/8/1/Jerusalem";
             }));
         row("annotlib", MakeAnnotLibUrl(42), "lm://annotlib/default/42",
             is<CLMAnnotLibLocation>([](const auto& note) { return note.GetNoteId() == 42 && note.GetRun() == 0; }));

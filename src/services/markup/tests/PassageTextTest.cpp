@@ -65,6 +65,8 @@ void PassageTextTest::pageBecomesText_data()
         "<font size=\"3\">a</font>");
     row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
     row("lines between verses", "h", "<a name=1></a>a<hr><a name=2></a>b", "ab");
+    row("a place on the map", "as it stands",
+        "<a href=\"http://lanternist/gmap/default/31.7709/35.2622/7/0/Bethany\">Bethany</a>", "Bethany");
     row("an article", "as it stands",
         "<p>on the 1<sup>st</sup> day<sup><a href=\"https://example.org\">2</a></sup></p>\n<p style=\"font-family: "
         "Arial, "
