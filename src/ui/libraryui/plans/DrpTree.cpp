@@ -72,6 +72,10 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
 {
     QApplication::setOverrideCursor(Qt::WaitCursor);
     setUpdatesEnabled(false);
+    const LMDRP::_sPlan& before = m_schedule.plan;
+    const bool isSame = before.PKID == plan.PKID && before.STARTDATE == plan.STARTDATE && CanToggleRead();
+    const QDate lookedAt = isSame ? readingOf(currentItem()).STARTDATE : m_today;
+    const bool isElsewhere = lookedAt != m_today;
     {
         const QSignalBlocker guard(this);
         clear();
@@ -82,7 +86,12 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
         for (int number = 0; number < int(m_schedule.items.size()); ++number)
             addItem(m_schedule.items[number], number);
     }
-    goToToday();
+    if (const auto day = m_days.find(lookedAt); isElsewhere && day != m_days.end()) {
+        markDays(QDate::currentDate());
+        chooseItem(day->second);
+    } else {
+        goToToday();
+    }
     setUpdatesEnabled(true);
     QApplication::restoreOverrideCursor();
 }
