@@ -16,6 +16,8 @@
 #include <QWebEngineSettings>
 #include <QWebEngineView>
 
+#include <algorithm>
+
 namespace
 {
 
@@ -96,6 +98,15 @@ CLMMSHtmlQueue::~CLMMSHtmlQueue()
 
 void CLMMSHtmlQueue::Enqueue(std::shared_ptr<CLMMSHtmlTask> task)
 {
+    // The second half of a double click comes before the reader was asked how to print.
+    const auto isSame = [&task](const auto& other) {
+        return other->m_kind == CLMMSHtmlTask::taskPrint && other->m_page->bytes() == task->m_page->bytes();
+    };
+    if (task->m_kind == CLMMSHtmlTask::taskPrint &&
+        ((m_isLoading && m_current && isSame(m_current)) || std::ranges::any_of(m_pending, isSame))) {
+        task->m_state = CLMMSHtmlTask::givenUp;
+        return;
+    }
     m_pending.push_back(std::move(task));
     StartNextTask();
 }
