@@ -514,3 +514,34 @@ document.addEventListener("selectionchange", tellEditorState);
 // With Ctrl a click on a link follows it.
 for (const name of ["mousemove", "keydown", "keyup"])
     document.addEventListener(name, event => editedText.classList.toggle("following", event.ctrlKey));
+
+// ---- Screen readers aren't told where the caret is.
+
+let lastKey = null;
+document.addEventListener("keydown", event => {
+    if (event.key !== "F24")
+        lastKey = event;
+}, true);
+
+function getCaretLine() {
+    const caret = document.getSelection().getRangeAt(0);
+    const holder = caret.startContainer.childNodes[caret.startOffset] ?? caret.startContainer;
+    const { top, bottom } = caret.getClientRects()[0] ?? (holder.parentElement ?? holder).getBoundingClientRect();
+    const { left, right } = editedText.getBoundingClientRect();
+    const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));
+    if (!start || !end)
+        return "";
+    start.setEnd(end.startContainer, end.startOffset);
+    return start.toString().trim() || "blank";
+}
+
+/** The line that the arrows have led to, or the letter or word. */
+function getTextAtCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    if (!focusNode || !/^(Arrow|Home|End|Page)/.test(lastKey?.key))
+        return "";
+    if (!/Left|Right/.test(lastKey.key))
+        return getCaretLine();
+    const next = (focusNode.data ?? "").slice(focusOffset).match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "";
+    return next === " " ? "space" : next;
+}

@@ -681,6 +681,20 @@ function describePage(title, language) {
     }
 }
 
+/** What a screen reader says when the reader comes to a place: his verse in a Bible, elsewhere the text. */
+function getPlaceText() {
+    const text = getTextElement();
+    if (text.isContentEditable)
+        return "";
+    const whole = document.createRange();
+    whole.selectNodeContents(text);
+    return `${document.title}: ${getRangeText(window.getReaderVerse?.() ?? whole)}`;
+}
+
+function getHeardSelection() {
+    return GetSelectedText() || (window.getTextAtCaret?.() ?? "");
+}
+
 // ---- Paper
 
 /**

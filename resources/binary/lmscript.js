@@ -62,6 +62,10 @@ function getVerseRange(index) {
     return range;
 }
 
+function getReaderVerse() {
+    return isBible() && last >= 0 ? getVerseRange(last) : null;
+}
+
 function SelectAnchor(index) {
     const selection = document.getSelection();
     selection.removeAllRanges();

@@ -185,6 +185,14 @@ bool KeyTips::press(int key, const QString& text)
         // It may end all tips, itself among them.
         const std::function<void()> act = tip->act;
         act();
+    } else if (key == Qt::Key_Tab || key == Qt::Key_Down || key == Qt::Key_Left || key == Qt::Key_Right) {
+        // Who doesn't see the letters goes from one command to the next.
+        QTabBar* const tabs = m_ribbon->m_tabs;
+        tabs->setFocus();
+        hide();
+        QKeyEvent step(QEvent::KeyPress, key == Qt::Key_Down ? int(Qt::Key_Tab) : key, Qt::NoModifier);
+        QCoreApplication::sendEvent(tabs, &step);
+        return true;
     } else {
         hide();
         return false;
@@ -198,6 +206,18 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isSentKey =
         (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && !event->spontaneous();
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto* const key = static_cast<QKeyEvent*>(event);
+        const bool isAlt = key->key() == Qt::Key_Alt;
+        // What a page in which one writes is told late, or asked, has nothing to do with Alt.
+        if (!isAlt && !(key->modifiers() & Qt::AltModifier))
+            return false;
+        // All that is heard of a shortcut such as Alt+Left, in a page by a part of it that is no widget. A screen reader
+        // may hand on its Alt later.
+        m_isAltLast = isAlt;
+        m_altAlone = m_altAlone && m_isAltLast;
+        return false;
+    }
     // Each key goes from the window to the widget that has the focus; once is enough.
     if (!receiver->isWidgetType()) {
         m_isFromWindow = m_isFromWindow || (isSentKey && receiver->inherits("QWidgetWindow"));
@@ -208,17 +228,6 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     if (isSentKey && !std::exchange(m_isFromWindow, false))
         return false;
     switch (event->type()) {
-    case QEvent::ShortcutOverride: {
-        const auto* const key = static_cast<QKeyEvent*>(event);
-        const bool isAlt = key->key() == Qt::Key_Alt;
-        // What a page in which one writes is told late, or asked, has nothing to do with Alt.
-        if (!isAlt && !(key->modifiers() & Qt::AltModifier))
-            return false;
-        // All that is heard of a shortcut such as Alt+Left. A screen reader may hand on its Alt later.
-        m_isAltLast = isAlt;
-        m_altAlone = m_altAlone && m_isAltLast;
-        return false;
-    }
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;

@@ -1,17 +1,49 @@
 #include "kit/ScreenReader.h"
 
 #include <QAbstractItemView>
-#include <QAccessible>
+#include <QAccessibleObject>
+#include <QApplication>
+#include <QComboBox>
 #include <QMenu>
+#include <QTextBrowser>
 #include <QTreeView>
 
-#include <algorithm>
-#include <array>
+#include <memory>
 
 namespace
 {
 
 using Tell = std::function<void(QAccessibleEvent&&)>;
+
+/// Readers say the name of such a part when it comes into sight, whatever has the keys.
+class Notice : public QAccessibleObject
+{
+public:
+    using QAccessibleObject::QAccessibleObject;
+    QAccessibleInterface* parent() const override
+    {
+        return QAccessible::queryAccessibleInterface(QApplication::activeWindow());
+    }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    QString text(QAccessible::Text which) const override
+    {
+        return which == QAccessible::Name ? object()->objectName() : QString();
+    }
+    QAccessible::Role role() const override { return QAccessible::Notification; }
+    QAccessible::State state() const override { return {}; }
+};
+
+void tellWords(const QString& words, const Tell& tell)
+{
+    if (words.isEmpty())
+        return;
+    static auto* const notice = new Notice(new QObject(qApp));
+    notice->object()->setObjectName(words);
+    tell(QAccessibleEvent(notice, QAccessible::NameChanged));
+    tell(QAccessibleEvent(notice, QAccessible::ObjectShow));
+}
 
 QAccessibleInterface* findRow(QAbstractItemView& view)
 {
@@ -50,20 +82,36 @@ void tellRow(QAbstractItemView& view, const Tell& tell)
     tellFocus(findRow(view), tell);
 }
 
-/// Nothing else tells that a row opens or closes.
-void followFolding(QAbstractItemView& view, const Tell& tell)
+/// Nothing else tells that a row opens or closes, what a text to read says, and which of its links the keys are at.
+void followChanges(QWidget* widget, const Tell& tell)
 {
-    static std::array<QMetaObject::Connection, 2> followed;
-    std::ranges::for_each(followed, [](const auto& connection) { QObject::disconnect(connection); });
-    auto* const tree = qobject_cast<QTreeView*>(&view);
-    if (!tree)
+    static std::unique_ptr<QObject> follower;
+    follower = std::make_unique<QObject>();
+    if (auto* const tree = qobject_cast<QTreeView*>(widget)) {
+        const auto tellFolding = [tree, tell](const QModelIndex& row) {
+            if (tree->hasFocus() && row == tree->currentIndex())
+                tellWords(tree->isExpanded(row) ? QObject::tr("expanded") : QObject::tr("collapsed"), tell);
+        };
+        QObject::connect(tree, &QTreeView::expanded, follower.get(), tellFolding);
+        QObject::connect(tree, &QTreeView::collapsed, follower.get(), tellFolding);
+    }
+    auto* const text = qobject_cast<QTextEdit*>(widget);
+    if (!text || !text->isReadOnly())
         return;
-    const auto tellFolding = [tree, tell](const QModelIndex& row) {
-        if (tree->hasFocus() && row == tree->currentIndex())
-            tellRow(*tree, tell);
-    };
-    followed = {QObject::connect(tree, &QTreeView::expanded, tree, tellFolding),
-                QObject::connect(tree, &QTreeView::collapsed, tree, tellFolding)};
+    const auto tellText = [text, tell] { tellWords(text->toPlainText(), tell); };
+    QObject::connect(text, &QTextEdit::textChanged, follower.get(), tellText);
+    if (auto* const browser = qobject_cast<QTextBrowser*>(text))
+        QObject::connect(browser, &QTextBrowser::highlighted, follower.get(),
+                         [text, tell] { tellWords(text->textCursor().selectedText(), tell); });
+    tellText();
+}
+
+/// Of a box that drops down they say what it chooses, but not what is chosen.
+void tellChoice(const QWidget* widget, const Tell& tell)
+{
+    const auto* const box = qobject_cast<const QComboBox*>(widget);
+    if (box && box->hasFocus() && !box->isEditable())
+        tellWords(box->currentText(), tell);
 }
 
 void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& change, const Tell& tell)
@@ -77,6 +125,7 @@ void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& 
         QAccessible::State changed;
         changed.checked = true;
         tell(QAccessibleStateChangeEvent(row, changed));
+        tellWords(row->state().checked ? QObject::tr("checked") : QObject::tr("not checked"), tell);
     }
 }
 
@@ -135,14 +184,21 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         if (view && !view->hasFocus())
             return; // it follows what is read elsewhere
         if (view && event.child() < 0) {
-            followFolding(*view, tell);
-            return tellRow(*view, tell);
+            tellRow(*view, tell);
+            return followChanges(view, tell);
         }
         if (!widget && !hasKeys(event.accessibleInterface()))
             return;
         QAccessibleInterface* const inPage = findInPage(widget);
-        return tellFocus(inPage ? inPage : event.accessibleInterface(), tell);
+        tellFocus(inPage ? inPage : event.accessibleInterface(), tell);
+        tellChoice(widget, tell);
+        return followChanges(widget, tell);
     }
+    case QAccessible::ValueChanged:
+        if (qobject_cast<QComboBox*>(widget) && !widget->hasFocus())
+            return; // tools follow the text
+        tell(std::move(event));
+        return tellChoice(widget, tell);
     case QAccessible::NameChanged:
         if (view && view->hasFocus())
             return tellRow(*view, tell);
@@ -161,6 +217,12 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         break;
     }
     tell(std::move(event));
+}
+
+void lm::say(const QString& text)
+{
+    if (QAccessible::isActive())
+        tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
 }
 
 void lm::sayNow(QWidget& text)

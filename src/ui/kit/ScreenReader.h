@@ -16,6 +16,9 @@ void helpScreenReaders();
 /// What they are told in place of an event of Qt.
 void correctSpeech(QAccessibleEvent& event, const std::function<void(QAccessibleEvent&&)>& tell);
 
+/// What has changed where the keys are, such as the verse that a page is at. They hear changes of other parts only.
+void say(const QString& text);
+
 /// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
 void sayNow(QWidget& text);
 

@@ -51,7 +51,35 @@ QColor treeBackground()
 struct SortedItem : QTreeWidgetItem {
     using QTreeWidgetItem::QTreeWidgetItem;
     bool operator<(const QTreeWidgetItem& other) const override { return textOrder()(text(0), other.text(0)); }
+    QVariant data(int column, int role) const override
+    {
+        if (role != Qt::AccessibleTextRole)
+            return QTreeWidgetItem::data(column, role);
+        const QString shown = QTreeWidgetItem::data(column, Qt::AccessibleDescriptionRole).toString();
+        return shown.isEmpty() ? QVariant() : QVariant(text(column) + QStringLiteral(", ") + shown);
+    }
 };
+
+static QString meaningOf(TreeIcon icon)
+{
+    switch (icon) {
+    case TreeIcon::activePlan1:
+    case TreeIcon::activePlan2:
+    case TreeIcon::activePlan3:
+    case TreeIcon::activePlan4:
+    case TreeIcon::activePlanN:
+        return Tree::tr("active plan");
+    case TreeIcon::sectionsWithNotes:
+    case TreeIcon::sectionWithNotes:
+        return Tree::tr("with notes");
+    case TreeIcon::dayRead:
+    case TreeIcon::partOfDayRead:
+    case TreeIcon::readingRead:
+        return Tree::tr("read");
+    default:
+        return {};
+    }
+}
 
 Tree::Tree(QWidget* parent)
     : QTreeWidget(parent)
@@ -83,6 +111,13 @@ QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, Tre
     setTreeIcon(item, icon);
     item->setData(0, Qt::UserRole, data);
     return item;
+}
+
+void Tree::setTreeIcon(QTreeWidgetItem* item, TreeIcon icon)
+{
+    item->setIcon(0, treeIcon(icon));
+    if (const QString meaning = meaningOf(icon); meaning != item->data(0, Qt::AccessibleDescriptionRole).toString())
+        item->setData(0, Qt::AccessibleDescriptionRole, meaning);
 }
 
 void Tree::expectChildren(QTreeWidgetItem* item)

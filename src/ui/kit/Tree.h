@@ -34,7 +34,8 @@ public:
     void keyboardSearch(const QString& typed) override;
 
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
-    static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon) { item->setIcon(0, treeIcon(icon)); }
+    /// Screen readers say what it shows beside the kind of item.
+    static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon);
 
     /// Among the items below the parent, by its text.
     static void insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item);

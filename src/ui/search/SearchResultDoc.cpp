@@ -185,7 +185,7 @@ void CLMSearchResultDoc::Finish()
 {
     m_isFinished = true;
     if (m_results.rowCount() == 1)
-        m_list->expandAll();
+        m_list->expandToDepth(0); // else screen readers call each hit an open row
     // Screen readers say so, since the list has the keys.
     m_list->setAccessibleName(m_results.hitCount() ? tr("%1 found").arg(m_results.hitCount()) : tr("Nothing found"));
     if (!m_results.hitCount())

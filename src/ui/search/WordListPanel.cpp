@@ -15,8 +15,8 @@
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QListView>
 #include <QPushButton>
+#include <QTreeView>
 
 using namespace lm;
 
@@ -93,14 +93,17 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
     , m_language(new QComboBox)
     , m_start(new QLineEdit)
     , m_words(new WordListModel(this))
-    , m_list(new QListView)
+    , m_list(new QTreeView)
     , m_insert(new QPushButton(tr("Inse&rt")))
 {
     m_book->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_book->setPlaceholderText(tr("Choose a book to see its words"));
     m_start->setObjectName(QStringLiteral("start"));
     m_start->setPlaceholderText(tr("first letters, Latin ones will do"));
-    m_list->setUniformItemSizes(true);
+    // Of a plain list, screen readers ask all its thousands of words before they say anything.
+    m_list->setHeaderHidden(true);
+    m_list->setRootIsDecorated(false);
+    m_list->setUniformRowHeights(true);
     m_list->setModel(m_words);
     m_insert->setAutoDefault(false);
     form()->addRow(tr("&Book:"), m_book);
@@ -114,7 +117,7 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
     connect(m_language, &QComboBox::currentIndexChanged, this, &CLMWordListDialog::ShowWords);
     connect(m_start, &QLineEdit::textEdited, this, &CLMWordListDialog::FindStart);
     connect(m_insert, &QPushButton::clicked, this, &CLMWordListDialog::InsertWord);
-    connect(m_list, &QListView::doubleClicked, this, &CLMWordListDialog::InsertWord);
+    connect(m_list, &QTreeView::doubleClicked, this, &CLMWordListDialog::InsertWord);
     m_start->installEventFilter(this);
     m_list->installEventFilter(this);
     FillBooks(only);

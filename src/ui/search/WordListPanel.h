@@ -8,7 +8,7 @@
 class CLMKeyboardInput;
 class QComboBox;
 class QLineEdit;
-class QListView;
+class QTreeView;
 class QPushButton;
 namespace lm
 {
@@ -42,6 +42,6 @@ private:
     QComboBox* m_language;
     QLineEdit* m_start;
     lm::WordListModel* m_words;
-    QListView* m_list;
+    QTreeView* m_list;
     QPushButton* m_insert;
 };

@@ -125,6 +125,14 @@ void CLMSettingsDialog::addPage(SettingsPage* page)
     for (QWidget* const part : {scroller->viewport(), static_cast<QWidget*>(page)})
         part->setAutoFillBackground(false); // the dialog's shows
     m_pages->addWidget(scroller);
+    // Lists as high as their rows leave it to the page to show the one that has the keys.
+    for (auto* const list : page->findChildren<QAbstractItemView*>())
+        connect(list->selectionModel(), &QItemSelectionModel::currentChanged, scroller, [=](const QModelIndex& row) {
+            if (!list->hasFocus() || list->isWindow() || list->window() != page->window())
+                return;
+            const QPoint place = list->viewport()->mapTo(page, list->visualRect(row).center());
+            scroller->ensureVisible(place.x(), place.y(), 0);
+        });
     m_undo.follow(page);
     connect(page, &SettingsPage::changed, &m_apply, QOverload<>::of(&QTimer::start));
 }

@@ -2,6 +2,7 @@
 
 #include "core/Settings.h"
 #include "kit/PartNames.h"
+#include "kit/ScreenReader.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/PageStore.h"
@@ -125,6 +126,10 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     });
     connect(page, &QWebEnginePage::scrollPositionChanged, this, &CLMHtmlView::letPointerRest);
     connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::letPointerRest);
+    connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::saySelection);
+    m_arrival.setSingleShot(true);
+    m_arrival.setInterval(300);
+    connect(&m_arrival, &QTimer::timeout, this, &CLMHtmlView::sayPlace);
 }
 
 CLMHtmlView::~CLMHtmlView()
@@ -166,6 +171,28 @@ void CLMHtmlView::DescribePage()
     if (whole)
         connect(whole, &QWidget::windowTitleChanged, this, &CLMHtmlView::DescribePage, Qt::UniqueConnection);
     CallPageScript("describePage", {accessibleName(), GetLanguage()});
+    if (hasKeys())
+        m_arrival.start();
+}
+
+bool CLMHtmlView::hasKeys() const
+{
+    return isAncestorOf(QApplication::focusWidget());
+}
+
+/// Screen readers can't read on in a page by themselves.
+void CLMHtmlView::sayPlace()
+{
+    CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
+        if (hasKeys() && text.toString() != std::exchange(m_saidPlace, text.toString()))
+            lm::say(m_saidPlace);
+    });
+}
+
+void CLMHtmlView::saySelection()
+{
+    if (QAccessible::isActive() && hasKeys())
+        CallPageScript("getHeardSelection", {}, [](const QVariant& text) { lm::say(text.toString()); });
 }
 
 /// The engine's own signal comes later, and whoever types until then types into a page that goes.

@@ -103,8 +103,13 @@ private:
     void offerSelection();
     void forgetOldPages();
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
+    bool hasKeys() const;
+    void sayPlace();
+    void saySelection();
 
     QTimer m_hoverDelay;
+    QTimer m_arrival; ///< he hears one place, however many he passes
+    QString m_saidPlace;
     QPoint m_restingPointer{-1, -1};
     std::string m_target; ///< the address asked for last
     std::size_t m_colours = 0;

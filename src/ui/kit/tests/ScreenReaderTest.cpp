@@ -1,9 +1,11 @@
 #include "kit/ScreenReader.h"
 
 #include <QAccessible>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
+#include <QTextBrowser>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -14,6 +16,8 @@ static QStringList speechAfter(QAccessibleEvent&& event)
     lm::correctSpeech(event, [&said](QAccessibleEvent&& told) {
         if (told.type() == QAccessible::Focus)
             said << told.accessibleInterface()->text(QAccessible::Name);
+        else if (told.type() == QAccessible::ObjectShow)
+            said << '!' + told.accessibleInterface()->text(QAccessible::Name);
         else if (told.type() == QAccessible::StateChanged)
             said << (told.accessibleInterface()->state().checked ? "checked" : "not checked");
     });
@@ -56,7 +60,44 @@ private slots:
         QAccessibleTableModelChangeEvent changed(tree, QAccessibleTableModelChangeEvent::DataChanged);
         changed.setFirstRow(1);
         changed.setLastRow(1);
-        QCOMPARE(speechAfter(std::move(changed)), QStringList("checked"));
+        QCOMPARE(speechAfter(std::move(changed)), QStringList({"checked", "!checked"}));
+    }
+
+    void whatIsChosenIsHeardWithItsBox()
+    {
+        QWidget window;
+        auto* const box = new QComboBox;
+        auto* const other = new QComboBox;
+        auto* const layout = new QVBoxLayout(&window);
+        for (QComboBox* const one : {box, other}) {
+            one->addItems({"Bibles", "Dictionaries"});
+            layout->addWidget(one);
+        }
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        box->setFocus();
+        QCOMPARE(speechAfter(QAccessibleEvent(box, QAccessible::Focus)).last(), "!Bibles");
+        box->setCurrentIndex(1);
+        QCOMPARE(speechAfter(QAccessibleValueChangeEvent(box, "Dictionaries")), QStringList("!Dictionaries"));
+        QCOMPARE(speechAfter(QAccessibleValueChangeEvent(other, "Bibles")), QStringList());
+    }
+
+    void textsToReadAreHeardWithTheirLinks()
+    {
+        QTextBrowser text;
+        text.setHtml("<p>Choose: <a href='x'>Search</a></p>");
+        text.show();
+        text.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&text));
+        QStringList said;
+        QAccessibleEvent focus(&text, QAccessible::Focus);
+        lm::correctSpeech(focus, [&said](QAccessibleEvent&& told) {
+            if (told.type() == QAccessible::ObjectShow)
+                said << told.accessibleInterface()->text(QAccessible::Name);
+        });
+        QTest::keyClick(&text, Qt::Key_Tab);
+        QCOMPARE(said, QStringList({"Choose: Search", "Search"}));
     }
 
     void commandsAreHeardInEachOfTheirMenus()

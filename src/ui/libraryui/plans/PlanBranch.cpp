@@ -56,6 +56,9 @@ void CLMPlanTreeBranch::Refresh()
     for (int i = 0; i < m_root->childCount(); ++i)
         if (m_root->child(i)->isExpanded())
             opened += m_root->child(i)->text(0);
+    const QTreeWidgetItem* const marked = m_tree.currentItem();
+    const bool isPlanMarked = marked && marked->parent() && marked->parent()->parent() == m_root;
+    const QVariant markedPlan = isPlanMarked ? Tree::dataOf(marked) : QVariant();
     qDeleteAll(m_root->takeChildren());
 
     m_active = activePlan();
@@ -64,9 +67,13 @@ void CLMPlanTreeBranch::Refresh()
     for (const LMDRP::_sDuration& duration : durations) {
         QTreeWidgetItem* const item =
             m_tree.addItem(m_root, QString::fromStdString(duration.DESCRIPTION), TreeIcon::folder);
-        for (const LMDRP::_sPlan& plan : m_services.m_plans->GetPlansByDuration(duration))
-            m_tree.addItem(item, QString::fromStdString(plan.NAME),
-                           iconOf(m_services.m_plans->GetSegments(plan.PKID).size(), plan.PKID == m_active), plan.PKID);
+        for (const LMDRP::_sPlan& plan : m_services.m_plans->GetPlansByDuration(duration)) {
+            QTreeWidgetItem* const below = m_tree.addItem(
+                item, QString::fromStdString(plan.NAME),
+                iconOf(m_services.m_plans->GetSegments(plan.PKID).size(), plan.PKID == m_active), plan.PKID);
+            if (Tree::dataOf(below) == markedPlan)
+                m_tree.setCurrentItem(below);
+        }
         item->setExpanded(opened.contains(item->text(0)));
         item->sortChildren(0, Qt::AscendingOrder);
     }
