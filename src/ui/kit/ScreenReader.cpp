@@ -4,8 +4,9 @@
 #include <QAccessibleObject>
 #include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QMenu>
-#include <QTextBrowser>
+#include <QTextEdit>
 #include <QTreeView>
 
 #include <memory>
@@ -82,6 +83,30 @@ void tellRow(QAbstractItemView& view, const Tell& tell)
     tellFocus(findRow(view), tell);
 }
 
+/// The Tab key marks the next link of a text.
+class LinkTeller : public QObject
+{
+public:
+    LinkTeller(const QTextEdit& text, Tell tell, QObject* parent)
+        : QObject(parent)
+        , m_text(text)
+        , m_tell(std::move(tell))
+    {
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const int key = event->type() == QEvent::KeyRelease ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (key == Qt::Key_Tab || key == Qt::Key_Backtab)
+            tellWords(m_text.textCursor().selectedText(), m_tell);
+        return false;
+    }
+
+private:
+    const QTextEdit& m_text;
+    const Tell m_tell;
+};
+
 /// Nothing else tells that a row opens or closes, what a text to read says, and which of its links the keys are at.
 void followChanges(QWidget* widget, const Tell& tell)
 {
@@ -100,9 +125,7 @@ void followChanges(QWidget* widget, const Tell& tell)
         return;
     const auto tellText = [text, tell] { tellWords(text->toPlainText(), tell); };
     QObject::connect(text, &QTextEdit::textChanged, follower.get(), tellText);
-    if (auto* const browser = qobject_cast<QTextBrowser*>(text))
-        QObject::connect(browser, &QTextBrowser::highlighted, follower.get(),
-                         [text, tell] { tellWords(text->textCursor().selectedText(), tell); });
+    text->installEventFilter(new LinkTeller(*text, tell, follower.get()));
     tellText();
 }
 
