@@ -171,7 +171,7 @@ void CLMHtmlView::DescribePage()
     if (whole)
         connect(whole, &QWidget::windowTitleChanged, this, &CLMHtmlView::DescribePage, Qt::UniqueConnection);
     CallPageScript("describePage", {accessibleName(), GetLanguage()});
-    if (hasKeys())
+    if (QAccessible::isActive() && hasKeys())
         m_arrival.start();
 }
 
