@@ -203,6 +203,7 @@ void SearchForm::Restore(const CLMSearchParams& request)
         box->setChecked(request.*option);
     if (m_passages)
         m_passages->Restore(request);
+    m_restored = {request.range, request.numbering};
 }
 
 void SearchForm::FillIn(CLMSearchParams& request) const
@@ -213,6 +214,8 @@ void SearchForm::FillIn(CLMSearchParams& request) const
         request.*option = box->isChecked();
     if (m_passages)
         m_passages->FillIn(request);
+    const auto& [range, numbering] = m_restored;
+    request.numbering = !range.isEmpty() && request.range == range ? numbering : std::string();
 }
 
 void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greekBook)

@@ -93,6 +93,7 @@ private:
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
     QString m_within;
+    std::pair<QString, std::string> m_restored; ///< a range, and how its verses are counted
     std::pair<int, int> m_selection;        ///< of the query: start and length
     std::vector<CLMSearchParams> m_history; ///< newest first
 };

@@ -45,6 +45,8 @@ QString ExplainSearchError(SearchError error)
 SearchError PrepareSearch(CLMSearchParams& request)
 {
     const LM::CLMGlobalObjects& services = LM::services();
+    if (const std::string numbering = request.numbering; !numbering.empty()) // it was asked before
+        return request.Prepare(*services.m_bookMap, numbering);
     std::string numbering = GetReadersNumbering();
     std::vector<std::string> searched;
     for (const BookId id : request.books)
