@@ -415,7 +415,8 @@ function goToVerseInLine(word) {
     const { top, bottom } = word.getBoundingClientRect();
     const isInLine = index => {
         const number = anchors[index].getBoundingClientRect();
-        return verses[index] > 0 && number.bottom > top && number.bottom < bottom;
+        const middle = (number.top + number.bottom) / 2;
+        return verses[index] > 0 && middle > top && middle < bottom;
     };
     if (!isBible() || (last >= 0 && isInLine(last)))
         return;
@@ -425,14 +426,16 @@ function goToVerseInLine(word) {
         moveMarker(verse);
 }
 
-/** A bookmark for the first word of the line at that height of the window. */
+/** A bookmark for the first word of the line at that height of the window, in a Bible for the first of the verse there. */
 function AddBookmarkSideBar(y) {
     const word = findWord(i => getWordRange(i).getBoundingClientRect().bottom > y);
     const place = getWordRange(word);
     if (!place)
         return;
     goToVerseInLine(place);
-    if (external.AddBookmark(word) >= 0)
+    const verse = isBible() && last >= 0 ? getVerseRange(last) : place;
+    const start = findWord(i => verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
+    if (external.AddBookmark(Math.max(word, start)) >= 0)
         ReloadBookmarks();
 }
 

@@ -74,6 +74,7 @@ private slots:
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
     void bookmarksStandBesideTheirLine();
+    void aVerseWithinALineHasItsOwnBookmark();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
@@ -300,6 +301,14 @@ void PageScriptTest::bookmarksStandBesideTheirLine()
     QCOMPARE(m_view->marks[0].position, 17);
     QCOMPARE(m_view->told, QStringList("T:5")); // the verse that it is called after
     QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
+}
+
+void PageScriptTest::aVerseWithinALineHasItsOwnBookmark()
+{
+    QVERIFY(showPage(*m_view, page(3).replace("</p><p>", " ")));
+    evaluate(*m_view, "GoToAnchor('T:4'); sidebarclicked()");
+    QTRY_COMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].position, 9);
 }
 
 void PageScriptTest::deletingABookmarkLeavesTheOthers()
