@@ -801,28 +801,6 @@ function handOver(event) {
         event.preventDefault(); // else it takes its own
 }
 
-/** Where a word ends and a link begins, the engine expects that something is dragged, and selects nothing. */
-function selectFromLink(press) {
-    const link = press.target.closest?.("a[href]");
-    if (!link || press.button !== 0)
-        return;
-    const end = new AbortController();
-    let isBetween;
-    const select = event => {
-        const selection = document.getSelection();
-        isBetween ??= selection.anchorNode && selection.isCollapsed && !link.contains(selection.anchorNode);
-        const place = document.caretRangeFromPoint(event.clientX, event.clientY);
-        if (!isBetween || !event.buttons || !place)
-            return;
-        event.preventDefault();
-        selection.extend(place.startContainer, place.startOffset);
-    };
-    for (const name of ["mousemove", "dragstart"])
-        document.addEventListener(name, select, { capture: true, signal: end.signal });
-    document.addEventListener("mouseup", () => end.abort(), { once: true });
-}
-
-document.addEventListener("mousedown", selectFromLink);
 // ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends.
 
 let linkStart = null; // where the mouse is being drawn from
@@ -831,21 +809,24 @@ function pressLinkStart(event) {
     const link = event.target.closest?.("a[href]");
     const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
     const place = link && isAlone && !link.isContentEditable && document.caretRangeFromPoint(event.clientX, event.clientY);
-    linkStart = place?.startContainer.nodeType === Node.TEXT_NODE && place.startOffset === 0 ? place : null;
+    const isAtStart = place && (place.startOffset === 0 || !link.contains(place.startContainer));
+    linkStart = isAtStart && place.startContainer.nodeType === Node.TEXT_NODE ? place : null;
     if (!linkStart)
         return;
     event.preventDefault();
-    document.getSelection().collapse(linkStart.startContainer, 0);
+    document.getSelection().collapse(linkStart.startContainer, linkStart.startOffset);
 }
 
 function selectFromLinkStart(event) {
     const end = linkStart && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
     if (end)
-        document.getSelection().setBaseAndExtent(linkStart.startContainer, 0, end.startContainer, end.startOffset);
+        document.getSelection().setBaseAndExtent(linkStart.startContainer, linkStart.startOffset,
+            end.startContainer, end.startOffset);
 }
 
 document.addEventListener("mousedown", pressLinkStart);
 document.addEventListener("mousemove", selectFromLinkStart);
+
 document.addEventListener("copy", handOver);
 document.addEventListener("dragstart", handOver);
 document.addEventListener("click", followLink, true);
