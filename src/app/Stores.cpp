@@ -3,6 +3,7 @@
 #include "app/Notices.h"
 #include "base/DatabasePlace.h"
 #include "books/BookCache.h"
+#include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBook.h"
@@ -50,12 +51,24 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
     return factory;
 }
 
-/// Notes, bookmarks and highlights stay with what they are about when a book is printed anew.
-void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
+/// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
+/// library doesn't have, or has no longer, leaves its marks to the one that it has.
+void followPrintings(const LM::CLMGlobalObjects& objects)
 {
-    const auto follow = [&](BookId id) {
-        if (const CLMBookPtr book = books.GetBook(id))
-            followNewPrinting(marks, *book, books.GetPrinting(id));
+    CLMAnnotationStore& marks = *objects.m_annotations;
+    CLMBookCache& books = *objects.m_bookCache;
+    LMLibrary::CLibrary& library = *objects.m_library;
+    const auto follow = [&marks, &books, &library](BookId id) {
+        const CLMBookPtr book = books.GetBook(id);
+        if (!book)
+            return;
+        const BookId present = book->GetInformation()->GetBookId();
+        for (const BookId marked : marks.GetMarkedBooks()) {
+            const LMLibrary::BookPtr record = marked == present ? nullptr : library.FindBook(marked);
+            if (record && record->BOOKID == present)
+                marks.MoveMarks(marked, present);
+        }
+        followNewPrinting(marks, *book, books.GetPrinting(present));
     };
     // There may be many marks that an older program has made, and the reader is already at work.
     const auto followAll = [=, &marks, &books] {
@@ -64,7 +77,15 @@ void followPrintings(CLMAnnotationStore& marks, CLMBookCache& books)
                 QMetaObject::invokeMethod(
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
     };
-    books.SetOpened([=, &marks](BookId id) { QMetaObject::invokeMethod(&marks, [=] { follow(id); }); });
+    books.SetOpened([=, &marks, &library, &objects](BookId id, const std::string& path) {
+        QMetaObject::invokeMethod(&marks, [=, &library, &objects] {
+            const LMLibrary::BookPtr record = library.FindBookByLocation(QString::fromStdString(path));
+            if (record && record->BOOKID != id) // the file was replaced
+                LMVolinstall::CLMVolinstall(library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
+                    .InstallBook(record->LOCATION);
+            follow(id);
+        });
+    });
     // Thousands of marks may change at once, and each section tells it.
     const auto waiting = std::make_shared<std::set<BookId>>();
     const auto followOnce = [=, &marks](BookId id) {
@@ -170,7 +191,13 @@ QStringList openUserData(Notices& notices)
             !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
-    followPrintings(*objects.m_annotations, *objects.m_bookCache);
+    followPrintings(objects);
+    const auto followEditions = [&objects] {
+        LMBookSelect::FollowEditions(*CLMSettings::Instance(), *objects.m_library);
+    };
+    followEditions();
+    QObject::connect(objects.m_events.get(), &LMUI::CEventsManager::libraryChanged, objects.m_events.get(),
+                     followEditions);
     problems.removeAll(QString());
     return problems;
 }

@@ -7,7 +7,10 @@
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
+#include "library/Library.h"
 #include "userdata/AnnotationStore.h"
+#include "volinstall/Volinstall.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QtTest>
@@ -23,12 +26,16 @@ private slots:
     void cleanup();
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void booksAreReadSideBySide();
+    void anotherEditionInTheSameFileTakesOver_data();
+    void anotherEditionInTheSameFileTakesOver();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
     void booksCanBeReadWithoutTheCatalogue();
 
 private:
+    static void writeBook(lm::BookId number, const QString& name);
+
     static constexpr lm::BookId book{4711};
     static bool canRead() { return LM::services().m_bookCache->GetBook(book) != nullptr; }
 
@@ -45,11 +52,16 @@ void StoresTest::init()
     const CLMAppPaths paths;
     m_catalogue = paths.GetLibraryFile();
 
+    writeBook(book, "small.zid");
+}
+
+void StoresTest::writeBook(lm::BookId number, const QString& name)
+{
     lm::ZidWriter writer(
-        {.id = book, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
+        {.id = number, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
     writer.beginNode({});
     writer.text("In the beginning");
-    writer.write(paths.GetBooksFolder() + "/small.zid");
+    writer.write(CLMAppPaths().GetBooksFolder() + u'/' + name);
 }
 
 void StoresTest::cleanup()
@@ -73,6 +85,44 @@ void StoresTest::booksAreReadSideBySide()
     QVERIFY(parallel);
     QCOMPARE(parallel->GetInformation()->GetTitle(), "Default");
     QVERIFY(LM::services().m_gospels->GetSectionCount() > 0);
+}
+
+void StoresTest::anotherEditionInTheSameFileTakesOver_data()
+{
+    QTest::addColumn<bool>("isReadAgain");
+    QTest::newRow("the reader has his books read again") << true;
+    QTest::newRow("he opens it") << false;
+}
+
+void StoresTest::anotherEditionInTheSameFileTakesOver()
+{
+    QFETCH(bool, isReadAgain);
+    constexpr lm::BookId third(0x03190114);
+    constexpr lm::BookId fourth(0x04190114);
+    writeBook(third, "king.zid");
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const qsizetype books = LM::services().m_library->GetBooks().size();
+    CLMNote note({third, 0}, "mine");
+    QVERIFY(LM::services().m_annotations->UpdateNote(note));
+    CLMSettings::Instance()->m_masterBible = std::int32_t(third);
+    QCoreApplication::processEvents();
+    CLMGlobalObjects::Release();
+
+    writeBook(fourth, "king.zid");
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    if (isReadAgain)
+        LMVolinstall::CLMVolinstall(*objects.m_library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
+            .InstallBook(objects.m_paths.GetBooksFolder() + "/king.zid");
+    QCOMPARE(objects.m_bookCache->GetBook(third)->GetInformation()->GetBookId(), fourth); // old links lead there
+    QCOMPARE(objects.m_library->FindBook(third)->BOOKID, fourth);
+    QCOMPARE(objects.m_library->GetBooks().size(), books);
+    QTRY_COMPARE(CLMSettings::Instance()->m_masterBible, std::int32_t(fourth));
+    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});
+    QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).size(), 1u);
+    QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).front().section, 0);
 }
 
 void StoresTest::damagedFilesAreSetAside()

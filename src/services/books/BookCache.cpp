@@ -99,7 +99,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
             std::erase_if(m_books, [&](const Entry& entry) { return entry.id == information->GetBookId(); });
         m_books.push_back({information->GetBookId(), path, printing, information->GetAbbreviation(), book});
     }
-    m_opened(information->GetBookId());
+    m_opened(information->GetBookId(), path);
     return book;
 }
 
@@ -154,8 +154,11 @@ std::string CLMBookCache::GetPrinting(lm::BookId id) const
 
 void CLMBookCache::Forget(lm::BookId id)
 {
+    const std::string path = FindFile(m_findPath(id));
     const std::lock_guard lock(m_mutex);
-    std::erase_if(m_books, [id](const Entry& entry) { return entry.id == id && !isWrittenByUser(*entry.book); });
+    std::erase_if(m_books, [&](const Entry& entry) {
+        return (entry.id == id || entry.path == path) && !isWrittenByUser(*entry.book);
+    });
 }
 
 CLMBookPtr CLMBookCache::OpenDefault(LMLibrary::BookPtr (*find)(LMLibrary::CLibrary&))

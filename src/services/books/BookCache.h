@@ -28,7 +28,8 @@ public:
     CLMBookPtr OpenBook(const CLMLibraryLocation& location, std::string* reason = nullptr);
 
     /// Who is told of every book that has just been opened, in the thread that did it. Set before other threads ask.
-    void SetOpened(std::function<void(lm::BookId)> opened) { m_opened = std::move(opened); }
+    using Opened = std::function<void(lm::BookId, const std::string& path)>;
+    void SetOpened(Opened opened) { m_opened = std::move(opened); }
     std::vector<lm::BookId> GetOpenBooks() const;
     /// The size of the file that the book comes from, and its time. Books that the user writes have none once they are
     /// open: they change, and stay the same.
@@ -63,7 +64,7 @@ private:
 
     const CLMBookFactory& m_factory;
     FindPath m_findPath;
-    std::function<void(lm::BookId)> m_opened = [](lm::BookId) {};
+    Opened m_opened = [](lm::BookId, const std::string&) {};
     LMLibrary::CLibrary* m_library = nullptr;
     mutable std::mutex m_mutex;
     std::vector<Entry> m_books;

@@ -49,7 +49,7 @@ void InitCommentarySelection(CLMBookSettings& settings, CLibrary& library)
     AppendCategoryToSelection(selection, library, ebcCommentaries);
     bool isAnyThere = false;
     for (const std::int32_t id : firstCommentaries) {
-        const BookPtr book = library.FindBook(id);
+        const BookPtr book = library.FindEdition(id);
         select(selection, book);
         isAnyThere |= book != nullptr;
     }
@@ -63,6 +63,16 @@ void InitCompareSelection(CLMBookSettings& settings, CLibrary& library)
     select(settings.m_parallelbibles, FindDefaultBible(library));
     for (const char* translation : {"KJV", "NKJV", "ASV"})
         select(settings.m_parallelbibles, library.FindBookByTrans(translation));
+}
+
+void FollowEditions(CLMSettings& settings, CLibrary& library)
+{
+    constexpr std::int32_t newestEdition = 0x7F000000; // whichever it is
+    settings.ForEachBook([&library](std::int32_t& id) {
+        const BookPtr book = id < newestEdition ? library.FindBook(id) : nullptr;
+        if (book)
+            id = book->BOOKID;
+    });
 }
 
 void MergeCatalogue(CLMBookSettings& settings, CLibrary& library, _EBookCategory category)

@@ -15,6 +15,9 @@ void InitDictionarySelection(CLMBookSettings& settings, LMLibrary::CLibrary& lib
 void InitCommentarySelection(CLMBookSettings& settings, LMLibrary::CLibrary& library);
 void InitCompareSelection(CLMBookSettings& settings, LMLibrary::CLibrary& library);
 
+/// Preferences go on with the edition of a book that the library has now.
+void FollowEditions(CLMSettings& settings, LMLibrary::CLibrary& library);
+
 /// Adds the Bibles, commentaries or dictionaries that the list lacks, not ticked. Entries of books that are gone stay.
 void MergeCatalogue(CLMBookSettings& settings, LMLibrary::CLibrary& library, _EBookCategory category);
 

@@ -12,9 +12,6 @@ using LMLibrary::CLibrary;
 namespace
 {
 
-constexpr std::int32_t newestEdition = 0x7F;
-constexpr int editionBits = 24;
-
 constexpr std::int32_t illustrationBook = 0x7F28018B;
 constexpr std::int32_t mapBook = 0x7F280188;
 constexpr std::int32_t taggedGreekNewTestament = 0x7F3F01F0;
@@ -34,21 +31,9 @@ std::vector<std::int32_t> findDictionaries(CLibrary& library, std::initializer_l
 
 } // namespace
 
-BookPtr FindLibraryBook(CLibrary& library, std::int32_t id)
-{
-    if (id >> editionBits != newestEdition)
-        return library.FindBook(id);
-    const std::int32_t book = id & ((1 << editionBits) - 1);
-    for (std::int32_t edition = newestEdition - 1; edition >= 0; --edition) {
-        if (const BookPtr found = library.FindBook(edition << editionBits | book))
-            return found;
-    }
-    return nullptr;
-}
-
 BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategory category)
 {
-    if (const BookPtr found = FindLibraryBook(library, id))
+    if (const BookPtr found = library.FindBook(id))
         return found;
     const std::vector<BookPtr> books = library.FindBooksByCategory(category);
     return books.empty() ? nullptr : books.front();
@@ -96,27 +81,27 @@ BookPtr FindDefaultTopicalBook(CLibrary& library)
 
 BookPtr FindIllustrationBook(CLibrary& library)
 {
-    return FindLibraryBook(library, illustrationBook);
+    return library.FindBook(illustrationBook);
 }
 
 BookPtr FindMapBook(CLibrary& library)
 {
-    return FindLibraryBook(library, mapBook);
+    return library.FindBook(mapBook);
 }
 
 BookPtr FindTaggedGreekNewTestament(CLibrary& library)
 {
-    return FindLibraryBook(library, taggedGreekNewTestament);
+    return library.FindBook(taggedGreekNewTestament);
 }
 
 BookPtr FindGreekMorphologyText(CLibrary& library)
 {
-    return FindLibraryBook(library, greekMorphologyText);
+    return library.FindBook(greekMorphologyText);
 }
 
 BookPtr FindLemmaDictionary(CLibrary& library)
 {
-    return FindLibraryBook(library, lemmaDictionary);
+    return library.FindBook(lemmaDictionary);
 }
 
 std::vector<std::int32_t> GetHebrewStrongDictionaryIds(CLibrary& library)

@@ -8,10 +8,7 @@ class CLMBookCache;
 
 /// The books that fill a role in the program: what the user chose, else the library's first of that kind. Null when the
 /// library has none. Window thread only, where the settings live.
-///
-/// The highest byte of a book's id is its edition; 0x7F there means the newest one that the library has.
 
-LMLibrary::BookPtr FindLibraryBook(LMLibrary::CLibrary& library, std::int32_t id);
 LMLibrary::BookPtr FindLibraryBookOrFirst(LMLibrary::CLibrary& library, std::int32_t id, _EBookCategory category);
 
 /// While its file is missing, as on a disk that isn't there today, the first one that the reader

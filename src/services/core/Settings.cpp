@@ -44,3 +44,16 @@ void CLMSettings::Reset(std::unique_ptr<CLMSettings> settings)
 {
     theSettings = std::move(settings);
 }
+
+void CLMSettings::ForEachBook(const std::function<void(std::int32_t&)>& visit)
+{
+    for (CLMSetting<std::int32_t>* const book :
+         {&m_masterBible, &m_masterDictionary, &m_masterTopical, &m_masterGreekStrong, &m_masterHebrewStrong})
+        visit(book->m_value);
+    std::ranges::for_each(m_parallel.m_TranslationList, visit);
+    std::ranges::for_each(m_drpsettings.m_alternateTranslations, visit);
+    for (LMBookSelect::BookList* const books :
+         {&m_booksettings.m_commentaries, &m_booksettings.m_dictionaries, &m_booksettings.m_topicals,
+          &m_booksettings.m_refbibles, &m_booksettings.m_passagebibles, &m_booksettings.m_parallelbibles})
+        std::ranges::for_each(*books, visit, &std::pair<std::int32_t, bool>::first);
+}

@@ -9,6 +9,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -86,6 +87,9 @@ struct CLMSettings {
     /// The one object; made with all defaults on the first call.
     static std::shared_ptr<CLMSettings> Instance();
     static void Reset(std::unique_ptr<CLMSettings> settings);
+
+    /// Every book that a preference names.
+    void ForEachBook(const std::function<void(std::int32_t&)>& visit);
 
     CLMSetting<std::int32_t> m_masterBible = 0x03190114;
     CLMSetting<std::int32_t> m_masterDictionary = 0x7F2800DE;

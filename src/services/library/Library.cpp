@@ -449,6 +449,17 @@ BookPtr CLibrary::GetBookInfo(std::uint32_t book)
 
 BookPtr CLibrary::FindBook(std::int32_t bookId)
 {
+    constexpr std::int32_t withoutEdition = 0xFFFFFF;
+    return read([&] {
+        const BookPtr found = book("WHERE BOOKID = ?", bookId);
+        return found || bookId < 0 ? found
+                                   : book("WHERE BOOKID >= 0 AND BOOKID & ? = ? ORDER BY BOOKID DESC", withoutEdition,
+                                          bookId & withoutEdition);
+    });
+}
+
+BookPtr CLibrary::FindEdition(std::int32_t bookId)
+{
     return read([&] { return book("WHERE BOOKID = ?", bookId); });
 }
 

@@ -105,7 +105,11 @@ public:
     bool MoveBook(std::uint32_t book, std::uint32_t folder);
     /// Never null; a record with PKID 0 when there is no such book.
     BookPtr GetBookInfo(std::uint32_t book);
+    /// The book of that number, else the newest edition of it that the library has: the highest byte of a printed
+    /// book's number tells the edition. Links, notes and preferences outlive editions.
     BookPtr FindBook(std::int32_t bookId);
+    /// Only the book of that very number.
+    BookPtr FindEdition(std::int32_t bookId);
     BookPtr FindBook(const QString& title, const FolderPtr& folder = nullptr);
     /// The title, with a number behind it when a book has it already.
     QString FreeTitle(const QString& title);

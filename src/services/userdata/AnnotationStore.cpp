@@ -434,6 +434,25 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
     return isDone;
 }
 
+std::vector<lm::BookId> CLMAnnotationStore::GetMarkedBooks() const
+{
+    return read([](Connection& database) {
+        return readColumn<lm::BookId>(database, "select BOOKID from NOTES union select BOOKID from BOOKMARKS");
+    });
+}
+
+bool CLMAnnotationStore::MoveMarks(lm::BookId from, lm::BookId to)
+{
+    const bool isDone = change([&](Connection& database) {
+        for (const std::string table : {"NOTES", "BOOKMARKS"})
+            changeRows(database, "update " + table + " set BOOKID = ? where BOOKID = ?", to, from);
+        return true;
+    });
+    if (isDone)
+        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
+    return isDone;
+}
+
 std::vector<lm::BookId> CLMAnnotationStore::GetBooksToFollow() const
 {
     return read([](Connection& database) {

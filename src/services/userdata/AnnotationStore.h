@@ -88,6 +88,10 @@ public:
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
     /// All at once.
     bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);
+    /// The books that have any of them.
+    std::vector<lm::BookId> GetMarkedBooks() const;
+    /// The marks of a book are those of another one from now on.
+    bool MoveMarks(lm::BookId from, lm::BookId to);
     /// The books of marks that nobody has looked for yet, such as those that an older program has made.
     std::vector<lm::BookId> GetBooksToFollow() const;
 

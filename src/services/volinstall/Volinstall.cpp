@@ -162,7 +162,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     }
     const QString folder = ChooseFolder(book, QFileInfo(package).completeBaseName());
     if (folder.isEmpty())
-        return *m_library.FindBook(book.BOOKID);
+        return *m_library.FindEdition(book.BOOKID);
 
     book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName());
     workshop.swap(folder);
@@ -184,7 +184,7 @@ bool CLMVolinstall::Keeps(const _sBook& present, const _sBook& book)
 /// keeps the book that it has in another form or place.
 QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) const
 {
-    const BookPtr present = m_library.FindBook(book.BOOKID);
+    const BookPtr present = m_library.FindEdition(book.BOOKID);
     if (present && isThere(present->LOCATION)) {
         const QFileInfo file(present->LOCATION);
         const bool unpacked = file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 &&
@@ -226,22 +226,35 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     return book;
 }
 
-/// The library knows a book by its number.
+/// The library knows a book by its number, but what lies in a file is one book only, also when it has become another.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
-    const BookPtr present = m_library.FindBook(book.BOOKID);
+    BookPtr present = m_library.FindEdition(book.BOOKID);
+    const BookPtr former = book.LOCATION.isEmpty() ? nullptr : m_library.FindBookByLocation(book.LOCATION);
+    if (former && former->BOOKID != book.BOOKID) {
+        if (present)
+            m_library.DeleteBook(former->PKID);
+        else
+            present = former;
+    }
     const bool isSame = present && present->LOCATION == book.LOCATION;
     const bool isKept =
-        isSame ? present->EDITIONID == book.EDITIONID : present && (Keeps(*present, book) || book.LOCATION.isEmpty());
+        isSame ? present->BOOKID == book.BOOKID && present->EDITIONID == book.EDITIONID
+               : present && (Keeps(*present, book) || book.LOCATION.isEmpty());
     if (isKept)
         return *present;
 
     _sBook entry = present ? *present : book;
     entry.LOCATION = book.LOCATION;
-    if (entry.EDITIONID != book.EDITIONID) {
+    if (entry.BOOKID != book.BOOKID || entry.EDITIONID != book.EDITIONID) {
+        entry.BOOKID = book.BOOKID;
         entry.EDITIONID = book.EDITIONID;
         entry.TITLE = book.TITLE;
         entry.TRANSLATION = book.TRANSLATION;
+    }
+    if (entry.CATEGORY != book.CATEGORY) {
+        entry.CATEGORY = book.CATEGORY;
+        entry.PARENTID = book.PARENTID;
     }
     const bool done = present ? m_library.UpdateBook(entry) : (entry.PKID = m_library.AddBook(entry)) != 0;
     if (!done)
@@ -265,7 +278,7 @@ Installed CLMVolinstall::InstallVolumeIni(const QString& path)
             all.problems += QStringLiteral("%1: the book has no number").arg(book->TITLE);
             continue;
         }
-        const BookPtr present = m_library.FindBook(book->BOOKID);
+        const BookPtr present = m_library.FindEdition(book->BOOKID);
         if (present && isThere(present->LOCATION)) {
             all.books.push_back(*present);
             continue;

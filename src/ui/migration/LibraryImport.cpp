@@ -120,7 +120,7 @@ public:
     /// An own book that the reader has removed lies there still, and has the number by which his notes know it.
     bool bringBack(const _sBook& book) const
     {
-        if (book.CATEGORY != ebcUserBooks || m_library.FindBook(book.BOOKID))
+        if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID))
             return false;
         for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder())) {
             const LMUserBook::CSummaryInfo header(folder);
@@ -134,7 +134,7 @@ public:
     /// The same book in the library; null for one that has to come.
     BookPtr findSame(const _sBook& book) const
     {
-        const BookPtr present = m_library.FindBook(book.BOOKID);
+        const BookPtr present = m_library.FindEdition(book.BOOKID);
         // The reader may have changed since then what a page, a feed or a parallel book leads to. Of what he wrote
         // himself, both texts are his.
         const bool isKnown =
@@ -156,7 +156,7 @@ public:
     /// Another book has its number here.
     bool isTaken(const _sBook& book) const
     {
-        const BookPtr present = m_library.FindBook(book.BOOKID);
+        const BookPtr present = m_library.FindEdition(book.BOOKID);
         return present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
     }
 
@@ -164,7 +164,7 @@ public:
     _sBook add(_sBook book, const GoesOn& goesOn)
     {
         const bool isAnother = isTaken(book);
-        const BookPtr present = isAnother ? nullptr : m_library.FindBook(book.BOOKID);
+        const BookPtr present = isAnother ? nullptr : m_library.FindEdition(book.BOOKID);
         if (isAnother) {
             book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
             book.TITLE = m_library.FreeTitle(book.TITLE);

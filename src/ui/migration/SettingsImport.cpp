@@ -40,25 +40,6 @@ QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::in
     return isChanged ? writeRecord("StudyView", view) : text;
 }
 
-/// Preferences whose books have other numbers here.
-void renumber(CLMSettings& settings, const std::map<std::int32_t, std::int32_t>& numbers)
-{
-    const auto follow = [&numbers](std::int32_t& id) {
-        if (const auto book = numbers.find(id); book != numbers.end())
-            id = book->second;
-    };
-    for (CLMSetting<std::int32_t>* const book :
-         {&settings.m_masterBible, &settings.m_masterDictionary, &settings.m_masterTopical,
-          &settings.m_masterGreekStrong, &settings.m_masterHebrewStrong})
-        follow(book->m_value);
-    std::ranges::for_each(settings.m_parallel.m_TranslationList, follow);
-    std::ranges::for_each(settings.m_drpsettings.m_alternateTranslations, follow);
-    LMBookSelect::CLMBookSettings& chosen = settings.m_booksettings;
-    for (LMBookSelect::BookList* const books : {&chosen.m_commentaries, &chosen.m_dictionaries, &chosen.m_topicals,
-                                                &chosen.m_refbibles, &chosen.m_passagebibles, &chosen.m_parallelbibles})
-        std::ranges::for_each(*books, follow, &std::pair<std::int32_t, bool>::first);
-}
-
 /// Study views and answers are known by their names.
 void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
@@ -99,7 +80,10 @@ void importPreferences(const UserArchive& old, const std::map<std::int32_t, std:
         return;
     const CLMSettings before = *CLMSettings::Instance();
     if (entry->isWhole && ReadSettings(entry->bytes)) {
-        renumber(*CLMSettings::Instance(), numbers);
+        CLMSettings::Instance()->ForEachBook([&numbers](std::int32_t& id) {
+            if (const auto book = numbers.find(id); book != numbers.end())
+                id = book->second;
+        });
         part.came.push_back(tr("Preferences"));
     } else {
         *CLMSettings::Instance() = before;

@@ -113,7 +113,7 @@ QString readOutBook(const CLMSearchParams& request, LMLibrary::CLibrary& library
     const LMLibrary::BookPtr usual = FindDefaultBible(library);
     if (request.books.size() != 1 || (usual && usual->BOOKID == request.books.front()))
         return {};
-    const LMLibrary::BookPtr book = FindLibraryBook(library, std::int32_t(request.books.front()));
+    const LMLibrary::BookPtr book = library.FindBook(std::int32_t(request.books.front()));
     return book ? tr("in %1").arg(book->TRANSLATION.isEmpty() ? book->TITLE : book->TRANSLATION) : QString();
 }
 
@@ -163,7 +163,7 @@ QString readOut(const CLMSearchParams& request)
 CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library)
 {
     const auto hasPassages = [&library](BookId id) {
-        const LMLibrary::BookPtr book = FindLibraryBook(library, std::int32_t(id));
+        const LMLibrary::BookPtr book = library.FindBook(std::int32_t(id));
         return !book || book->CATEGORY == ebcBibles;
     };
     if (!request.books.empty() && std::ranges::none_of(request.books, hasPassages))

@@ -23,7 +23,7 @@ void CLMDocBase::SetTitle(const QString& title)
 
 void CLMDocBase::SetBookRecord(const LMLibrary::BookPtr& record)
 {
-    if (record)
+    if (record && !GetBookId()) // books know it themselves, also those that have become another edition
         SetBookId(record->BOOKID);
 }
 

@@ -398,7 +398,10 @@ void ShowNewPrinting(lm::BookId book)
 {
     MainWindow* const window = MainWindow::get();
     std::vector<CLMDocBase*> windows = window ? window->documents().all() : std::vector<CLMDocBase*>();
-    std::erase_if(windows, [book](const CLMDocBase* document) { return document->GetBookId() != book; });
+    std::erase_if(windows, [book](const CLMDocBase* document) {
+        const LMLibrary::BookPtr shown = findShown(document);
+        return !shown || shown->BOOKID != book;
+    });
     for (CLMDocBase* const document : windows)
         document->CanClose(); // what was written belongs to the sections that it has now
     LM::services().m_bookCache->Forget(book);

@@ -55,7 +55,7 @@ void CLMSettingsDialogDefaultBooks::addBook(const QString& label, const std::vec
 {
     std::vector<LMLibrary::BookPtr> present;
     for (const std::int32_t id : books)
-        if (const LMLibrary::BookPtr book = FindLibraryBook(library(), id))
+        if (const LMLibrary::BookPtr book = library().FindBook(id))
             present.push_back(book);
     std::vector<Choice> choices;
     for (const NamedBook& book : listByName(present))

@@ -84,6 +84,7 @@ void CLMBookDoc::Refresh()
     if (book && book != GetBook()) { // a new printing, in which the section may have another key
         const std::int32_t section = m_view->GetSection();
         const std::string subject = subjectOf(*GetBook()->GetStructure(), section);
+        SetBookId(book->GetInformation()->GetBookId()); // another edition has another one
         m_view->SetBook(book);
         m_view->GoToSection(findSubject(*book->GetStructure(), subject, section).value_or(0));
     } else {

@@ -31,7 +31,7 @@ private slots:
         QTest::newRow("chosen") << QList<int>{5, 6} << 6 << 6;
         QTest::newRow("gone") << QList<int>{5, 6} << 7 << 5;
         QTest::newRow("newest edition") << QList<int>{5, 0x011900FB, 0x031900FB} << 0x7F1900FB << 0x031900FB;
-        QTest::newRow("no edition, no book") << QList<int>{5, 0x7F1900FB} << 0x7F1900FB << 5;
+        QTest::newRow("another edition") << QList<int>{5, 0x031900FB, 0x041900FB} << 0x021900FB << 0x041900FB;
         QTest::newRow("own id with the highest bit set") << QList<int>{5, -16711933} << -16711933 << -16711933;
         QTest::newRow("empty library") << QList<int>() << 7 << 0;
     }
