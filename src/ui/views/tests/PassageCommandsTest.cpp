@@ -54,6 +54,16 @@ private slots:
                 QCOMPARE(copied.contains(QString(text).arg(name)), bibles.contains(name));
     }
 
+    void fromTheCoverTheFirstVersesAreCopied()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 1:1");
+            dialog.reject();
+        });
+        m_program->commands().run(lm::copyPassageCommand);
+    }
+
     void selectedVersesAreCopiedWhole()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
