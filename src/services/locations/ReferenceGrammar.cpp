@@ -356,7 +356,7 @@ void completeNames(QString& text, const CLMBookMap& map, const std::string& tran
 /// last verse has yet to be found.
 bool readFollowing(QString& text)
 {
-    static const QRegularExpression written("(-?)(\\d+)(ff?)(?![A-Za-z])");
+    static const QRegularExpression written("(-?)(\\d+)(ff?)(?![A-Z])", anyCase);
     constexpr int beyondAllVerses = 199;
     bool isOpen = false;
     for (QRegularExpressionMatch match; (match = written.match(text)).hasMatch();) {
@@ -410,16 +410,19 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         const char* meant;
     };
     static const Habit habits[] = {
+        {QRegularExpression("\\bEsther \\(Greek[^)]*\\)", anyCase), "Greek Esther"}, // as contents call it
         {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
-        {QRegularExpression("(?<=\\d)[a-c](?![A-Za-z])"), ""}, // 3:16b
+        {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b
         {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},          // 3.16
         {QRegularExpression("(?<=\\pL)\\.?\\s*(?=\\d)"), " "},                  // John3
         {QRegularExpression("(?<=\\pL )(\\d+) (?=\\d+ ?(?:[-,;]|$))"), "\\1:"}, // John 3 16
+        {QRegularExpression("\\bPsalm 151 (?=\\d+:)", anyCase), "Additional Psalm "},
+        {QRegularExpression("\\bJud (?=(?:[2-9]|\\d\\d+):)", anyCase), "Judg "}, // Jude has one chapter
     };
     const bool isOpen = readFollowing(text);
     for (const Habit& habit : habits)

@@ -12,8 +12,8 @@ namespace lm
 namespace
 {
 
-/// "1 Thessalonians 5:16-18" and "Song of Solomon 2:1" are the longest kinds.
-constexpr int longestReference = 5;
+/// "Song of Solomon 2:1 - Song of Solomon 3:2" is the longest kind.
+constexpr int longestReference = 8;
 
 /// The reference that the whole text is; empty when it is none.
 BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& translation)

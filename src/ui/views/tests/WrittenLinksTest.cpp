@@ -33,6 +33,7 @@ private slots:
         row("Jonathan 3:16 ", "");
         row("John 3:99 ", "");
         row("as 3 John 1:15 ", "3 John 1:15"); // which only the Greek text counts
+        row("of 1 John 4:8 - 2 John 1:2,", "1 John 4:8 - 2 John 1:2");
         row("of Sirach 24:1,", "Sirach 24:1");
         row("and Psalm 151:2 ", "Psalm 151:2");
     }
