@@ -6,6 +6,19 @@
 
 #include <tuple>
 
+namespace
+{
+
+/// From the first verse to the last is all that a Bible has, with the books that others lack.
+bool isWholeBible(const BCVRange& range)
+{
+    const auto& [start, end] = range;
+    const bool toTheEnd = end.c == 0 || (end.c == 22 && (end.v == 0 || end.v >= 21));
+    return start.b == 1 && start.c <= 1 && start.v <= 1 && end.b == 66 && toTheEnd;
+}
+
+} // namespace
+
 void CLMSearchParams::AdjustDiacritics(const QString& query)
 {
     m_query = AdjustDiacriticalSymbols(query.simplified()); // pasted words may stand in several lines
@@ -45,7 +58,8 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     if (!scope)
         return SearchError::ReferenceRange;
     note(*scope);
-    m_scope = std::move(*scope);
+    if (std::ranges::none_of(*scope, isWholeBible))
+        m_scope = std::move(*scope);
     return SearchError::None;
 }
 

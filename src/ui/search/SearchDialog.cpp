@@ -189,9 +189,9 @@ void CLMSearchDialog::FillIn(CLMSearchParams& request) const
 void CLMSearchDialog::accept()
 {
     FillIn(m_request);
+    m_request.books = CollectBookIds(); // they decide how passages are counted
     if (RefuseRequest())
         return;
-    m_request.books = CollectBookIds();
     if (m_request.books.empty()) {
         ShowAppTaskDialog(this, QStringLiteral("SearchRequiresBook"));
         return;

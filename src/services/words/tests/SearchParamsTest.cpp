@@ -28,7 +28,8 @@ private slots:
         using enum SearchKind;
         using enum SearchError;
         row("words", Text, "love OR peace", "", None, 3, 0, 0);
-        row("whole Bible", Text, "love", "Genesis 1:1-Revelation 22:21", None, 1, 0, 1);
+        row("whole Bible", Text, "love", "Genesis 1:1-Revelation 22:21", None, 1, 0, 0);
+        row("a testament", Text, "love", "Matthew 1:1-Revelation 22:21", None, 1, 0, 1);
         row("references", References, "John 3:16; Rom 8", "Matthew; John", None, 0, 2, 2);
         row("book phrase with an operator", BookPhrase, "love AND peace", "", None, 3, 0, 0);
         row("phrase with an operator", Phrase, "love AND peace", "", InvalidWord, 0, 0, 0);

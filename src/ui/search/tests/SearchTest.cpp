@@ -307,6 +307,40 @@ private slots:
                  "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\"");
     }
 
+    void passagesAreCountedAsInTheBooksThatAreSearched()
+    {
+        const auto countAs = [](const QString& translation) {
+            LMLibrary::_sBook record = *services().m_library->FindBook(webster);
+            record.TRANSLATION = translation;
+            QVERIFY(services().m_library->UpdateBook(record));
+        };
+        const auto search = [this](int command, const QString& range) {
+            answerDialog([range](QDialog& dialog) {
+                QTest::keyClicks(dialog.focusWidget(), "grace");
+                dialog.findChild<CLMLibrarySelectCtrl*>()->SetCheckedBooks({webster});
+                for (auto* const box : dialog.findChildren<QComboBox*>()) {
+                    if (box->itemText(0) == "Active Book")
+                        box->setCurrentIndex(3);
+                    else if (box->itemText(0) == "All Books" && !range.isEmpty())
+                        box->setEditText(range);
+                }
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            });
+            m_program->commands().run(command);
+            QTest::qWaitFor([] { return canRun(searchWithinCommand); });
+            const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
+            return services().m_searches->request(found->GetRun())->numbering;
+        };
+        m_program->open(kingJames);
+        countAs("RV1909");
+        QCOMPARE(search(searchBooksCommand, "Jonah 2:1-5; John 3"), "RV1909");
+        // What was asked before stays the same passage, until another one is typed.
+        countAs("KJV");
+        QCOMPARE(search(searchWithinCommand, {}), "RV1909");
+        QCOMPARE(search(searchWithinCommand, "Jonah 2:1-6; John 3"), "KJV");
+        countAs({});
+    }
+
     void theFormTakesTheWordsThatNoBookHas()
     {
         m_program->open(kingJames);
