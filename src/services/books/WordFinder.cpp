@@ -98,21 +98,27 @@ WordHits CLMSearchWordFinder::LimitToRange(WordHits hits) const
     return {std::move(kept), std::move(words)};
 }
 
-/// What stands above the first verse of a chapter or book, such as the title of a psalm, belongs to it.
+/// What stands above a verse belongs to it, such as the title of a psalm, and the names of chapter and book above their
+/// first one.
 std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t section) const
 {
-    std::int32_t heading = section;
-    while (verse.v <= 1 && --section > 0) {
+    const auto isAbove = [&](const BCV& start, std::int32_t heading) {
+        if (start.b != verse.b)
+            return false;
+        if (start.v != 0)
+            return start.c == verse.c && start.v == verse.v && m_structure->IsHeading(heading);
+        return verse.v <= 1 && (start.c == verse.c || (start.c == 0 && verse.c == 1));
+    };
+    std::int32_t first = section;
+    while (--section > 0) {
         const auto reference = m_structure->GetReference(section);
-        const BCV& start = reference->GetRange().start;
         if (reference->GetKind() != CLMBookReference::Kind::Verses)
             continue;
-        const bool isHeading = start.v == 0 && (start.c == verse.c || (start.c == 0 && verse.c == 1));
-        if (start.b != verse.b || !isHeading)
+        if (!isAbove(reference->GetRange().start, section))
             break;
-        heading = section;
+        first = section;
     }
-    return heading;
+    return first;
 }
 
 PositionTable CLMSearchWordFinder::GetWordsIn(const SectionList& sections, const PositionTable& words) const

@@ -38,6 +38,10 @@ PlainBook readZidBook(const QString& path)
         if (info.hasChildren)
             section.words.clear(); // not searched
     }
+    for (int node = int(book.sections.size()) - 2; node >= 0; --node) {
+        if (file.node(node).isHeading()) // of the verse below it
+            book.sections[node].place = book.sections[node + 1].place;
+    }
     return book;
 }
 

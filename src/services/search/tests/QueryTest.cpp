@@ -88,6 +88,10 @@ void writeBible(const QString& path, Chance& chance)
         for (std::uint8_t chapter = 1; chapter < 4; ++chapter) {
             book.beginNode({.level = 2, .title = chance.text(1), .sync = {number, chapter, 0}});
             for (std::uint8_t verse = 1; verse < 9; ++verse) {
+                if (chance.oneIn(4)) {
+                    book.beginNode({.level = 4, .sync = {number, chapter, 0}, .hidden = true});
+                    book.text(chance.text(3));
+                }
                 book.beginNode(
                     {.level = 3, .title = chance.oneIn(4) ? chance.text(2) : "", .sync = {number, chapter, verse}});
                 for (int piece = 0; piece < 3; ++piece) {
