@@ -4,6 +4,8 @@
 #include "volcore/PassageQuery.h"
 #include "volcore/TokenStream.h"
 
+#include <charconv>
+
 namespace lm
 {
 
@@ -241,7 +243,7 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
     }
     TokenStream tokens(*m_book, {});
     for (const SearchText::SyncLink& link : text.links()) {
-        if (!isTarget(link.target))
+        if (!isTarget(link))
             continue;
         const std::uint32_t last = link.word - 1; // before the link
         const TokenPosition line = link.word > text.node(link.node).body
@@ -261,6 +263,22 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
     return result;
 }
 
+/// Links have their first verse only, but their text tells the last one, as "5:3-5" does.
+RSync WordSearch::lastVerse(const SearchText::SyncLink& link) const
+{
+    std::string text;
+    TokenStream tokens(*m_book, link.position);
+    for (Token token = tokens.next(); token && token.kind != TokenKind::LinkEnd; token = tokens.next()) {
+        if (token.isText())
+            text += m_book->word(token.word);
+    }
+    RSync last = link.target;
+    const std::size_t dash = text.find_last_of("-\x96");
+    if (last.verse != 0 && dash != std::string::npos)
+        std::from_chars(text.data() + dash + 1, text.data() + text.size(), last.verse);
+    return last;
+}
+
 RFindInfo WordSearch::FindVers(std::string_view query) const
 {
     const std::optional<RSync> wanted = readPassage(query);
@@ -270,7 +288,7 @@ RFindInfo WordSearch::FindVers(std::string_view query) const
         return sync.book == wanted->book && (wanted->chapter == 0 || sync.chapter == wanted->chapter) &&
                (wanted->verse == 0 || sync.verse == wanted->verse);
     };
-    return findPassages(isWanted, [&wanted](const RSync& target) { return target == *wanted; });
+    return findPassages(isWanted, [&wanted](const SearchText::SyncLink& link) { return link.target == *wanted; });
 }
 
 RFindInfo WordSearch::FindPassages(std::span<const RSyncRange> passages, const RSyncRange& targets) const
@@ -278,7 +296,13 @@ RFindInfo WordSearch::FindPassages(std::span<const RSyncRange> passages, const R
     const auto isWanted = [&](const RSync& sync) {
         return std::ranges::any_of(passages, [&](const RSyncRange& passage) { return passage.has(sync); });
     };
-    return findPassages(isWanted, [&](const RSync& sync) { return targets.has(sync); });
+    const auto isTarget = [&](const SearchText::SyncLink& link) {
+        const RSync& start = targets.first;
+        const bool isShortlyBefore =
+            link.target.book == start.book && link.target.chapter == start.chapter && link.target < start;
+        return isShortlyBefore ? start <= lastVerse(link) : targets.has(link.target);
+    };
+    return findPassages(isWanted, isTarget);
 }
 
 } // namespace lm

@@ -41,6 +41,8 @@ private:
     template <class IsWanted, class IsTarget>
     RFindInfo findPassages(IsWanted isWanted, IsTarget isTarget) const;
 
+    RSync lastVerse(const SearchText::SyncLink& link) const;
+
     std::shared_ptr<const BookFile> m_book;
     mutable std::mutex m_unpacking;
 };

@@ -4,6 +4,7 @@
 #include "books/WordFinder.h"
 #include "books/WordList.h"
 #include "locations/Versification.h"
+#include "zidwriter/ZidWriter.h"
 
 #include <QtTest>
 
@@ -17,6 +18,7 @@ private slots:
     void accentsCountWhenTheRequestSaysSo();
     void chaptersAreFoundByTheirPlace();
     void passagesAreFoundWithWhatLinksToThem();
+    void commentsAreFoundByAllTheirVerses();
     void theWordListHasTheWordsInOrder();
 
 private:
@@ -108,6 +110,33 @@ void ZidWordFinderTest::passagesAreFoundWithWhatLinksToThem()
     QCOMPARE(sections({1, 1, 1}, {1, 1, 1}), SectionList({3}));
     QCOMPARE(sections({40, 1, 18}, {40, 1, 18}), SectionList({14}));
     QCOMPARE(sections({66, 1, 1}, {66, 1, 1}), SectionList());
+}
+
+void ZidWordFinderTest::commentsAreFoundByAllTheirVerses()
+{
+    lm::ZidWriter writer({.title = "On Genesis", .category = "Commentaries/Study Bibles", .syncType = "verse"});
+    writer.beginNode({.level = 0, .title = "On Genesis", .startsPage = true});
+    writer.beginNode({.level = 1, .sync = {1}, .startsPage = true});
+    writer.beginNode({.level = 2, .sync = {1, 1}});
+    writer.beginNode({.level = 3, .title = "Genesis 1:1-2", .sync = {1, 1, 1}});
+    writer.text("On both verses; see");
+    writer.beginLink(lm::ZidWriter::Link::Verse, "[1,2,3]");
+    writer.text("2:3-5");
+    writer.endLink();
+    writer.beginNode({.level = 4, .sync = {1, 1, 2}, .hidden = true});
+    const QTemporaryDir folder;
+    writer.write(folder.filePath("comments.zid"));
+    CLMZidBook comments(m_books.run);
+    comments.Open(CLMLibraryLocation(folder.filePath("comments.zid")));
+
+    const auto finder = comments.GetWordFinder();
+    finder->SetSearchRange({});
+    const auto sections = [&](BCV verse) { return finder->FindReferences({{verse, verse}}, m_map, {}).sections; };
+    QCOMPARE(sections({1, 1, 1}), SectionList({3}));
+    QCOMPARE(sections({1, 1, 2}), SectionList({3}));
+    QCOMPARE(sections({1, 2, 2}), SectionList());
+    QCOMPARE(sections({1, 2, 5}), SectionList({3}));
+    QCOMPARE(sections({1, 2, 6}), SectionList());
 }
 
 void ZidWordFinderTest::theWordListHasTheWordsInOrder()

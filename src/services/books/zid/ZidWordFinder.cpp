@@ -55,6 +55,10 @@ WordHits CLMSearchWordFinderZID::FindReferences(const std::vector<BCVRange>& pas
         hits.sections = UniteSorted(hits.sections, found.sections);
         hits.words = UniteSorted(hits.words, found.words);
     }
+    // Where a commentary explains several verses together, that is one hit.
+    for (std::int32_t& section : hits.sections)
+        section = m_structure->ParseAnchor(m_structure->GetAnchor(section), section).value_or(section);
+    hits.sections.erase(std::unique(hits.sections.begin(), hits.sections.end()), hits.sections.end());
     return hits;
 }
 
