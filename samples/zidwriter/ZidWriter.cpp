@@ -86,13 +86,12 @@ bool isApostrophe(QChar c)
 /// so a word cut otherwise would never be found.
 bool staysInWord(QStringView word, QChar mark, QChar next)
 {
-    const bool betweenDigits = isDigit(word.back()) && isDigit(next);
     if (isApostrophe(mark))
         return true;
     if (mark == u'.')
-        return betweenDigits;
+        return isDigit(word.back()) && isDigit(next);
     if (mark == u'-')
-        return betweenDigits || (word.front() >= u'A' && word.front() <= u'Z');
+        return word.front() >= u'A' && word.front() <= u'Z';
     return mark == u':' || mark == u'/';
 }
 

@@ -123,8 +123,8 @@ void ZidWriterTest::cutsWordsAsTheSearchDoes_data()
                                        << "first born";
     QTest::newRow("an apostrophe as it is typed") << "the king’s sons’ wives"
                                                   << "the king's sons wives";
-    QTest::newRow("numbers stay whole") << "3:16-18, 1.5"
-                                        << "3:16-18 1.5";
+    QTest::newRow("numbers go from one to another") << "3:16-18, 1.5"
+                                                    << "3:16 18 1.5";
     QTest::newRow("dashes and quotes part") << "“Ho!”—he…said"
                                             << "Ho he said";
     QTest::newRow("other letters") << "crió Ἀαρών אֱלֹהִים"

@@ -100,10 +100,10 @@ QueryTerms::QueryTerms(const Dictionary& dictionary, const Query& query, WordMat
         };
         for (const QString& text : texts) {
             const auto partsWords = [&](qsizetype i) {
-                // "3:16" and "1,000" are one word.
+                // "3:16" is one word, and so may be "1,000".
                 const bool isInNumber = i > 0 && i + 1 < text.size() && text[i - 1].isDigit() &&
                                         (text[i + 1].isDigit() || QStringView(u"*?").contains(text[i + 1])) &&
-                                        text[i] != u'-' && !text[i].isSpace();
+                                        text[i] != u'-' && text[i] != u',' && !text[i].isSpace();
                 return !isTermLetter(text[i]) && text[i] != u'\'' && text[i] != u'\u2019' && !isInNumber;
             };
             const QStringList parts = lm::cut(text, partsWords);
