@@ -86,7 +86,11 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(m_tabs, &CLMTabClientWnd::closeRequested, this,
             [this](QWidget* page) { m_documents.close(documentOf(page)); });
     connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) { followFocus(focus); });
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) {
+        followFocus(focus);
+        if (!focus) // what had the keys is hidden, as a pane
+            QTimer::singleShot(0, this, &MainWindow::returnKeys);
+    });
     connect(&m_commands, &Commands::added, this, [this](QAction* action) { addAction(action); });
     addCommands();
     addWindowKeys();
@@ -380,6 +384,8 @@ void MainWindow::floatView(CLMDocBase* document)
     if (wasTab)
         dockView(document);
     ViewDock* const dock = m_viewDocks.at(document);
+    if (dock->isFloating()) // where the reader has put it
+        return m_documents.activate(document);
     dock->belongsToTabs = wasTab || dock->belongsToTabs;
     if (CLMSettings::Instance()->m_detachedfloatonly)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
@@ -530,7 +536,8 @@ bool MainWindow::eventFilter(QObject* object, QEvent* event)
 
 void MainWindow::returnKeys()
 {
-    if (hasFocus() && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
+    const bool hasNobody = hasFocus() || (isActiveWindow() && !QApplication::focusWidget());
+    if (hasNobody && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
         readOn();
 }
 

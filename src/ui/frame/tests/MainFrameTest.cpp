@@ -228,6 +228,18 @@ private slots:
                         !m_frame->pane(libraryPane)->visibleRegion().isEmpty());
     }
 
+    void whoArrangesThePanesReadsOn()
+    {
+        for (const int id : {libraryPane, topicsPane}) {
+            m_frame->commands().run(defaultLayoutCommand);
+            m_frame->showPane(id);
+            giveKeys(*m_frame->pane(id)->widget());
+            QTRY_VERIFY(m_frame->pane(id)->isAncestorOf(QApplication::focusWidget()));
+            m_frame->commands().run(commentaryLayoutCommand);
+            QTRY_VERIFY(m_frame->documentOf(QApplication::focusWidget()));
+        }
+    }
+
     void tabsLeadToTheirPanes()
     {
         for (const int command : {commentaryLayoutCommand, bibleLayoutCommand, genericLayoutCommand}) {

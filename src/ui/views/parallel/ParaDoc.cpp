@@ -340,9 +340,9 @@ void CLMParaDoc::Move(Step step)
             return;
         key = next;
         verse = verseOf(*structure->GetReference(key));
-        // A chapter begins with its heading.
-        if (verse.c && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
-            verse.v = 1;
+        // A book and a chapter begin with their headings.
+        if (verse.b && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
+            verse = BCV(verse.b, std::max(verse.c, 1U), 1, verse.translation);
     } while (!verse.v || verse == m_verse);
     ShowVerse(verse);
     services().m_syncObject->SyncLocation(std::make_shared<CLMParallelLocation>(verse), this);
