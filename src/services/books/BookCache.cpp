@@ -1,6 +1,7 @@
 #include "books/BookCache.h"
 
 #include "books/DefaultBooks.h"
+#include "library/Editions.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -62,7 +63,12 @@ CLMBookPtr CLMBookCache::GetBook(lm::BookId id, std::string* reason)
         return nullptr;
     if (auto book = Find([id](const Entry& entry) { return entry.id == id; }))
         return book;
-    return OpenBook(CLMLibraryLocation(id), reason);
+    CLMBookPtr book = OpenBook(CLMLibraryLocation(id), reason);
+    if (!book || lm::isSameBook(book->GetInformation()->GetBookId(), id))
+        return book;
+    if (reason)
+        *reason = "Its file holds another book now: " + book->GetInformation()->GetTitle();
+    return nullptr;
 }
 
 CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::string* reason)

@@ -2,6 +2,7 @@
 
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
+#include "library/Editions.h"
 
 #include <QFileInfo>
 #include <QRandomGenerator>
@@ -307,10 +308,14 @@ void CLibrary::makeRootFolders()
 
 // --- folders
 
+// Another program may be entering the same: who adds something sees to it in one statement that it is new.
+
 std::uint32_t CLibrary::newFolder(const QString& title, std::uint32_t parent)
 {
-    execute("INSERT INTO FOLDER ( TITLE, PARENTID ) VALUES (?,?);", title, parent);
-    return static_cast<std::uint32_t>(m_connection.last_insert_id());
+    execute("INSERT INTO FOLDER ( TITLE, PARENTID ) SELECT ?1, ?2 "
+            "WHERE NOT EXISTS (SELECT 1 FROM FOLDER WHERE TITLE = ?1 AND PARENTID = ?2);",
+            title, parent);
+    return folder("WHERE TITLE = ? AND PARENTID = ?", title, parent)->PKID;
 }
 
 std::uint32_t CLibrary::AddFolder(const QString& title, std::uint32_t parent)
@@ -415,9 +420,9 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
         if (const BookPtr present = this->book("WHERE BOOKID = ?", book.BOOKID))
             return present->PKID;
         execute("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, CATEGORY ) "
-                "VALUES (?,?,?,?,?,?,?);",
+                "SELECT ?1,?2,?3,?4,?5,?6,?7 WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);",
                 book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID, book.CATEGORY);
-        return static_cast<std::uint32_t>(m_connection.last_insert_id());
+        return this->book("WHERE BOOKID = ?", book.BOOKID)->PKID;
     });
 }
 
@@ -449,12 +454,11 @@ BookPtr CLibrary::GetBookInfo(std::uint32_t book)
 
 BookPtr CLibrary::FindBook(std::int32_t bookId)
 {
-    constexpr std::int32_t withoutEdition = 0xFFFFFF;
     return read([&] {
         const BookPtr found = book("WHERE BOOKID = ?", bookId);
         return found || bookId < 0 ? found
-                                   : book("WHERE BOOKID >= 0 AND BOOKID & ? = ? ORDER BY BOOKID DESC", withoutEdition,
-                                          bookId & withoutEdition);
+                                   : book("WHERE BOOKID >= 0 AND BOOKID & ? = ? ORDER BY BOOKID DESC",
+                                          lm::numberWithoutEdition, bookId & lm::numberWithoutEdition);
     });
 }
 

@@ -26,14 +26,17 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
     QFileInfoList books;
+    LMVolinstall::Installed all;
     for (const QString& folder : m_folders) {
-        if (!folder.isEmpty())
-            books += LMVolinstall::FindBooks(folder, m_factory);
+        if (folder.isEmpty())
+            continue;
+        const LMVolinstall::FoundBooks found = LMVolinstall::FindBooks(folder, m_factory);
+        books += found.books;
+        all.problems += found.problems;
     }
     // The program makes them itself. Those that the reader has removed stay away.
     erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
 
-    LMVolinstall::Installed all;
     for (qsizetype i = 0; i < books.size(); ++i) {
         progress.OnProgress(100.0F * static_cast<float>(i) / static_cast<float>(books.size()),
                             QStringLiteral("Reading \"%1\"").arg(books[i].fileName()));
@@ -78,8 +81,9 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
             isKnown ? QString::fromUtf8(lm::readFile(m_cameFile)).split(u'\n', Qt::SkipEmptyParts) : QStringList();
         QStringList came = before;
         for (const QString& folder : m_folders | std::views::drop(1)) {
-            for (const QFileInfo& book :
-                 folder.isEmpty() ? QFileInfoList() : LMVolinstall::FindBooks(folder, m_factory)) {
+            if (folder.isEmpty())
+                continue;
+            for (const QFileInfo& book : LMVolinstall::FindBooks(folder, m_factory).books) {
                 if (came.contains(book.fileName()))
                     continue;
                 came += book.fileName();

@@ -3,9 +3,12 @@
 #include "base/BookPath.h"
 #include "base/SafeFile.h"
 #include "library/BookPackage.h"
+#include "library/Editions.h"
 #include "volinstall/BookWorkshop.h"
 
 #include <QFileInfo>
+
+#include <filesystem>
 
 using namespace LMLibrary;
 
@@ -54,25 +57,54 @@ QString ResolveFullPath(const QString& folder, const QString& path)
     return {};
 }
 
-void findBooks(const QDir& dir, const CLMBookFactory& factory, int depth, QFileInfoList& found)
+QString explainName(const QString& folder, const QString& name)
 {
-    for (const QString& pattern : factory.GetNamePatterns().filter(QStringLiteral("*")))
-        found += dir.entryInfoList({pattern}, QDir::Files);
+    return QStringLiteral(
+               "\"%1\" in %2: an older system wrote this name with letters that can't be read here. Rename it "
+               "in your file manager, and try again.")
+        .arg(name, folder);
+}
+
+/// Qt passes over names that aren't UTF-8, as old discs and archives have them.
+void findUnreadableNames(const QDir& dir, const CLMBookFactory& factory, QStringList& problems)
+{
+    using std::filesystem::directory_iterator;
+    const auto toText = [](const auto& entry) { return QString::fromLatin1(entry.path().filename().string()); };
+    const auto isBook = [&](const auto& entry) { return factory.HasKind(toText(entry)); };
+    try {
+        for (const auto& entry : directory_iterator(QFile::encodeName(dir.path()).toStdString())) {
+            if (QUtf8StringView(entry.path().filename().string()).isValidUtf8())
+                continue;
+            const directory_iterator below = entry.is_directory() ? directory_iterator(entry) : directory_iterator();
+            if (isBook(entry) || std::any_of(begin(below), end(below), isBook))
+                problems += explainName(dir.path(), toText(entry));
+        }
+    } catch (const std::filesystem::filesystem_error&) {
+        // It can't be read; neither can its books.
+    }
+}
+
+void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList& patterns, int depth,
+               FoundBooks& found)
+{
+    findUnreadableNames(dir, factory, found.problems);
+    for (const QString& pattern : patterns)
+        found.books += dir.entryInfoList({pattern}, QDir::Files);
     // Hidden ones aren't listed.
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         if (!factory.FindMainFile(entry.filePath()).isEmpty())
-            found += entry;
+            found.books += entry;
         else if (depth > 0 && !entry.isSymLink())
-            findBooks(entry.filePath(), factory, depth - 1, found);
+            findBooks(entry.filePath(), factory, patterns, depth - 1, found);
     }
 }
 
 } // namespace
 
-QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory)
+FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles)
 {
-    QFileInfoList found;
-    findBooks(folder, factory, deepest, found);
+    FoundBooks found;
+    findBooks(folder, factory, factory.GetNamePatterns().filter(QStringLiteral("*")) + otherFiles, deepest, found);
     return found;
 }
 
@@ -97,7 +129,9 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
     const QString full = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
     try {
         if (!QFile::exists(full))
-            throw lm::FileError(path, QStringLiteral("there is no such file"));
+            throw path.contains(QChar::ReplacementCharacter)
+                ? std::runtime_error(explainName(QFileInfo(full).path(), QFileInfo(full).fileName()).toStdString())
+                : lm::FileError(path, QStringLiteral("there is no such file"));
         if (endsWith(full, ".ini"))
             return InstallVolumeIni(full);
         const QString file = QFileInfo(full).isDir() ? m_factory.FindMainFile(full) : full;
@@ -115,8 +149,8 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 /// Somebody meant the books in it, or took it for one.
 Installed CLMVolinstall::InstallFolder(const QString& folder, ILMProgressHandler* progress)
 {
-    Installed all;
-    const QFileInfoList books = FindBooks(folder, m_factory);
+    const auto [books, problems] = FindBooks(folder, m_factory, {QStringLiteral("*.pdf")});
+    Installed all{{}, problems};
     for (qsizetype i = 0; i < books.size(); ++i) {
         const float done = 100.0F * static_cast<float>(i) / static_cast<float>(books.size());
         if (progress && !progress->OnProgress(done, QStringLiteral("Reading \"%1\"").arg(books[i].fileName()))) {
@@ -141,6 +175,8 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
 {
     if (endsWith(file, ".lm"))
         return InstallLMBook(file);
+    if (endsWith(file, ".pdf"))
+        return EnterPdf(file);
     if (!m_factory.HasKind(file))
         throw lm::FileError(file, QStringLiteral("this is no book"));
     return Enter(ReadBook(file));
@@ -160,10 +196,16 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     } catch (const std::exception& error) {
         throw lm::FileError(package, QString::fromUtf8(error.what()).remove(workshop.folder() + u'/'));
     }
-    const QString folder = ChooseFolder(book, QFileInfo(package).completeBaseName());
-    if (folder.isEmpty())
-        return *m_library.FindEdition(book.BOOKID);
+    const QString free = ChooseFolder(book, QFileInfo(package).completeBaseName());
+    const BookPtr record = m_library.FindEdition(book.BOOKID);
+    const _sBook present = record && isThere(record->LOCATION) ? *record : FindUnpacked(free);
+    const std::optional<_sBook> kept = Keep(present, book);
+    if (kept && !(kept->EDITIONID == book.EDITIONID && IsUnpacked(*kept) && IsNews(package, *kept)))
+        return Enter(*kept);
 
+    const QString former = QFileInfo(present.LOCATION).path();
+    const lm::BookId there = FindUnpacked(former).BOOKID; // 0 in a damaged one
+    const QString folder = IsUnpacked(present) && (there == 0 || there == book.BOOKID) ? former : free;
     book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName());
     workshop.swap(folder);
     try {
@@ -174,38 +216,54 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     }
 }
 
-/// Whether the library stays with the book that it has. A newer edition takes over, but not from what the reader wrote.
-bool CLMVolinstall::Keeps(const _sBook& present, const _sBook& book)
+/// The book as it lies in its place now, when the library stays with it. A newer edition takes over, but not from what
+/// the reader wrote. Where the file has become another book, or is damaged, there is nothing to stay with.
+std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& book) const
 {
-    return isThere(present.LOCATION) && (present.CATEGORY == ebcUserBooks || book.EDITIONID <= present.EDITIONID);
+    if (!isThere(present.LOCATION))
+        return {};
+    const bool isOwn = present.CATEGORY == ebcUserBooks;
+    try {
+        const _sBook there = ReadBook(present.LOCATION);
+        const bool isKept = there.BOOKID == present.BOOKID && (isOwn || book.EDITIONID <= there.EDITIONID);
+        return isKept ? std::optional(there) : std::nullopt;
+    } catch (const std::exception&) {
+        return isOwn ? std::optional(present) : std::nullopt;
+    }
 }
 
-/// The folder for an unpacked book: the one it has already, or a new one of the package's name. Empty when the library
-/// keeps the book that it has in another form or place.
+/// Such a folder is the installer's: a newer package of the book takes its place.
+bool CLMVolinstall::IsUnpacked(const _sBook& book) const
+{
+    const QFileInfo file(book.LOCATION);
+    return file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 && file.dir() != QDir(m_booksFolder) &&
+           QFileInfo(file.path()).dir() == QDir(m_booksFolder);
+}
+
+/// Packages that lie among the books are read with every scan. What was unpacked since may be a corrected printing.
+bool CLMVolinstall::IsNews(const QString& package, const _sBook& unpacked) const
+{
+    return !package.startsWith(m_booksFolder + u'/') ||
+           QFileInfo(package).metadataChangeTime() > QFileInfo(unpacked.LOCATION).metadataChangeTime();
+}
+
+/// Without a number when there is none that can be read.
+_sBook CLMVolinstall::FindUnpacked(const QString& folder) const
+{
+    try {
+        return ReadBook(lm::findBookFile(folder, dodiFile));
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+/// One of the package's name that is free, or has the book.
 QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) const
 {
-    const BookPtr present = m_library.FindEdition(book.BOOKID);
-    if (present && isThere(present->LOCATION)) {
-        const QFileInfo file(present->LOCATION);
-        const bool unpacked = file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 &&
-                              file.dir() != QDir(m_booksFolder) && QFileInfo(file.path()).dir() == QDir(m_booksFolder);
-        if (unpacked)
-            return file.path();
-        if (Keeps(*present, book))
-            return {};
-    }
-
-    const auto holdsTheBook = [&](const QString& folder) {
-        try {
-            return ReadBook(lm::findBookFile(folder, dodiFile)).BOOKID == book.BOOKID;
-        } catch (const std::exception&) {
-            return false;
-        }
-    };
     // Scans pass over hidden folders.
     const QString first = m_booksFolder + u'/' + (name.startsWith(u'.') ? u'_' + name : name);
     QString folder = first;
-    for (int number = 2; QFile::exists(folder) && !holdsTheBook(folder); ++number)
+    for (int number = 2; QFile::exists(folder) && FindUnpacked(folder).BOOKID != book.BOOKID; ++number)
         folder = first + QStringLiteral("-%1").arg(number);
     return folder;
 }
@@ -226,40 +284,71 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     return book;
 }
 
-/// The library knows a book by its number, but what lies in a file is one book only, also when it has become another.
+/// The library knows a book by its number, and calls it as it calls itself.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
-    BookPtr present = m_library.FindEdition(book.BOOKID);
-    const BookPtr former = book.LOCATION.isEmpty() ? nullptr : m_library.FindBookByLocation(book.LOCATION);
-    if (former && former->BOOKID != book.BOOKID) {
-        if (present)
-            m_library.DeleteBook(former->PKID);
-        else
-            present = former;
-    }
-    const bool isSame = present && present->LOCATION == book.LOCATION;
-    const bool isKept =
-        isSame ? present->BOOKID == book.BOOKID && present->EDITIONID == book.EDITIONID
-               : present && (Keeps(*present, book) || book.LOCATION.isEmpty());
-    if (isKept)
+    const BookPtr former = LeaveFile(book);
+    const BookPtr present = former ? former : m_library.FindEdition(book.BOOKID);
+    if (!present)
+        return Store(book);
+    const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);
+    if (read.LOCATION.isEmpty())
         return *present;
 
-    _sBook entry = present ? *present : book;
-    entry.LOCATION = book.LOCATION;
-    if (entry.BOOKID != book.BOOKID || entry.EDITIONID != book.EDITIONID) {
-        entry.BOOKID = book.BOOKID;
-        entry.EDITIONID = book.EDITIONID;
-        entry.TITLE = book.TITLE;
-        entry.TRANSLATION = book.TRANSLATION;
+    const auto facts = [](auto& record) {
+        return std::tie(record.BOOKID, record.EDITIONID, record.TITLE, record.LOCATION, record.TRANSLATION,
+                        record.CATEGORY);
+    };
+    if (facts(*present) == facts(read))
+        return *present;
+    _sBook entry = *present;
+    if (entry.CATEGORY != read.CATEGORY)
+        entry.PARENTID = read.PARENTID;
+    facts(entry) = facts(read);
+    return Store(entry);
+}
+
+/// Where a file has become this book, the one that it was before isn't there any longer. The answer is the record of an
+/// earlier edition, which goes on with this one.
+BookPtr CLMVolinstall::LeaveFile(const _sBook& book)
+{
+    const BookPtr former = book.LOCATION.isEmpty() ? nullptr : m_library.FindBookByLocation(book.LOCATION);
+    if (!former || former->BOOKID == book.BOOKID)
+        return nullptr;
+    if (!lm::isSameBook(former->BOOKID, book.BOOKID)) {
+        former->LOCATION.clear(); // it may have another name now, and is found again by a scan
+        m_library.UpdateBook(*former);
+        return nullptr;
     }
-    if (entry.CATEGORY != book.CATEGORY) {
-        entry.CATEGORY = book.CATEGORY;
-        entry.PARENTID = book.PARENTID;
-    }
-    const bool done = present ? m_library.UpdateBook(entry) : (entry.PKID = m_library.AddBook(entry)) != 0;
-    if (!done)
-        throw std::runtime_error("The library can't be changed now. Another program may be using it.");
-    return entry;
+    if (!m_library.FindEdition(book.BOOKID))
+        return former;
+    m_library.DeleteBook(former->PKID);
+    return nullptr;
+}
+
+/// Other programs show it; the library only notes where it lies.
+_sBook CLMVolinstall::EnterPdf(const QString& file)
+{
+    if (const BookPtr present = m_library.FindBookByLocation(file))
+        return *present;
+    return Store({0,
+                  m_library.CreateBookId(ebcPdfBooks),
+                  0,
+                  QFileInfo(file).completeBaseName(),
+                  file,
+                  {},
+                  m_library.CategoryFolder(ebcPdfBooks),
+                  ebcPdfBooks});
+}
+
+_sBook CLMVolinstall::Store(_sBook record)
+{
+    const bool isNew = record.PKID == 0;
+    if (isNew && record.BOOKID)
+        record.PKID = m_library.AddBook(record);
+    if (isNew ? record.PKID != 0 : m_library.UpdateBook(record))
+        return record;
+    throw std::runtime_error("The library can't be changed now. Another program may be using it.");
 }
 
 Installed CLMVolinstall::InstallVolumeIni(const QString& path)

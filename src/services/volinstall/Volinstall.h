@@ -20,8 +20,12 @@ struct Installed {
     void append(const Installed& other);
 };
 
+struct FoundBooks {
+    QFileInfoList books;
+    QStringList problems; ///< for each book that can't be opened by its name, a sentence that tells the user why
+};
 /// The books that lie in a folder and in folders below it: files first, then folders that are books.
-QFileInfoList FindBooks(const QString& folder, const CLMBookFactory& factory);
+FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles = {});
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
 /// they lie; packages are unpacked into the books folder, whole or not at all.
@@ -31,20 +35,26 @@ public:
     /// Finishes an installation that was killed, or clears away what it left.
     CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder);
 
-    /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, and a volume
-    /// ini file. Of any other folder it takes the books that lie in it, and tells of each.
+    /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
+    /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
     Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
 
 private:
     // These throw a std::exception whose text tells the user why there is no such book.
     LMLibrary::_sBook InstallFile(const QString& file);
     LMLibrary::_sBook InstallLMBook(const QString& package);
+    LMLibrary::_sBook EnterPdf(const QString& file);
     Installed InstallVolumeIni(const QString& path);
     Installed InstallFolder(const QString& folder, ILMProgressHandler* progress);
 
-    static bool Keeps(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book);
+    std::optional<LMLibrary::_sBook> Keep(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book) const;
     LMLibrary::_sBook ReadBook(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
+    LMLibrary::BookPtr LeaveFile(const LMLibrary::_sBook& book);
+    LMLibrary::_sBook Store(LMLibrary::_sBook record);
+    bool IsUnpacked(const LMLibrary::_sBook& book) const;
+    bool IsNews(const QString& package, const LMLibrary::_sBook& unpacked) const;
+    LMLibrary::_sBook FindUnpacked(const QString& folder) const;
     QString ChooseFolder(const LMLibrary::_sBook& book, const QString& name) const;
     void ResolveCategory(CVolumeSectionInfo& book);
     void AddHomePage();

@@ -12,7 +12,6 @@
 #include "libraryui/LibraryTree.h"
 #include "libraryui/SiteIcons.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
-#include "libraryui/ownbooks/NewRecord.h"
 #include "libraryui/plans/PlanBranch.h"
 #include "pages/BookPages.h"
 #include "shell/CommandIds.h"
@@ -331,17 +330,6 @@ void CLMLibMan::showProperties()
         CLMBookPropertiesDialog(this, book->TITLE, *page).exec();
 }
 
-/// Other programs show it; the library only notes where it lies.
-LMVolinstall::Installed CLMLibMan::addPdfFile(const QString& path)
-{
-    if (!m_library.FindBookByLocation(path))
-        addRecord(nullptr,
-                  {ebcPdfBooks, m_library.CreateBookId(ebcPdfBooks), QFileInfo(path).completeBaseName(), path});
-    const LMLibrary::BookPtr book = m_library.FindBookByLocation(path);
-    return book ? LMVolinstall::Installed{{*book}, {}}
-                : LMVolinstall::Installed{{}, {tr("%1: the library can't be changed now.").arg(path)}};
-}
-
 void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 {
     // They stay in the folder that the reader chose for them.
@@ -362,8 +350,7 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
             progress.PeekAndPump();
             if (progress.cancelled())
                 break;
-            const bool isPdf = path.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive) && QFileInfo(path).isFile();
-            installed.append(isPdf ? addPdfFile(path) : installer.InstallBook(path, &progress));
+            installed.append(installer.InstallBook(path, &progress));
         }
     }
     showInstalled(installed);
@@ -398,8 +385,8 @@ void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
     QStringList problems = installed.problems;
     problems.removeDuplicates(); // a library that can't be changed is one for all books
     if (!problems.isEmpty())
-        ShowMessageTaskDialog(window(), problems.join(QStringLiteral("\n\n")),
-                              tr("Some books are not in the library"), OkButton, TaskIcon::warning);
+        ShowMessageTaskDialog(window(), problems.join(QStringLiteral("\n\n")), tr("Some books are not in the library"),
+                              OkButton, TaskIcon::warning);
 }
 
 // --- folders

@@ -92,7 +92,6 @@ private:
     void removeFolder();
     void rescan();
     void showProperties();
-    LMVolinstall::Installed addPdfFile(const QString& path);
     void showInstalled(const LMVolinstall::Installed& installed);
     void showRefusal();
     void tellIfTaken(const LMLibrary::FolderPtr& other);

@@ -7,6 +7,7 @@
 #include "kit/ProgressWnd.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
+#include "library/Editions.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
@@ -35,21 +36,36 @@ bool isWebAddress(const std::string& path)
            path.find("://") != std::string::npos;
 }
 
+/// Why the book can't be opened from where the library has it; empty when it is there.
+QString findLoss(const LMLibrary::_sBook& record)
+{
+    const QString file = record.LOCATION;
+    if (file.isEmpty())
+        return MainWindow::tr("Nobody knows where its file is.");
+    if (!QFile::exists(file))
+        return MainWindow::tr("There is no file \"%1\".").arg(file);
+    const CLMBookPtr book = LM::services().m_bookCache->OpenBook(CLMLibraryLocation(file));
+    return !book || lm::isSameBook(book->GetInformation()->GetBookId(), record.BOOKID)
+               ? QString()
+               : MainWindow::tr("The file \"%1\" holds another book now.").arg(file);
+}
+
 /// The book as the library has it now. One that was renamed or moved is looked for, if the reader wants it; null when
 /// it isn't there.
 LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
 {
     const LM::CLMGlobalObjects& services = LM::services();
-    const QString file = record ? record->LOCATION : QString();
     MainWindow* const window = MainWindow::get();
-    if (!services.m_bookFactory->HasKind(file) || !window || QFile::exists(file))
+    if (!record || !window || !(record->LOCATION.isEmpty() || services.m_bookFactory->HasKind(record->LOCATION)))
+        return record;
+    const QString loss = findLoss(*record);
+    if (loss.isEmpty())
         return record;
     const QString title = record->TITLE;
     if (ShowMessageTaskDialog(window,
-                              MainWindow::tr("There is no file \"%1\". If it lies on a disc or drive that isn't there, "
-                                             "connect that first. If it was renamed or moved within your books folder, "
-                                             "the program can find it.\n\nLook for it now?")
-                                  .arg(file),
+                              loss + MainWindow::tr(" If it lies on a disc or drive that isn't there, connect that "
+                                                    "first. If it was renamed or moved within your books folder, the "
+                                                    "program can find it.\n\nLook for it now?"),
                               MainWindow::tr("\"%1\" isn't where it was").arg(title), YesButton | NoButton,
                               lm::TaskIcon::warning) != lm::idYes)
         return nullptr;
@@ -58,7 +74,7 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
         CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
     }
     const LMLibrary::BookPtr found = library().FindBook(record->BOOKID);
-    if (found && QFile::exists(found->LOCATION))
+    if (found && findLoss(*found).isEmpty())
         return found;
     ShowMessageTaskDialog(window, MainWindow::tr("It is not in your books folder either."),
                           MainWindow::tr("\"%1\" was not found").arg(title), OkButton, lm::TaskIcon::warning);

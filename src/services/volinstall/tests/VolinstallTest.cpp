@@ -282,6 +282,84 @@ private slots:
         QVERIFY(install("a.zid").books.empty());
     }
 
+    void aGoodCopyTakesThePlaceOfADamagedOne()
+    {
+        write("one.zid", "7 Seven");
+        const _sBook book = install("one.zid").books.at(0);
+        m_library->MoveBook(book.PKID, 5);
+        write("copy.zid", "7 Seven");
+        write("one.zid", "torn");
+        QVERIFY(install("copy.zid").known.isEmpty());
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("copy.zid"));
+        QCOMPARE(m_library->FindBook(7)->PARENTID, 5u);
+    }
+
+    void booksWhoseFilesChangeNamesAreFollowed()
+    {
+        write("books/a.zid", "7 Seven");
+        write("books/b.zid", "8 Eight");
+        rescan();
+        m_library->MoveBook(m_library->FindBook(7)->PKID, 5);
+        write("books/a.zid", "8 Eight");
+        install("books/a.zid");
+        QCOMPARE(m_library->FindBook(7)->LOCATION, "");
+        QCOMPARE(m_library->FindBook(8)->LOCATION, path("books/b.zid"));
+        write("books/b.zid", "7 Seven");
+        rescan();
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/b.zid"));
+        QCOMPARE(m_library->FindBook(7)->PARENTID, 5u);
+        QCOMPARE(m_library->FindBook(8)->LOCATION, path("books/a.zid"));
+        QCOMPARE(titles(), QStringList({"Another book", "Seven", "Eight"}));
+    }
+
+    void aBookIsCalledAsItCallsItself()
+    {
+        write("one.zid", "7 Sevn");
+        install("one.zid");
+        write("one.zid", "7 Seven");
+        install("one.zid");
+        QCOMPARE(m_library->FindBook(7)->TITLE, "Seven");
+    }
+
+    void aScanLeavesNewerBooksThanThoseOfItsPackages()
+    {
+        for (const char* const newer : {"7.2 Newer", "7.1 Corrected"}) {
+            writePackage(path("books/x.lm"), {{"book.dat", "7.1 First"}});
+            rescan();
+            writePackage(path("newer.lm"), {{"book.dat", newer}});
+            QCOMPARE(install("newer.lm").books.at(0).LOCATION, path("books/x/book.dat"));
+            rescan();
+            QCOMPARE(lm::readFile(path("books/x/book.dat")), newer);
+            // Removed from the library, it is still on the disk.
+            QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+            rescan();
+            QCOMPARE(lm::readFile(path("books/x/book.dat")), newer);
+            QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+            QVERIFY(QDir(path("books/x")).removeRecursively());
+        }
+    }
+
+    void pdfFilesOfAFolderAreTaken()
+    {
+        write("Papers/One.pdf", "");
+        write("Papers/More/Two.PDF", "");
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(install("Papers").problems, QStringList());
+            QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
+        }
+    }
+
+    void namesThatCantBeReadAreTold()
+    {
+        write("books/Old/x.zid", "7 Seven");
+        const QByteArray folder = path("books/Old").toUtf8();
+        QCOMPARE(std::rename(folder + "/x.zid", folder + "/B\xFC" + "cher.zid"), 0);
+        const QStringList problems = rescan().problems;
+        QCOMPARE(problems.size(), 1);
+        QVERIFY2(problems[0].contains("Bücher.zid") && problems[0].contains("Rename"), qPrintable(problems[0]));
+        QCOMPARE(install("books/Old").problems, problems);
+    }
+
     void theNewestEditionIsTheLibrarys()
     {
         write("one/first.zid", "7.1 Words");
@@ -353,6 +431,35 @@ private slots:
             QVERIFY(files("books").contains("SIX_L"));
             QVERIFY(!files("books").contains("SIX_L-2"));
         }
+    }
+
+    void severalProgramsEnterEachBookOnce()
+    {
+        for (int i = 10; i < 200; ++i)
+            write(QString("books/%1.zid").arg(i), QByteArray::number(i) + " Title");
+        m_library.reset();
+        std::vector<pid_t> children(4);
+        for (pid_t& child : children) {
+            child = fork();
+            if (child)
+                continue;
+            CLibrary library;
+            library.Open(path("lib.db3"));
+            NoProgress progress;
+            const Installed result = CLMLibraryScanner(library, standInFactory(), CLMAppPaths()).Rescan(progress);
+            _exit(int(result.problems.size()));
+        }
+        int failed = 0;
+        for (const pid_t child : children) {
+            int status = 0;
+            waitpid(child, &status, 0);
+            failed += status != 0;
+        }
+        QCOMPARE(failed, 0);
+        m_library = std::make_unique<CLibrary>();
+        m_library->Open(path("lib.db3"));
+        QCOMPARE(titles().size(), 191);
+        QCOMPARE(m_library->GetChildren(0)->folders.size(), 10u);
     }
 
     void ownBooksOfOneNumberAllComeBack()
@@ -453,6 +560,13 @@ private:
     {
         const CLMBookFactory factory = standInFactory();
         return CLMVolinstall(*m_library, factory, path("books")).InstallBook(path(name));
+    }
+
+    Installed rescan()
+    {
+        const CLMBookFactory factory = standInFactory();
+        NoProgress progress;
+        return CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress);
     }
 
     /// In a process that may end in the middle. A busy catalogue can't take the book, so the installer waits.

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "locations/Ids.h"
+
+namespace lm
+{
+
+/// The highest byte of a printed book's number tells its edition.
+constexpr std::int32_t numberWithoutEdition = 0xFFFFFF;
+
+/// Whether they are editions of one book.
+constexpr bool isSameBook(BookId one, BookId other)
+{
+    return one == other || (one >= 0 && other >= 0 && ((one ^ other) & numberWithoutEdition) == 0);
+}
+
+} // namespace lm
