@@ -195,13 +195,14 @@ function getLines(holder) {
         return [...columns.rows[0].cells].map(getColumn).join("\n\n");
     }
     // Paragraphs that the page shows close together are lines.
-    for (const paragraph of holder.querySelectorAll("p")) {
+    const isLine = paragraph => {
         const { marginTop, marginBottom, fontSize } = getComputedStyle(paragraph);
-        if (parseFloat(marginTop) + parseFloat(marginBottom) < parseFloat(fontSize)) {
-            const line = document.createElement("div");
-            line.append(...paragraph.childNodes);
-            paragraph.replaceWith(line);
-        }
+        return parseFloat(marginTop) + parseFloat(marginBottom) < parseFloat(fontSize);
+    };
+    for (const paragraph of [...holder.querySelectorAll("p")].filter(isLine)) {
+        const line = document.createElement("div");
+        line.append(...paragraph.childNodes);
+        paragraph.replaceWith(line);
     }
     // Paragraphs in a table would part its cells.
     return holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");

@@ -104,7 +104,7 @@ void HtmlWriter::write(const Paragraph& paragraph)
 std::size_t HtmlWriter::writeAnchor(const Parts& parts, std::size_t index)
 {
     if (!m_isLineStart && m_wish.viewMode != PageWish::Paragraphs)
-        m_out += m_wish.viewMode == PageWish::VersePerLine ? "<br>" : "<hr>";
+        m_out += m_wish.viewMode == PageWish::VersePerLine ? "<br>" : "<hr class=\"divider\">";
     m_isLineStart = true;
     m_out += "<a name=\"";
     writeNumber(std::get<Anchor>(parts[index]).index);

@@ -102,7 +102,7 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
                  "its disc or "
                  "drive is no longer there. Put that right, then start the program again.</p>";
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
-        m_out += "<HR>";
+        m_out += "<HR class='divider'>";
     m_out += "<a name='SyncTree' id='X:X'></a>\n";
     return std::move(m_out);
 }
@@ -201,7 +201,7 @@ void PageWriter::startParagraph()
 {
     closeText(Paragraph);
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
-        m_out += "<HR>";
+        m_out += "<HR class='divider'>";
     ++m_paragraphs;
     open(Paragraph, m_styles.paragraph(m_style.value_or(RStylInfo()).paragraph), "</p>\n");
     m_paragraphPending = false;

@@ -92,10 +92,10 @@ void removeFormatting(QString& html)
     html.remove(tags);
 }
 
-/// The window draws them between the verses if the reader likes, for himself.
+/// The window draws them between the paragraphs if the reader likes, for himself. Other lines belong to the text.
 void removeDividers(QString& html)
 {
-    static const auto divider = expression("<hr\\b[^>]*>");
+    static const auto divider = expression("<hr class=[\"']?divider\\b[^>]*>");
     html.remove(divider);
 }
 
@@ -157,8 +157,7 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     removeOwnFace(html);
     setCellsToTop(html);
     addUnits(html);
-    if (options)
-        removeDividers(html);
+    removeDividers(html);
     if (options && options->bOmitBibleFormatting.value.second)
         removeFormatting(html);
     if (options && options->bVersePerLine.value.second)

@@ -113,18 +113,15 @@ struct Format {
     bool hasNotes() const { return enhanced && isOn(enhanced->bIncludeVerseNotes); }
     bool hasLines() const { return isOn(cleaning.bVersePerLine); }
     bool hasParagraphs() const { return !isOn(cleaning.bOmitBibleFormatting) && !citesVerses(); }
+    bool hasSeparateLines() const { return enhanced && isOn(enhanced->bAttributesSeparateLine); }
     /// Each verse has its own citation.
     bool citesVerses() const
     {
         return enhanced && isOn(enhanced->bIncludeCitation) && !isOn(enhanced->bAttributesAboveText);
     }
-    bool citesInLine() const { return citesVerses() && !isOn(enhanced->bAttributesSeparateLine); }
-    /// The passage has one citation, which stands in the line before it.
-    bool isHeaded() const
-    {
-        return !enhanced || (isOn(enhanced->bIncludeCitation) && !citesVerses() &&
-                             !isOn(enhanced->bAttributesSeparateLine));
-    }
+    bool citesInLine() const { return citesVerses() && !hasSeparateLines(); }
+    /// The passage has one citation, which stands above it.
+    bool isHeaded() const { return !enhanced || (isOn(enhanced->bIncludeCitation) && !citesVerses()); }
 
     void setFlags(lm::TemplateValues& entry) const
     {
@@ -135,10 +132,8 @@ struct Format {
         flag("ITALIC", &CLMEcBibleSettings::bAttributesItalic, false);
         flag("UNDERLINE", &CLMEcBibleSettings::bAttributesUnderline, false);
         flag("PARENTHESES", &CLMEcBibleSettings::bAttributesParentheses, true);
-        flag("SEPARATELINE", &CLMEcBibleSettings::bAttributesSeparateLine, false);
         flag("TRANSLATIONNAME", &CLMEcBibleSettings::bIncludeTranslationName, true);
-        const bool isCited = !enhanced || isOn(enhanced->bIncludeCitation);
-        setFlag(entry, "CITATIONABOVETEXT", isCited && !citesVerses());
+        setFlag(entry, "CITATIONABOVETEXT", isHeaded());
         setFlag(entry, "CITATION", citesVerses());
     }
 };
@@ -225,13 +220,15 @@ private:
     void addText(lm::TemplateValues& entry, const BCV& place, const std::string& text, const std::string& note) const
     {
         const std::vector<lm::TemplateValues>& before = entry.rows("VERSES");
-        const bool hasLine = !before.empty() && endsWithParagraph(before.back());
+        const bool hasLine = before.empty() ? !m_format.isHeaded() : endsWithParagraph(before.back());
+        const bool isCited = m_format.citesVerses();
         lm::TemplateValues verse;
-        verse.set("DATA", hasLine || m_format.citesInLine() ? withoutBreak(text) : text);
+        verse.set("DATA", (isCited ? m_format.citesInLine() : hasLine) ? withoutBreak(text) : text);
         // A passage may begin within a paragraph: it stands below its citation, too.
-        const bool isBelow = before.empty() && m_format.hasParagraphs() && m_format.isHeaded() && !beginsLine(verse);
-        const bool isNextLine = m_format.hasLines() && m_format.citesInLine() && !hasLine && !before.empty();
-        setFlag(verse, "NEWLINE", isBelow || isNextLine);
+        const bool isBelow = before.empty() && m_format.hasParagraphs();
+        const bool isNextLine = m_format.hasLines() && isCited;
+        setFlag(verse, "NEWLINE",
+                (isBelow || isNextLine || m_format.hasSeparateLines()) && !hasLine && (isCited || !beginsLine(verse)));
         const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
         verse.set("REFERENCE", reference);
         setFlag(verse, "INCLUDENOTE", !note.empty());
@@ -296,6 +293,7 @@ CLMMemBufPtr CLMPassagePages::BuildPassagePageForAction(const std::vector<BCVRan
             std::erase(lacking, passage);
             if (std::exchange(isFirst, false) && format.enhanced)
                 addBookHeader(*entry, *book->GetInformation(), *format.enhanced);
+            setFlag(*entry, "NEXT", !page.rows("BOOKS").empty());
             page.addRow("BOOKS", std::move(*entry));
         }
     }

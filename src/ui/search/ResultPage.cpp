@@ -46,7 +46,7 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
 {
     if (hit.note) {
         const std::optional<CLMNote> note = notes.GetNote(hit.note);
-        return note ? note->GetText() : std::string();
+        return note ? CleanPassageText(note->GetText()) : std::string();
     }
     const CLMMemBufPtr text = book->GetContent(CLMBookLocation(hit.book, hit.section), {});
     if (!text)

@@ -186,7 +186,7 @@ void CLMMSHtmlQueue::RunTask()
     };
     switch (m_current->m_kind) {
     case CLMMSHtmlTask::taskCopy:
-        Ask("[document.body.innerHTML, document.body.innerText]", [](const QVariant& answer) {
+        Ask(loadScript("lmpage.js") + "[document.body.innerHTML, getLines(document.body)]", [](const QVariant& answer) {
             const QVariantList forms = answer.toList();
             if (forms.size() == 2)
                 lm::copyToClipboard(forms[0].toString(), forms[1].toString());

@@ -124,10 +124,10 @@ void ConverterTest::writesStyles_data()
     QTest::newRow("verse a line") << verses << PageWish{.viewMode = PageWish::VersePerLine}
                                   << QByteArray("<br><a name=\"2\">");
     QTest::newRow("dividers") << verses << PageWish{.viewMode = PageWish::WithDividers}
-                              << QByteArray("<hr><a name=\"2\">");
+                              << QByteArray("<hr class=\"divider\"><a name=\"2\">");
     QTest::newRow("divider below a heading")
         << QByteArray("Heading\\par\\diristartlevel1 a") << PageWish{.viewMode = PageWish::WithDividers}
-        << QByteArray("</p>\n<hr><a name=\"1\">");
+        << QByteArray("</p>\n<hr class=\"divider\"><a name=\"1\">");
 }
 
 void ConverterTest::writesStyles()

@@ -27,6 +27,7 @@ QString plain(QString page)
         {"</sup></span>", ""},
         {"<p [^>]*>\n", "<p>"},
         {"</?span[^>]*>", ""},
+        {" class='divider'", ""},
         {"\n", ""}};
     for (const auto& [pattern, replacement] : shortForms)
         page.replace(QRegularExpression(pattern), replacement);

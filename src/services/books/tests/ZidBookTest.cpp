@@ -296,14 +296,14 @@ void ZidBookTest::theUserChoosesFaceSizeAndLayout()
 {
     const auto page = [&] { return m_bible->GetContent(CLMBookLocation(SmallBooks::bibleId, 1), wholePage)->bytes(); };
     QVERIFY(page().contains("font-size:12pt"));
-    QVERIFY(!page().contains("<HR>"));
+    QVERIFY(!page().contains("<HR"));
 
     const auto settings = CLMSettings::Instance();
     settings->m_bookfontface = 122;
     settings->m_bookfontsize = 170;
     settings->m_bookbibleview = 471;
     QVERIFY(page().contains("font-size:14pt; font-family:Garamond, "));
-    QVERIFY(page().contains("<HR>"));
+    QVERIFY(page().contains("<HR "));
     const auto format = m_bible->GetContentFormat();
     QVERIFY(format->GetFontFaceOptions().IsOptionSelected(122));
     QVERIFY(format->GetFontSizeOptions().IsOptionSelected(170));

@@ -64,7 +64,7 @@ void PassageTextTest::pageBecomesText_data()
     row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
         "<font size=\"3\">a</font>");
     row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
-    row("lines between verses", "h", "<a name=1></a>a<hr><a name=2></a>b", "ab");
+    row("lines that the window draws, and one of the text", "as it stands", "a<HR class='divider'>b<hr>c", "ab<hr>c");
     row("a place on the map", "as it stands",
         "<a href=\"http://lanternist/gmap/default/31.7709/35.2622/7/0/Bethany\">Bethany</a>", "Bethany");
     row("an article", "as it stands",

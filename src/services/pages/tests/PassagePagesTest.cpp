@@ -181,8 +181,8 @@ void PassagePagesTest::aVerseBeginsOneLine()
     options.StandardCopySettings.bOmitBibleFormatting.value.second = isPlain;
     const CLMMemBufPtr page = m_pages.BuildPassageHtml({{43, 3, 16}, {43, 3, 18}}, withParagraphs);
     auto text = QString::fromUtf8(page->bytes());
-    text = text.sliced(text.indexOf("<body>"), text.lastIndexOf("<br><br>") - text.indexOf("<body>"));
-    text.replace(QRegularExpression("<br>|</?p[^>]*>"), "|").remove(QRegularExpression("<[^>]*>"));
+    text = text.sliced(text.indexOf("<body>"), text.lastIndexOf("</div>") - text.indexOf("<body>"));
+    text.remove("<div class=\"passage\">").replace(QRegularExpression("<br>|</?p[^>]*>"), "|").remove(QRegularExpression("<[^>]*>"));
     QCOMPARE(text.simplified().replace(QRegularExpression(" ?\\| ?"), "|"), lines);
 }
 

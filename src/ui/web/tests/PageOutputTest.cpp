@@ -89,11 +89,12 @@ private:
 void PageOutputTest::copiesFormattedAndPlainText()
 {
     const TaskPtr copy =
-        makeTask(CLMMSHtmlTask::taskCopy, "<b>John 1:1</b><br>Ἐν ἀρχῇ<script>document.body.innerText = 'x'</script>");
+        makeTask(CLMMSHtmlTask::taskCopy, "<b>John 1:1</b><br>Ἐν ἀρχῇ<script>document.body.innerText = 'x'</script>"
+                                          "<p style='margin: 0'>ἦν</p><p style='margin: 0'>ὁ</p><br><p>λόγος</p>");
     m_queue.Enqueue(copy);
     QVERIFY(m_queue.Wait(*copy));
     const QMimeData* const copied = QApplication::clipboard()->mimeData();
-    QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ");
+    QCOMPARE(copied->text(), "John 1:1\nἘν ἀρχῇ\nἦν\nὁ\n\nλόγος");
     QVERIFY(copied->html().contains("<b>John 1:1</b><br>Ἐν ἀρχῇ"));
 }
 
