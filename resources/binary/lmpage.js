@@ -91,6 +91,13 @@ function cutRange(range, element) {
     return part;
 }
 
+/** More than raised numbers. */
+function hasWords(text) {
+    const words = text.cloneNode(true);
+    words.querySelectorAll("sup").forEach(raised => raised.remove());
+    return words.textContent.trim() !== "";
+}
+
 /** What is selected in each cell. The name of its book stands in the cell itself or at the top of the column. */
 function getSelectedTexts(range) {
     const names = [...document.querySelectorAll(".parallel h4")];
@@ -109,7 +116,10 @@ function getSelectedTexts(range) {
     if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
         return texts;
     const [first, last] = [texts[0].column, texts.at(-1).column].sort((a, b) => a - b);
-    return texts.filter(({ column }) => first <= column && column <= last);
+    const meant = texts.filter(({ column }) => first <= column && column <= last);
+    // Of the column beside, a selection may have touched the number of a verse.
+    const columns = new Set(meant.filter(({ text }) => hasWords(text)).map(({ column }) => column));
+    return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
 }
 
 /** One book's text as it is; of several a table that says which is which. */

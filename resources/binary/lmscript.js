@@ -131,15 +131,35 @@ function GoToAnchor(name, isAtTop) {
     }
 }
 
-/** The sections in which the selection starts and ends; empty without a selection. */
+/**
+ * The sections of the first and the last selected word. In a Bible they are verses: whoever draws a little too far has the
+ * number of the next one or a heading, and doesn't mean that. Of headings alone there is no last one.
+ */
+function getSelectedSections() {
+    const words = getSelectedWords();
+    const range = words ? getWordRange(...words) : getSelectionRange();
+    if (!range)
+        return ["", ""];
+    const find = isStart => {
+        const place = range.cloneRange();
+        place.collapse(isStart);
+        return Math.max(0, anchors.findLastIndex(anchor => place.comparePoint(anchor, 0) <= 0));
+    };
+    const first = find(true);
+    const last = find(false);
+    if (!isBible())
+        return [first, last].map(getAnchorName);
+    const [firstVerse, lastVerse] = [findVerse(first, 1), findVerse(last, -1)];
+    const hasVerse = firstVerse >= 0 && firstVerse <= lastVerse;
+    return hasVerse ? [firstVerse, lastVerse].map(getAnchorName) : [getAnchorName(first), ""];
+}
+
 function GetFirstSelectionAnchor() {
-    const range = getSelectionRange();
-    return range ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => range.comparePoint(anchor, 0) < 0))) : "";
+    return getSelectedSections()[0];
 }
 
 function GetLastSelectionAnchor() {
-    const range = getSelectionRange();
-    return range ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => range.comparePoint(anchor, 0) <= 0))) : "";
+    return getSelectedSections()[1];
 }
 
 function moveMarker(index) {

@@ -68,6 +68,7 @@ private slots:
     void selectionStaysWhenHighlightsChange();
     void highlightOfTheSelectionIsKept();
     void selectionEndsWithItsVerse();
+    void selectedVersesAreThoseOfTheWords();
     void selectionEndsInItsColumn();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
@@ -212,6 +213,23 @@ void PageScriptTest::selectionEndsWithItsVerse()
         evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
         QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString(), text);
     }
+}
+
+void PageScriptTest::selectedVersesAreThoseOfTheWords()
+{
+    const QByteArray heading = "<p><a name='SyncTree' id='T:%1'></a>Selah</p>";
+    QVERIFY(showPage(*m_view, page(2).replace("<p>", QByteArray(heading).replace("%1", "9") + "<p>")));
+    const auto sections = [this](const QString& start, const QString& end) {
+        return evaluate(*m_view, "{ const range = document.createRange(); range.setStart(" + start + "); range.setEnd(" +
+                                     end + "); getSelection().removeAllRanges(); getSelection().addRange(range); }"
+                                           "getSelectedSections().join()")
+            .toString();
+    };
+    const QString heading1 = "bookView.querySelectorAll('p')[0], 1", verse1 = "anchors[1], 1";
+    QCOMPARE(sections(heading1, "anchors[2], 0"), "T:3,T:3");
+    QCOMPARE(sections(verse1, "anchors[3], 1"), "T:3,T:3"); // drawn too far, over a heading to the next number
+    QCOMPARE(sections("anchors[3], 0", "anchors[3], 1"), "T:4,T:4");
+    QCOMPARE(sections(heading1, "anchors[1], 0"), "T:9,");
 }
 
 void PageScriptTest::drag(const QPoint& start, const QPoint& end)
