@@ -17,7 +17,7 @@ DoubleClicks::DoubleClicks(QObject* parent)
 bool DoubleClicks::isLost(const Hit& first, const Hit& second)
 {
     const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
-    const bool isSwitch = button && button->isCheckable();
+    const bool isSwitch = button && (button->isCheckable() || button->property(isOneClick).toBool());
     const bool isNewPopup = second.popup != first.popup && !(second.popup && second.popup->property(isWanted).toBool());
     return second.widget != first.widget || isNewPopup || isSwitch;
 }

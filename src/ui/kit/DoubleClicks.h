@@ -18,6 +18,8 @@ public:
 
     /// A property of pop-ups that get the second half of the double click whose first half opened them.
     static constexpr const char* isWanted = "doubleClicksAreWanted";
+    /// A property of buttons for which a double click is one click: each takes the reader a step on.
+    static constexpr const char* isOneClick = "doubleClickIsOneClick";
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;

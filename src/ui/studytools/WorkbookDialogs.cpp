@@ -1,6 +1,7 @@
 #include "studytools/WorkbookDialogs.h"
 
 #include "base/SafeFile.h"
+#include "kit/DoubleClicks.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "markup/PageFrames.h"
@@ -98,6 +99,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     const auto button = [this](const QString& text, auto run) {
         QPushButton* const made = addButton(text, -1);
         made->disconnect(this);
+        made->setProperty(DoubleClicks::isOneClick, true);
         connect(made, &QPushButton::clicked, this, run);
         return made;
     };

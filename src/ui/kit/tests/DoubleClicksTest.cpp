@@ -53,6 +53,17 @@ private slots:
         QVERIFY(!pane->isChecked());
     }
 
+    void stepsAreTakenOneByOne()
+    {
+        QPushButton next;
+        next.setProperty(DoubleClicks::isOneClick, true);
+        next.show();
+        const QSignalSpy steps(&next, &QPushButton::clicked);
+        const DoubleClicks clicks(&next);
+        doubleClick(next);
+        QCOMPARE(steps.size(), 1);
+    }
+
     void menusStayOpen()
     {
         QPushButton file;

@@ -4,8 +4,11 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 
+#include <QRandomGenerator>
 #include <QTextEdit>
 #include <QtTest>
+
+#include <set>
 
 class WorkbookTest : public QObject
 {
@@ -63,8 +66,10 @@ private slots:
                                          << QStringList{"", "a", "b", "c"};
         QTest::newRow("one goes") << sea + end << QStringList{"b", "c"};
         QTest::newRow("moved") << end + light + sea << QStringList{"c", "a", "b"};
-        QTest::newRow("one comes, one is reworded") << sea + "<Question>How?</Question><Question Header='Light'>At what "
-                                                             "time?</Question>" + end
+        QTest::newRow("one comes, one is reworded") << sea +
+                                                           "<Question>How?</Question><Question Header='Light'>At what "
+                                                           "time?</Question>" +
+                                                           end
                                                     << QStringList{"b", "", "a", "c"};
         QTest::newRow("reworded") << light + "<Question>At what place?</Question>" + end << QStringList{"a", "b", "c"};
     }
@@ -86,6 +91,104 @@ private slots:
         // None is lost by going on with the other ones.
         QVERIFY(lm::writeAnswers(make(questions), found));
         QCOMPARE(lm::readAnswers(make(first)), (std::vector<QString>{"a", "b", "c"}));
+    }
+
+    /// While the reader answers, workbooks come, go, move and are copied, and so do their questions.
+    ///
+    ///     LM_SEED=7 LM_STEPS=1000 build/release/tests/studytools-WorkbookTest
+    void eachQuestionHasTheAnswerThatWasGivenToIt()
+    {
+        const auto number = [](const char* name, int otherwise) {
+            return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : otherwise;
+        };
+        QRandomGenerator random(number("LM_SEED", 1));
+        const auto chance = [&](std::size_t below) { return random.bounded(int(below)); };
+        for (const std::string& entry : // of the last run
+             FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), "chance*.xml")))
+            RemoveUserArchiveEntry(entry);
+
+        struct Question {
+            QString header, text, answer;
+        };
+        struct Course {
+            QString title;
+            std::vector<Question> questions;
+        };
+        std::map<QString, Course> courses; // by their folders
+        std::set<QString> removed;         // titles: what was answered there may belong to a copy
+        QTemporaryDir folder;
+        QStringList steps;
+        int count = 0;
+        const auto newQuestion = [&] {
+            const QString header = chance(2) ? QString() : QString("Chapter %1").arg(1 + chance(3));
+            return Question{header, QString("Why %1?").arg(++count), {}};
+        };
+        const auto read = [&](const QString& place) {
+            return lm::readWorkbook(folder.filePath(place + "/chance.wbk"));
+        };
+        // The reader goes on between two changes: else one that goes and one that comes are a question reworded.
+        const auto write = [&](const QString& place) {
+            QString text = "<Workbook Title='" + courses[place].title + "'>";
+            for (const Question& question : courses[place].questions)
+                text += QString("<Question Header='%1'>%2</Question>").arg(question.header, question.text);
+            QDir(folder.path()).mkpath(place);
+            lm::writeFile(folder.filePath(place + "/chance.wbk"), (text + "</Workbook>").toUtf8());
+            QVERIFY(lm::writeAnswers(read(place), lm::readAnswers(read(place))));
+        };
+        const auto remove = [&](const QString& place) {
+            courses.erase(place);
+            QDir(folder.filePath(place)).removeRecursively();
+        };
+
+        for (int step = 0; step < number("LM_STEPS", 80); ++step) {
+            const auto newPlace = [&] { return QString("folder %1").arg(++count); };
+            if (courses.size() < 2 || (courses.size() < 5 && chance(20) == 0)) {
+                const QString place = newPlace();
+                courses[place] = {"Course " + place, {newQuestion(), newQuestion(), newQuestion()}};
+                write(place);
+            }
+            const QString other = newPlace();
+            const QString place = std::next(courses.begin(), chance(courses.size()))->first;
+            Course& course = courses[place];
+            const bool hasRemains = removed.contains(course.title);
+            const auto at = chance(course.questions.size());
+            Question& question = course.questions[at];
+            const int what = chance(12);
+            steps += QString("%1 in %2, \"%3\"").arg(what).arg(place, question.text);
+            if (what == 0) {
+                course.questions.insert(course.questions.begin() + at, newQuestion());
+                write(place);
+            } else if (what == 1 && course.questions.size() > 1) {
+                course.questions.erase(course.questions.begin() + at);
+                write(place);
+            } else if (what == 2) {
+                std::swap(question, course.questions.front());
+                write(place);
+            } else if (what == 3 && !hasRemains) {
+                courses[other] = course;
+                remove(place);
+                write(other);
+            } else if (what == 4 && !hasRemains && courses.size() < 5) {
+                courses[other] = course;
+                for (Question& copied : courses[other].questions)
+                    copied.answer.clear();
+                write(other);
+            } else if (what == 5 && chance(3) == 0) {
+                removed.insert(course.title);
+                remove(place);
+            } else if (what > 5) {
+                std::vector<QString> answers = lm::readAnswers(read(place));
+                question.answer = answers[at] = QString("because %1").arg(++count);
+                QVERIFY(lm::writeAnswers(read(place), answers));
+            }
+            for (const auto& [where, known] : courses) {
+                std::vector<QString> given;
+                std::ranges::transform(known.questions, std::back_inserter(given), &Question::answer);
+                QVERIFY2(
+                    lm::readAnswers(read(where)) == given,
+                    qPrintable(where + " after " + steps.mid(std::max<qsizetype>(0, steps.size() - 20)).join("; ")));
+            }
+        }
     }
 
     void answersAreKeptHoweverItsWindowEnds()
