@@ -75,10 +75,8 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     connect(window->page(), &CLMHtmlView::linkClicked, this, &CLMDrpDoc::FollowLink);
     connect(window->page(), &CLMHtmlView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
-    connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, [this](std::uint32_t plan) {
-        if (plan == m_plan)
-            OpenActivePlan();
-    });
+    // Some of what is chosen for one plan holds for all.
+    connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, &CLMDrpDoc::OpenActivePlan);
     connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::opened, this, &CLMDrpDoc::OpenActivePlan);
 }
 

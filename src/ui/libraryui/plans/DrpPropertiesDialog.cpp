@@ -101,6 +101,8 @@ void CLMDrpPropertiesDialog::accept()
         m_firstDay->setFocus();
         return m_firstDay->lineEdit()->selectAll();
     }
+    if (!beginAgain(chosen.firstDay))
+        return;
     m_plan.NAME = chosen.name.toStdString();
     if (m_plan.STARTDATE.isValid() || chosen.firstDay != m_before.firstDay)
         m_plan.STARTDATE = chosen.firstDay;
@@ -114,6 +116,24 @@ void CLMDrpPropertiesDialog::accept()
         CLMVistaDialog::accept();
     else
         settings = before;
+}
+
+/// Who has come to the end and reads the plan once more wants to see what he reads this time. False when he goes back.
+bool CLMDrpPropertiesDialog::beginAgain(QDate firstDay)
+{
+    LMDRP::CLMPlanDatabase& plans = *m_services.m_plans;
+    if (!m_plan.STARTDATE.isValid() || firstDay < m_plan.STARTDATE.addDays(plans.GetDays(m_plan.PKID)))
+        return true;
+    const auto schedule = plans.CreateSchedule(m_plan.PKID, CLMSettings::Instance()->m_drpsettings.m_isMorningEvening);
+    std::vector<std::uint32_t> read;
+    for (const LMDRP::_sScheduleItem& item : schedule.value_or(LMDRP::CLMPlanSchedule()).items)
+        if (item.READ)
+            read.push_back(item.PKID);
+    const int answer = read.empty()
+                           ? idNo
+                           : ShowMessageTaskDialog(this, tr("Else the days that you have read stay ticked."),
+                                                   tr("Begin with nothing read?"), YesButton | NoButton | CancelButton);
+    return answer == idNo || (answer == idYes && plans.SetItemsRead(read, false));
 }
 
 void CLMDrpPropertiesDialog::reject()

@@ -39,6 +39,7 @@ private:
     };
     Choices GetChoices() const;
     void listBibles();
+    bool beginAgain(QDate firstDay);
 
     const LM::CLMGlobalObjects& m_services;
     LMDRP::_sPlan m_plan;

@@ -154,6 +154,33 @@ private slots:
         QVERIFY(m_tree->GetSelectedRangeText().startsWith("Day 2: "));
     }
 
+    void whoReadsAPlanOnceMoreBeginsWithoutTicks_data()
+    {
+        QTest::addColumn<int>("start"); // of the second time, in days from the first
+        QTest::addColumn<int>("answer");
+        QTest::addColumn<bool>("isTicked");
+        QTest::newRow("late by a week") << 7 << 0 << true;
+        QTest::newRow("once more") << 90 << int(idYes) << false;
+        QTest::newRow("with ticks") << 90 << int(idNo) << true;
+    }
+    void whoReadsAPlanOnceMoreBeginsWithoutTicks()
+    {
+        QFETCH(int, start);
+        QFETCH(int, answer);
+        const QDate first(2027, 1, 1);
+        fill(newTestament, first);
+        goTo(first);
+        m_tree->ToggleRead();
+        CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
+        dialog.findChild<CLMDateBox*>()->setDate(first.addDays(start));
+        if (answer)
+            QTimer::singleShot(0,
+                               [answer] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->done(answer); });
+        dialog.accept();
+        QCOMPARE(plans().GetPlan(newTestament)->STARTDATE, first.addDays(start));
+        QTEST(plans().CreateSchedule(newTestament, false)->items.front().READ, "isTicked");
+    }
+
     void aDayOutsideThePlanIsRefused()
     {
         fill(newTestament, QDate::currentDate());
