@@ -3,7 +3,7 @@
 -- The tree: TOPICS hold SUBTOPICS and SECTIONS, SUBTOPICS hold SECTIONS. One numbering serves all three: sections count
 -- from 1, subtopics from 0x10000000, topics from 0x20000000; 0 is the book. A section's parent stands in
 -- SECTIONPARENTS; PARENTTYPE is 0 for a topic, 1 for a subtopic, 2 for the book.
--- The file's user_version is the highest key that a deleted section had.
+-- The file's user_version is the highest key that a deleted section had, its application_id that of a subtopic.
 
 create table TOPICS (
     PKID INTEGER,

@@ -1,8 +1,8 @@
 #include "kit/Tree.h"
 
+#include "base/TextOrder.h"
 #include "core/Settings.h"
 #include "kit/MenuSearch.h"
-#include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
 

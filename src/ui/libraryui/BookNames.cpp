@@ -1,6 +1,6 @@
 #include "libraryui/BookNames.h"
 
-#include "kit/TextOrder.h"
+#include "base/TextOrder.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 

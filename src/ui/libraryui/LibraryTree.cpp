@@ -1,6 +1,6 @@
 #include "libraryui/LibraryTree.h"
 
-#include "kit/TextOrder.h"
+#include "base/TextOrder.h"
 #include "kit/Theme.h"
 #include "libraryui/BookNames.h"
 #include "libraryui/SiteIcons.h"

@@ -1,6 +1,6 @@
 #include "searchui/ResultModel.h"
 
-#include "kit/TextOrder.h"
+#include "base/TextOrder.h"
 #include "library/Library.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"

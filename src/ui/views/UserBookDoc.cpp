@@ -162,6 +162,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
                             .keep =
                                 [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
                                  place](QString& html, const QString& known, bool isWriting) {
+                                    if (book->HasDeleted(place))
+                                        return QString();
                                     const QString problem = book->SaveSection(place, html, known);
                                     if (!isWriting && problem.isEmpty())
                                         for (CLMUserBookDoc* const window : FindWindows(*book))

@@ -250,6 +250,9 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     QCOMPARE(verses->GetReference(light)->GetRange().end, BCV(1, 1, 3, "KJV"));
     QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3, "KJV"}}));
     QVERIFY(!verses->FindKey(Reference(QStringLiteral("Light")), false));
+    QVERIFY(verses->MoveSection(light, genesis1 + 1)); // it still is about its verse
+    QCOMPARE(verses->GetSubtopicVerses(genesis1), std::vector<BCV>({{1, 1, 3, "KJV"}}));
+    QCOMPARE(verses->GetSubtopicVerses(genesis1 + 1), std::vector<BCV>());
 
     QTemporaryDir german;
     const auto words = open(create(german.path(), Organisation::Words))->GetUserBookStructure();
@@ -406,6 +409,15 @@ void UserBookTest::theTreeIsRearranged()
     QVERIFY(!tree->RenameItem(letter, QStringLiteral("H")));
     QCOMPARE(tree->AddItem(0, QStringLiteral("No letter")), 0);
     QCOMPARE(tree->AddItem(section, QStringLiteral("Below a text")), 0);
+
+    // Links know a deleted item by its number.
+    QVERIFY(tree->DeleteItem(glory));
+    QVERIFY(add(QStringLiteral("Good")) > glory);
+    add(QStringLiteral("glad"));
+    QStringList titles;
+    for (const auto& [key, title] : tree->GetChildKeys(letter))
+        titles += title;
+    QCOMPARE(titles, QStringList({"gift", "glad", "Good"}));
 }
 
 void UserBookTest::pagesShowWhatAnItemHolds()

@@ -171,10 +171,7 @@ std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
 
     const std::string heading = KindOf(key) == ItemKind::Topic ? "h3>" : "h4>";
     std::string page = "<" + heading + toHtml(m_book->GetCaption(key)) + "</" + heading;
-    auto children = m_structure->GetChildKeys(key);
-    if (GetInformation()->GetSyncType() == SyncType::Word) {
-        std::sort(children.begin(), children.end(), [](const auto& a, const auto& b) { return a.title < b.title; });
-    }
+    const auto children = m_structure->GetChildKeys(key);
     if (children.empty())
         return page + howToWrite;
     page += "<ul>";
@@ -221,6 +218,11 @@ QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, cons
         return problem;
     emit rewritten();
     return {};
+}
+
+bool CLMUserBook::HasDeleted(const CLMLocation& section) const
+{
+    return m_book->HasDeleted(FindOwnSection(section));
 }
 
 void CLMUserBook::Rename(const QString& name)

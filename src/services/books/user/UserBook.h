@@ -57,6 +57,8 @@ public:
     /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then
     /// what both have made.
     QString SaveSection(const CLMLocation& section, QString& html, const QString& known);
+    /// Whether the reader has deleted the section here, and with it what he was writing in any window.
+    bool HasDeleted(const CLMLocation& section) const;
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.
     void Rename(const QString& name);

@@ -133,11 +133,17 @@ void makeTables(sqlite3x::sqlite3_connection& database, Organisation organisatio
     transaction.commit();
 }
 
-/// Of a section that was deleted; 0 where the file is damaged.
-int highestDeletedKey(sqlite3x::sqlite3_connection& database)
+/// Where the file's header keeps the highest key that a deleted item had.
+std::string highestDeleted(ItemKind kind)
+{
+    return kind == ItemKind::Section ? "pragma user_version" : "pragma application_id";
+}
+
+/// 0 where the file is damaged.
+int readHighestDeleted(sqlite3x::sqlite3_connection& database, ItemKind kind)
 {
     try {
-        return database.execute_int("pragma user_version");
+        return database.execute_int(highestDeleted(kind));
     } catch (const database_error&) {
         return 0;
     }
@@ -261,9 +267,14 @@ void CLMUserBookManager::Rescue(const QString& file)
             throw database_error("nothing in it can be read");
         // Lost sections count as deleted: nothing that led to them may lead to a new one.
         const int highestPlace = database.execute_int("select coalesce(max(PKID), 0) from SECTIONPARENTS");
+        const int highestParent =
+            database.execute_int("select coalesce(max(PARENTID), 0) from SECTIONPARENTS where PARENTTYPE = 1");
         database.run_script(mendTree);
         sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
-        database.execute("pragma user_version = " + std::to_string(std::max(highestPlace, highestDeletedKey(damaged))));
+        for (const auto& [kind, highest] :
+             {std::pair(ItemKind::Section, highestPlace), std::pair(ItemKind::Subtopic, highestParent)})
+            database.execute(highestDeleted(kind) + " = " +
+                             std::to_string(std::max(highest, readHighestDeleted(damaged, kind))));
     };
     try {
         const QString kept = lm::rescueDatabase(file, make);
@@ -482,9 +493,10 @@ std::int32_t CLMUserBookManager::GetLastSection() const
     return ReadKey("select max(PKID) from SECTIONS");
 }
 
-std::int32_t CLMUserBookManager::GetHighestSection() const
+std::int32_t CLMUserBookManager::GetHighestKey(ItemKind kind) const
 {
-    return std::max(GetLastSection(), ReadKey("pragma user_version"));
+    const std::int32_t last = kind == ItemKind::Section ? GetLastSection() : ReadKey("select max(PKID) from SUBTOPICS");
+    return std::max(last, ReadKey(highestDeleted(kind)));
 }
 
 std::int32_t CLMUserBookManager::Insert(ItemKind kind, const std::function<bool()>& insertRow)
@@ -500,16 +512,16 @@ std::int32_t CLMUserBookManager::Insert(ItemKind kind, const std::function<bool(
 std::int32_t CLMUserBookManager::AddSubtopic(std::int32_t topic, const QString& caption)
 {
     return Insert(ItemKind::Subtopic, [&] {
-        return ChangeRows("insert into SUBTOPICS (TOPICID, CAPTION, SUBTOPICINDEX) values (?1, ?2, ?1)", topic,
-                          caption);
+        return ChangeRows("insert into SUBTOPICS (PKID, TOPICID, CAPTION, SUBTOPICINDEX) values (?1, ?2, ?3, ?2)",
+                          GetHighestKey(ItemKind::Subtopic) + 1, topic, caption);
     });
 }
 
 std::int32_t CLMUserBookManager::InsertSection(std::int32_t parent, const QString& caption)
 {
     return Insert(ItemKind::Section, [&] {
-        return ChangeRows("insert into SECTIONS (PKID, CAPTION, RAWDATA) values (?, ?, '')", GetHighestSection() + 1,
-                          caption) &&
+        return ChangeRows("insert into SECTIONS (PKID, CAPTION, RAWDATA) values (?, ?, '')",
+                          GetHighestKey(ItemKind::Section) + 1, caption) &&
                ChangeRows("insert into SECTIONPARENTS values (last_insert_rowid(), ?, ?)", parent, parentType(parent));
     });
 }
@@ -527,8 +539,11 @@ bool CLMUserBookManager::SetSubtopicParent(std::int32_t subtopic, std::int32_t t
 
 bool CLMUserBookManager::DeleteItem(std::int32_t key)
 {
-    return Change([&] {
-        m_database.execute("pragma user_version = " + std::to_string(GetHighestSection()));
+    const std::lock_guard lock(m_mutex);
+    const Items below = GetParentLinks(key);
+    const bool isDone = Change([&] {
+        for (const ItemKind kind : {ItemKind::Section, ItemKind::Subtopic})
+            m_database.execute(highestDeleted(kind) + " = " + std::to_string(GetHighestKey(kind)));
         for (const std::string table : {"SEARCHTABLE", "WSYNC", "VSYNC", "DSYNC"}) {
             ChangeRows(
                 "delete from " + table +
@@ -539,6 +554,18 @@ bool CLMUserBookManager::DeleteItem(std::int32_t key)
         return KindOf(key) == ItemKind::Section ? ChangeRows("delete from SECTIONPARENTS where PKID = ?", key)
                                                 : ChangeRows("delete from SUBTOPICS where PKID = ?", key);
     });
+    if (isDone) {
+        m_deleted.insert(key);
+        for (const CLMBookStructure::Child& section : below)
+            m_deleted.insert(section.key);
+    }
+    return isDone;
+}
+
+bool CLMUserBookManager::HasDeleted(std::int32_t section) const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_deleted.contains(section);
 }
 
 // --- what items are about
@@ -594,13 +621,14 @@ BCV CLMUserBookManager::GetVerseSync(std::int32_t key) const
     return unpack(ReadKey("select BCV from VSYNC where SECTIONID = ?", key));
 }
 
-std::vector<BCV> CLMUserBookManager::GetSectionVerses(std::int32_t subtopic) const
+std::vector<BCV> CLMUserBookManager::GetSectionVerses(std::int32_t chapter) const
 {
+    // All but the verse lies in the lower half of the number.
+    const Items found = ReadItems("select BCV, null from VSYNC where SECTIONID <> ?1 and BCV & 0xFFFF = "
+                                  "(select BCV from VSYNC where SECTIONID = ?1) order by BCV",
+                                  chapter);
     std::vector<BCV> verses;
-    for (const auto& [verse, title] :
-         ReadItems("select BCV, null from VSYNC where SECTIONID in "
-                   "(select PKID from SECTIONPARENTS where PARENTID = ? and PARENTTYPE = 1) order by BCV",
-                   subtopic))
+    for (const auto& [verse, title] : found)
         verses.push_back(unpack(verse));
     return verses;
 }

@@ -7,6 +7,7 @@
 #include "words/SortedLists.h"
 
 #include <mutex>
+#include <set>
 
 namespace LMUserBook
 {
@@ -74,6 +75,8 @@ public:
     bool SetSubtopicParent(std::int32_t subtopic, std::int32_t topic);
     /// Deletes a section, or a subtopic with its sections, and all that is known about them.
     bool DeleteItem(std::int32_t key);
+    /// Whether this program has deleted the section, and not somebody else.
+    bool HasDeleted(std::int32_t section) const;
 
     // Each item is about one word, verse or day at most, and a word has one item. A key of 0: no item.
     bool AddWordSync(std::int32_t key, const QString& word);
@@ -84,8 +87,8 @@ public:
     bool AddVerseSync(std::int32_t key, const BCV& verse);
     std::int32_t FindVerseSyncKey(const BCV& verse) const;
     BCV GetVerseSync(std::int32_t key) const;
-    /// The verses that sections of a subtopic are about.
-    std::vector<BCV> GetSectionVerses(std::int32_t subtopic) const;
+    /// The verses of a chapter that sections are about.
+    std::vector<BCV> GetSectionVerses(std::int32_t chapter) const;
 
     std::int32_t FindDateSyncKey(QDate date) const;
     /// The day in this year; invalid when there is none.
@@ -105,8 +108,9 @@ private:
     Items ReadItems(std::string_view sql, const Values&... values) const;
     template <class... Values>
     bool ChangeRows(std::string_view sql, const Values&... values);
-    /// The highest key that a section has ever had. Notes, bookmarks and links of a deleted one never lead to another.
-    std::int32_t GetHighestSection() const;
+    /// The highest key that a section or subtopic has ever had. Notes, bookmarks and links of a deleted one never lead
+    /// to another.
+    std::int32_t GetHighestKey(ItemKind kind) const;
     std::int32_t Insert(ItemKind kind, const std::function<bool()>& insertRow);
     int AddWord(const QString& word);
     void IndexWords(std::int32_t section, const QString& html);
@@ -118,6 +122,7 @@ private:
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read
     mutable sqlite3x::sqlite3_connection m_database;
     bool m_isChanging = false;
+    std::set<std::int32_t> m_deleted;
     /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word.
     mutable QMultiHash<QString, int> m_words;
 };

@@ -1,5 +1,6 @@
 #include "books/user/UserBookStructure.h"
 
+#include "base/TextOrder.h"
 #include "books/user/UserBookManager.h"
 #include "locations/Versification.h"
 
@@ -118,6 +119,13 @@ bool CLMUserBookStructure::RenameItem(std::int32_t key, const QString& caption, 
 }
 
 // --- by word
+
+std::vector<CLMBookStructure::Child> CLMWordUserBookStructure::GetChildKeys(std::int32_t key) const
+{
+    std::vector<Child> children = CLMUserBookStructure::GetChildKeys(key);
+    std::ranges::stable_sort(children, lm::textOrder(), &Child::title);
+    return children;
+}
 
 std::shared_ptr<Reference> CLMWordUserBookStructure::GetReference(std::int32_t key) const
 {

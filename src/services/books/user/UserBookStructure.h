@@ -34,7 +34,7 @@ public:
     bool DeleteItem(std::int32_t key);
     /// Renames a section or subtopic.
     bool RenameItem(std::int32_t key, const QString& caption, const CLMBookReference& reference = {});
-    /// The verses that have a section in the subtopic.
+    /// The verses of the subtopic that have a section, wherever that was moved.
     std::vector<BCV> GetSubtopicVerses(std::int32_t subtopic) const;
 
 protected:
@@ -50,6 +50,8 @@ class CLMWordUserBookStructure : public CLMUserBookStructure
 {
 public:
     using CLMUserBookStructure::CLMUserBookStructure;
+    /// In the order of the alphabet.
+    std::vector<Child> GetChildKeys(std::int32_t key) const override;
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
     /// The topic of a letter, in either case and with any accent.

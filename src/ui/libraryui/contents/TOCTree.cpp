@@ -119,9 +119,6 @@ QList<QTreeWidgetItem*> CLMTOCTree::MakeChildren(std::int32_t key) const
         return items;
     for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(key))
         items += MakeItem(child.key, child.title);
-    // What the reader writes about words stands in the order of the alphabet wherever he looks for it.
-    if (dynamic_cast<const CLMWordUserBookStructure*>(m_structure.get()))
-        std::stable_sort(items.begin(), items.end(), [](const auto* a, const auto* b) { return *a < *b; });
     return items;
 }
 

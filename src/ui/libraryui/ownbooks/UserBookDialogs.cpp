@@ -89,9 +89,7 @@ CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, cons
 
 void CLMUserBookAddWordItemDialog::fillTopics()
 {
-    std::vector<CLMBookStructure::Child> topics = m_book.GetChildKeys(m_letters->currentData().toInt());
-    std::ranges::sort(topics, {}, &CLMBookStructure::Child::title);
-    fill(*m_topics, topics, 0);
+    fill(*m_topics, m_book.GetChildKeys(m_letters->currentData().toInt()), 0);
 }
 
 std::int32_t CLMUserBookAddWordItemDialog::GetTopic() const

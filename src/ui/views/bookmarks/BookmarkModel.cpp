@@ -1,7 +1,7 @@
 #include "views/bookmarks/BookmarkModel.h"
 
+#include "base/TextOrder.h"
 #include "kit/Icons.h"
-#include "kit/TextOrder.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"

@@ -1,4 +1,4 @@
-#include "kit/TextOrder.h"
+#include "base/TextOrder.h"
 
 const QCollator& lm::textOrder()
 {
@@ -7,6 +7,7 @@ const QCollator& lm::textOrder()
         QCollator collator(QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale());
         collator.setCaseSensitivity(Qt::CaseInsensitive);
         collator.setNumericMode(true);
+        collator.sortKey(QStringLiteral("a")); // makes it ready, so that any thread may use it
         return collator;
     }();
     return collator;
