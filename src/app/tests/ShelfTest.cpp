@@ -94,6 +94,9 @@ private:
     CLMLibMan* m_pane = nullptr;
     std::list<Printing> m_printings;
     std::map<BookId, std::uint32_t> m_known; ///< the folders of the library's books
+    std::map<BookId, int> m_noted;           ///< how many notes the reader has made in a book
+    std::int32_t m_bible = 0;                ///< his default one
+    LMBookSelect::BookList m_ticked;
     QStringList m_told;
     QStringList m_log;
 };
@@ -384,6 +387,11 @@ void ShelfTest::check(const std::map<QString, const Printing*>& read)
     for (const auto& [id, folder] : m_known)
         QVERIFY2(ids.contains(id), qPrintable(QString("%1 is gone").arg(id)));
 
+    for (const auto& [id, count] : m_noted)
+        QCOMPARE(int(objects.m_annotations->GetNotePlaces(id).size()), count);
+    QCOMPARE(std::int32_t(CLMSettings::Instance()->m_masterBible), m_bible);
+    QCOMPARE(CLMSettings::Instance()->m_booksettings.m_parallelbibles, m_ticked);
+
     std::map<BookId, int> newest;
     for (const auto& [path, printing] : read)
         if (printing)
@@ -447,6 +455,16 @@ void ShelfTest::takeStep()
         folder = library.FindFolder(name, parent)->PKID;
         library.MoveBook(record->PKID, folder);
         say(QString("sort %1").arg(id));
+    } else if (choice == 19 && !m_known.empty()) {
+        const BookId id = any(m_known).first;
+        CLMNote note({id, 0}, "mine");
+        QVERIFY(LM::services().m_annotations->UpdateNote(note));
+        ++m_noted[id];
+        CLMSettings& settings = *CLMSettings::Instance();
+        settings.m_masterBible = m_bible = 100 + chance(3);
+        m_ticked = {{100 + chance(3), true}, {103, false}};
+        settings.m_booksettings.m_parallelbibles = m_ticked;
+        say(QString("note in %1").arg(id));
     } else if (choice == 18) {
         say("restart");
         end();
@@ -469,6 +487,9 @@ void ShelfTest::theLibraryKnowsItsBooks()
         qputenv("LANTERNIST_SHARED", m_home->path().toUtf8());
         qputenv("LANTERNIST_DATA", m_home->filePath("data").toUtf8());
         m_known.clear();
+        m_noted.clear();
+        m_bible = CLMSettings::Instance()->m_masterBible;
+        m_ticked = CLMSettings::Instance()->m_booksettings.m_parallelbibles;
         m_printings.clear();
         m_log.clear();
         start();

@@ -163,7 +163,8 @@ void CLMBookCache::Forget(lm::BookId id)
     const std::string path = FindFile(m_findPath(id));
     const std::lock_guard lock(m_mutex);
     std::erase_if(m_books, [&](const Entry& entry) {
-        return (entry.id == id || entry.path == path) && !isWrittenByUser(*entry.book);
+        const bool isFormer = entry.path == path && entry.id != id; // its file has another name or is gone
+        return isFormer || (entry.id == id && !isWrittenByUser(*entry.book));
     });
 }
 

@@ -63,16 +63,19 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
         return record;
     const QString title = record->TITLE;
     if (ShowMessageTaskDialog(window,
-                              loss + MainWindow::tr(" If it lies on a disc or drive that isn't there, connect that "
-                                                    "first. If it was renamed or moved within your books folder, the "
-                                                    "program can find it.\n\nLook for it now?"),
+                              loss + MainWindow::tr(" If the book lies on a disc or drive that isn't there, connect "
+                                                    "that first. If its file was renamed or moved within your books "
+                                                    "folder, the program can find it.\n\nLook for it now?"),
                               MainWindow::tr("\"%1\" isn't where it was").arg(title), YesButton | NoButton,
                               lm::TaskIcon::warning) != lm::idYes)
         return nullptr;
+    LMVolinstall::Installed installed;
     {
         CProgressWnd progress(window, MainWindow::tr("Reading your books"), false);
-        CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
+        installed = CLMLibraryScanner(*services.m_library, *services.m_bookFactory, services.m_paths).Rescan(progress);
     }
+    for (const LMLibrary::_sBook& book : installed.books)
+        ShowNewPrinting(book.BOOKID);
     const LMLibrary::BookPtr found = library().FindBook(record->BOOKID);
     if (found && findLoss(*found).isEmpty())
         return found;

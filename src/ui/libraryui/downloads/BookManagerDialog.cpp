@@ -7,6 +7,7 @@
 #include "kit/ReportTable.h"
 #include "kit/TaskDialog.h"
 #include "kit/Tree.h"
+#include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "volinstall/Volinstall.h"
 
@@ -273,6 +274,8 @@ QString CLMBookManagerDialog::Install(const QString& package) const
     LMVolinstall::CLMVolinstall installer(*m_services.m_library, *m_services.m_bookFactory,
                                           m_services.m_paths.GetBooksFolder());
     const LMVolinstall::Installed installed = installer.InstallBook(package);
+    for (const LMLibrary::_sBook& book : installed.books)
+        ShowNewPrinting(book.BOOKID);
     if (!installed.problems.isEmpty())
         return installed.problems.join(u' ').replace(package, QFileInfo(package).fileName());
     return installed.books.empty() ? tr("There is no book in it.") : QString();
