@@ -174,10 +174,10 @@ function getLine(holder) {
     return holder.textContent.replace(/\s+/g, " ").trim();
 }
 
-function getRangeText(range) {
+function getRangeText(range, isLeftOut = isRaisedNumber) {
     const holder = getContents(range);
     holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
-    [...holder.querySelectorAll("sup")].filter(isRaisedNumber).forEach(raised => raised.remove());
+    [...holder.querySelectorAll("sup")].filter(isLeftOut).forEach(raised => raised.remove());
     return getLine(holder);
 }
 

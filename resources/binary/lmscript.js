@@ -369,9 +369,16 @@ function UnhighlightRangeByWordNumbers(first, last) {
     pageWords = null;
 }
 
+/** Only what counts as words. */
 function GetTextByWordNumbers(first, last) {
     const words = getWordRange(first, last);
-    return words ? getRangeText(words) : "";
+    return words ? getRangeText(words, () => true) : "";
+}
+
+/** The section in which a word stands; empty where there is none. */
+function getSectionOfWord(number) {
+    const word = getWordRange(number);
+    return word ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => word.comparePoint(anchor, 0) < 0))) : "";
 }
 
 function findVerseOf(word) {
@@ -446,6 +453,14 @@ function goToVerseInLine(word) {
         moveMarker(verse);
 }
 
+/** In a Bible, no earlier than at the current verse. */
+function addBookmark(word) {
+    const verse = isBible() && last >= 0 ? getVerseRange(last) : getWordRange(word);
+    const start = findWord(i => verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
+    if (external.AddBookmark(Math.max(word, start)) >= 0)
+        ReloadBookmarks();
+}
+
 /** A bookmark for the first word of the line at that height of the window, in a Bible for the first of the verse there. */
 function AddBookmarkSideBar(y) {
     const word = findWord(i => getWordRange(i).getBoundingClientRect().bottom > y);
@@ -453,15 +468,16 @@ function AddBookmarkSideBar(y) {
     if (!place)
         return;
     goToVerseInLine(place);
-    const verse = isBible() && last >= 0 ? getVerseRange(last) : place;
-    const start = findWord(i => verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
-    if (external.AddBookmark(Math.max(word, start)) >= 0)
-        ReloadBookmarks();
+    addBookmark(word);
 }
 
-/** Called by the program it means the line of the marker. */
+/** Called by the program it means the current verse, or the line of the marker. */
 function sidebarclicked(event) {
-    if (!g_NOBOOKMARKS && event?.target.className !== "bookmark")
+    if (g_NOBOOKMARKS || event?.target.className === "bookmark")
+        return;
+    if (!event && isBible() && last >= 0)
+        addBookmark(1);
+    else
         AddBookmarkSideBar(event ? event.clientY : marker.getBoundingClientRect().top);
 }
 
@@ -470,12 +486,25 @@ function RemoveBookmarkSideBar(ribbon) {
         ReloadBookmarks();
 }
 
+/** What is selected, and the sections in which it begins and in which the text goes on behind it. */
+function getWordsToMark() {
+    const [first, last] = getSelectedWords() ?? [];
+    const text = GetTextByWordNumbers(first, last);
+    return first ? { first, last, text, section: getSectionOfWord(first), next: getSectionOfWord(last + 1) } : null;
+}
+
 function HighlightSelection() {
-    const words = getSelectedWords();
-    if (g_NOBOOKMARKS || !words || external.AddHighlight(...words, GetTextByWordNumbers(...words)) < 0)
+    const words = g_NOBOOKMARKS ? null : getWordsToMark();
+    if (!words || external.AddHighlight(words) < 0)
         return;
     document.getSelection().removeAllRanges();
     ReloadBookmarks();
+}
+
+function UnhighlightSelection() {
+    const words = getWordsToMark();
+    if (words)
+        external.ClearHighlights(words);
 }
 
 /** Index of the ribbon at the point; -1 for none. */

@@ -51,23 +51,27 @@ QString keepWords(const QString& text, int first, int last, int count)
     return text.sliced(start, end - start);
 }
 
-/// Splits, shortens or deletes the highlights of a section that cover any of the words.
-void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm::WordRange words)
+/// Splits, shortens or deletes the highlights of a section that cover any of the words. What is left of them behind the
+/// words gets that name, unless it is empty.
+void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm::WordRange words,
+                const std::string& nameBehind = {})
 {
     struct Highlight {
         int id;
         lm::WordRange words;
         QString text;
+        std::string name;
     };
     std::vector<Highlight> covering;
     {
-        sqlite3_statement statement(database, "select PKID, MSTART, MEND, MTEXT from BOOKMARKS where BOOKID = ? and "
-                                              "SECTIONKEY = ? and MSTART <= ? and MEND >= ?");
+        sqlite3_statement statement(database, "select PKID, MSTART, MEND, MTEXT, NAME from BOOKMARKS where BOOKID = ? "
+                                              "and SECTIONKEY = ? and MSTART <= ? and MEND >= ?");
         sqlite3_cursor rows = statement.bind_all(book, section, words.last, words.first).execute_reader();
         while (rows.read())
-            covering.push_back({rows.get_int(0), {rows.get_int(1), rows.get_int(2)}, rows.get_qstring(3)});
+            covering.push_back({rows.get_int(0), {rows.get_int(1), rows.get_int(2)}, rows.get_qstring(3), rows.get_string(4)});
     }
-    for (const auto& [id, all, text] : covering) {
+    for (const auto& [id, all, text, name] : covering) {
+        const std::string& next = nameBehind.empty() ? name : nameBehind;
         const auto left = [&, &all = all, &text = text](int first, int last) {
             return keepWords(text, first - all.first, last - all.first, all.last - all.first + 1);
         };
@@ -76,14 +80,15 @@ void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm:
         if (hasStart && hasEnd)
             changeRows(database,
                        "insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, "
-                       "MTEXT, CREATED) select BOOKID, SECTIONKEY, ?, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, ?, "
+                       "MTEXT, CREATED) select BOOKID, SECTIONKEY, ?, MEND, WORDCOUNTER, COLOR, CATEGORY, ?, ?, "
                        "CREATED from BOOKMARKS where PKID = ?",
-                       words.last + 1, left(words.last + 1, all.last), id);
+                       words.last + 1, next, left(words.last + 1, all.last), id);
         const int first = hasStart ? all.first : words.last + 1;
         const int last = hasStart ? words.first - 1 : all.last;
         if (hasStart || hasEnd)
-            changeRows(database, "update BOOKMARKS set PRINTING = '', MSTART = ?, MEND = ?, MTEXT = ? where PKID = ?",
-                       first, last, left(first, last), id);
+            changeRows(database,
+                       "update BOOKMARKS set PRINTING = '', MSTART = ?, MEND = ?, NAME = ?, MTEXT = ? where PKID = ?",
+                       first, last, hasStart ? name : next, left(first, last), id);
         else
             changeRows(database, "delete from BOOKMARKS where PKID = ?", id);
     }
@@ -373,10 +378,24 @@ bool CLMAnnotationStore::DeleteBookmarks(std::span<const CLMBookMark> bookmarks)
     return isDeleted;
 }
 
-bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::WordRange words)
+bool CLMAnnotationStore::AddHighlight(CLMBookMark& highlight, const std::string& nameBehind)
+{
+    CLMBookMark stored = highlight;
+    const bool isDone = change([&](Connection& database) {
+        clearWords(database, stored.m_book, stored.m_section, stored.m_words, nameBehind);
+        insert(database, stored);
+        return true;
+    });
+    if (isDone)
+        tellChanged({&(highlight = stored), 1});
+    return isDone;
+}
+
+bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::WordRange words,
+                                        const std::string& nameBehind)
 {
     const bool isDone = change([&](Connection& database) {
-        clearWords(database, section.GetBookId(), section.GetSection(), words);
+        clearWords(database, section.GetBookId(), section.GetSection(), words, nameBehind);
         return true;
     });
     if (isDone)

@@ -71,8 +71,11 @@ public:
     /// All of them or none.
     bool UpdateBookmarks(std::span<CLMBookMark> bookmarks);
     bool DeleteBookmarks(std::span<const CLMBookMark> bookmarks);
-    /// No highlight covers these words any longer. What highlights cover before and behind them stays.
-    bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words);
+    /// No highlight covers these words any longer. What highlights cover before and behind them stays; what now begins
+    /// behind them gets that name, unless it is empty.
+    bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words, const std::string& nameBehind = {});
+    /// The same, and then a new one covers them.
+    bool AddHighlight(CLMBookMark& highlight, const std::string& nameBehind);
 
     /// Where a note, bookmark or highlight stands in a printing of its book, and by what it is found in another one.
     struct Mark {

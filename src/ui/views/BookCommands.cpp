@@ -67,7 +67,7 @@ void CLMBookDoc::AddMarkCommands()
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
     const auto highlight = [this] { m_view->CallPageScript("HighlightSelection"); };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
-    AddCommand(deleteHighlightCommand, {.run = [this] { m_view->DeleteHighlight(); },
+    AddCommand(deleteHighlightCommand, {.run = [this] { m_view->CallPageScript("UnhighlightSelection"); },
                                         .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
     for (const HighlightColor& color : highlightColors())
         AddCommand(

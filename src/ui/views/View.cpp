@@ -225,11 +225,6 @@ BCVRange CLMView::GetVerseRange(std::int32_t key) const
     return reference->GetKind() == CLMBookReference::Kind::Verses ? reference->GetRange() : BCVRange();
 }
 
-std::int32_t CLMView::FindSelectedSection() const
-{
-    return m_structure->ParseAnchor(GetHitInfo().m_firstSelectedAnchor, m_section).value_or(m_section);
-}
-
 BCVRange CLMView::GetSelectedVerseRange() const
 {
     const CLMHtmlHitInfo& hit = GetHitInfo();

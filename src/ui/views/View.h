@@ -80,12 +80,12 @@ public:
     // Bookmarks and highlights of the page
     std::vector<lm::PageMark> GetBookmarks() override;
     bool CreateBookmark(int word) override;
-    bool CreateHighlight(int first, int last, const QString& text) override;
+    bool CreateHighlight(const lm::WordsToMark& words) override;
+    bool ClearHighlights(const lm::WordsToMark& words) override;
     bool EditBookmark(std::int32_t id) override;
     bool DeleteBookmark(std::int32_t id) override;
     std::int32_t GetHighlightColor() override;
-    /// What the reader selected has no highlight any longer.
-    void DeleteHighlight();
+    /// Whether what the reader selected has one.
     bool CanDeleteHighlight();
 
     // Notes of the page
@@ -128,8 +128,10 @@ private:
 
     static CLMAnnotationStore& GetAnnotations();
     void FollowMarks();
-    /// In which the selection starts.
-    std::int32_t FindSelectedSection() const;
+    /// The page that the reader sees and marks; null while another takes its place.
+    std::shared_ptr<CLMBookLocation> GetMarkedPage() const;
+    /// What the section of that anchor is called; empty for none.
+    std::string NameSection(const std::string& anchor) const;
     std::optional<CLMBookMark> FindBookmark(std::int32_t id);
     void ReloadMarks();
     void ReloadBookmarks(lm::BookId book, std::int32_t section);

@@ -70,9 +70,20 @@ std::optional<CLMBookMark> CLMView::FindBookmark(std::int32_t id)
     return {};
 }
 
+std::shared_ptr<CLMBookLocation> CLMView::GetMarkedPage() const
+{
+    return IsLeavingPage() ? nullptr : GetPageLocation();
+}
+
+std::string CLMView::NameSection(const std::string& anchor) const
+{
+    const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
+    return key ? m_structure->GetTitle(*key).toStdString() : std::string();
+}
+
 bool CLMView::CreateBookmark(int word)
 {
-    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    const std::shared_ptr<CLMBookLocation> page = GetMarkedPage();
     if (!page)
         return false;
     CLMBookMark bookmark(*page, word);
@@ -80,15 +91,22 @@ bool CLMView::CreateBookmark(int word)
     return CLMBookmarkDialog(this, GetAnnotations(), bookmark).exec() == QDialog::Accepted;
 }
 
-bool CLMView::CreateHighlight(int first, int last, const QString& text)
+bool CLMView::CreateHighlight(const lm::WordsToMark& words)
 {
-    const std::shared_ptr<CLMBookLocation> page = GetPageLocation();
+    const std::shared_ptr<CLMBookLocation> page = GetMarkedPage();
     if (!page)
         return false;
-    CLMBookMark highlight(*page, {first, last}, GetHighlightColor());
-    highlight.SetName(m_structure->GetTitle(FindSelectedSection()).toStdString());
-    highlight.SetText(text.toStdString());
-    return GetAnnotations().UpdateBookmark(highlight);
+    CLMBookMark highlight(*page, {words.first, words.last}, GetHighlightColor());
+    const std::string name = NameSection(words.section);
+    highlight.SetName(name.empty() ? GetSectionTitle().toStdString() : name);
+    highlight.SetText(words.text.toStdString());
+    return GetAnnotations().AddHighlight(highlight, NameSection(words.next));
+}
+
+bool CLMView::ClearHighlights(const lm::WordsToMark& words)
+{
+    const std::shared_ptr<CLMBookLocation> page = GetMarkedPage();
+    return page && GetAnnotations().TrimHighlights(*page, {words.first, words.last}, NameSection(words.next));
 }
 
 bool CLMView::EditBookmark(std::int32_t id)
@@ -108,13 +126,6 @@ bool CLMView::DeleteBookmark(std::int32_t id)
 std::int32_t CLMView::GetHighlightColor()
 {
     return CLMSettings::Instance()->m_highlightColor;
-}
-
-void CLMView::DeleteHighlight()
-{
-    if (CanDeleteHighlight())
-        GetAnnotations().TrimHighlights(*GetPageLocation(),
-                                        {GetHitInfo().m_firstSelectedWord, GetHitInfo().m_lastSelectedWord});
 }
 
 bool CLMView::CanDeleteHighlight()

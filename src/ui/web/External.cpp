@@ -60,6 +60,15 @@ QVariant toParameter(const QJsonValue& value, QMetaType type)
     return parameter;
 }
 
+lm::WordsToMark toWordsToMark(const QJsonObject& words)
+{
+    return {.first = words["first"].toInt(),
+            .last = words["last"].toInt(),
+            .text = words["text"].toString(),
+            .section = words["section"].toString().toStdString(),
+            .next = words["next"].toString().toStdString()};
+}
+
 } // namespace
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
@@ -200,14 +209,20 @@ bool CLMExternal::EditBookmark(int index)
     return mark && m_view.EditBookmark(mark->id);
 }
 
-int CLMExternal::AddHighlight(int first, int last, const QString& text)
+int CLMExternal::AddHighlight(const QJsonObject& selected)
 {
-    if (!m_view.CreateHighlight(first, last, text))
+    const lm::WordsToMark words = toWordsToMark(selected);
+    if (!m_view.CreateHighlight(words))
         return -1;
     m_marks = m_view.GetBookmarks();
-    const auto isNew = [&](const lm::PageMark& mark) { return mark.start == first && mark.end == last; };
+    const auto isNew = [&](const lm::PageMark& mark) { return mark.start == words.first && mark.end == words.last; };
     const auto added = std::find_if(m_marks.begin(), m_marks.end(), isNew);
     return added == m_marks.end() ? -1 : static_cast<int>(added - m_marks.begin());
+}
+
+bool CLMExternal::ClearHighlights(const QJsonObject& words)
+{
+    return m_view.ClearHighlights(toWordsToMark(words));
 }
 
 bool CLMExternal::RemoveHighlight(int index)

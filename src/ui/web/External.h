@@ -23,6 +23,15 @@ struct PageMark {
     QDateTime created{};
 };
 
+/// What the reader has selected in a page.
+struct WordsToMark {
+    int first; ///< counted as for a PageMark
+    int last;
+    QString text;
+    std::string section; ///< anchor of the one in which they begin
+    std::string next;    ///< of the one in which the text goes on behind them; empty at its end
+};
+
 /// A note that a page shows beside the text.
 struct PageNote {
     std::int32_t id = 0;
@@ -79,7 +88,9 @@ public:
     virtual std::vector<lm::PageMark> GetBookmarks() { return {}; }
     /// Asks the reader for the rest and keeps it. These answer whether the list has changed.
     virtual bool CreateBookmark(int /*word*/) { return false; }
-    virtual bool CreateHighlight(int /*first*/, int /*last*/, const QString& /*text*/) { return false; }
+    virtual bool CreateHighlight(const lm::WordsToMark&) { return false; }
+    /// They have no highlight any longer.
+    virtual bool ClearHighlights(const lm::WordsToMark&) { return false; }
     virtual bool EditBookmark(std::int32_t /*id*/) { return false; }
     virtual bool DeleteBookmark(std::int32_t /*id*/) { return false; }
     virtual std::int32_t GetHighlightColor() { return 0x0080FFFF; }
@@ -142,7 +153,8 @@ public:
     Q_INVOKABLE int AddBookmark(int word);
     Q_INVOKABLE bool RemoveBookmark(int index);
     Q_INVOKABLE bool EditBookmark(int index);
-    Q_INVOKABLE int AddHighlight(int first, int last, const QString& text);
+    Q_INVOKABLE int AddHighlight(const QJsonObject& words);
+    Q_INVOKABLE bool ClearHighlights(const QJsonObject& words);
     Q_INVOKABLE bool RemoveHighlight(int index);
     Q_INVOKABLE int GetBookmarkCount();
     Q_INVOKABLE int GetBookmarkPos(int index);

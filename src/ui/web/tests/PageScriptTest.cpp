@@ -27,9 +27,13 @@ public:
         marks.push_back({.id = 100 + word, .position = word});
         return true;
     }
-    bool CreateHighlight(int first, int last, const QString& text) override
+    bool CreateHighlight(const lm::WordsToMark& words) override
     {
-        marks.push_back({.id = 200 + first, .start = first, .end = last, .colour = 0x80FFFF, .text = text});
+        marks.push_back({.id = 200 + words.first,
+                         .start = words.first,
+                         .end = words.last,
+                         .colour = 0x80FFFF,
+                         .text = words.text});
         return true;
     }
     bool DeleteBookmark(std::int32_t id) override
@@ -75,7 +79,8 @@ private slots:
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
     void bookmarksStandBesideTheirLine();
-    void aVerseWithinALineHasItsOwnBookmark();
+    void aVerseHasItsOwnBookmark_data();
+    void aVerseHasItsOwnBookmark();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
@@ -321,9 +326,17 @@ void PageScriptTest::bookmarksStandBesideTheirLine()
     QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
 }
 
-void PageScriptTest::aVerseWithinALineHasItsOwnBookmark()
+void PageScriptTest::aVerseHasItsOwnBookmark_data()
 {
-    QVERIFY(showPage(*m_view, page(3).replace("</p><p>", " ")));
+    QTest::addColumn<QByteArray>("html");
+    QTest::newRow("within a line") << page(3).replace("</p><p>", " ");
+    QTest::newRow("below letters that reach into its line") << page(3).replace("<p>", "<p style='line-height: 0.5'>");
+}
+
+void PageScriptTest::aVerseHasItsOwnBookmark()
+{
+    QFETCH(QByteArray, html);
+    QVERIFY(showPage(*m_view, html));
     evaluate(*m_view, "GoToAnchor('T:4'); sidebarclicked()");
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 9);
