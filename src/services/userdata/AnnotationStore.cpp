@@ -1,7 +1,7 @@
 #include "userdata/AnnotationStore.h"
 
+#include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
-#include "words/HtmlWords.h"
 #include "words/Matching.h"
 
 #include <set>
@@ -33,65 +33,6 @@ std::vector<Value> readColumn(Connection& database, std::string_view sql, const 
 std::optional<CLMNote> first(std::vector<CLMNote> notes)
 {
     return notes.empty() ? std::nullopt : std::optional(std::move(notes.front()));
-}
-
-/// What a highlight says once only these of its words are left, counted from its first.
-QString keepWords(const QString& text, int first, int last, int count)
-{
-    const QStringList words = lm::countedWords(text.toHtmlEscaped());
-    if (words.size() != count) // it may be of older days
-        return text;
-    qsizetype start = 0;
-    for (int i = 0; i < first; ++i)
-        start = text.indexOf(words[i], start) + words[i].size();
-    start = text.indexOf(words[first], start);
-    qsizetype end = start;
-    for (int i = first; i <= last; ++i)
-        end = text.indexOf(words[i], end) + words[i].size();
-    return text.sliced(start, end - start);
-}
-
-/// Splits, shortens or deletes the highlights of a section that cover any of the words. What is left of them behind the
-/// words gets that name, unless it is empty.
-void clearWords(Connection& database, lm::BookId book, std::int32_t section, lm::WordRange words,
-                const std::string& nameBehind = {})
-{
-    struct Highlight {
-        int id;
-        lm::WordRange words;
-        QString text;
-        std::string name;
-    };
-    std::vector<Highlight> covering;
-    {
-        sqlite3_statement statement(database, "select PKID, MSTART, MEND, MTEXT, NAME from BOOKMARKS where BOOKID = ? "
-                                              "and SECTIONKEY = ? and MSTART <= ? and MEND >= ?");
-        sqlite3_cursor rows = statement.bind_all(book, section, words.last, words.first).execute_reader();
-        while (rows.read())
-            covering.push_back({rows.get_int(0), {rows.get_int(1), rows.get_int(2)}, rows.get_qstring(3), rows.get_string(4)});
-    }
-    for (const auto& [id, all, text, name] : covering) {
-        const std::string& next = nameBehind.empty() ? name : nameBehind;
-        const auto left = [&, &all = all, &text = text](int first, int last) {
-            return keepWords(text, first - all.first, last - all.first, all.last - all.first + 1);
-        };
-        const bool hasStart = all.first < words.first;
-        const bool hasEnd = all.last > words.last;
-        if (hasStart && hasEnd)
-            changeRows(database,
-                       "insert into BOOKMARKS (BOOKID, SECTIONKEY, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, "
-                       "MTEXT, CREATED) select BOOKID, SECTIONKEY, ?, MEND, WORDCOUNTER, COLOR, CATEGORY, ?, ?, "
-                       "CREATED from BOOKMARKS where PKID = ?",
-                       words.last + 1, next, left(words.last + 1, all.last), id);
-        const int first = hasStart ? all.first : words.last + 1;
-        const int last = hasStart ? words.first - 1 : all.last;
-        if (hasStart || hasEnd)
-            changeRows(database,
-                       "update BOOKMARKS set PRINTING = '', MSTART = ?, MEND = ?, NAME = ?, MTEXT = ? where PKID = ?",
-                       first, last, hasStart ? name : next, left(first, last), id);
-        else
-            changeRows(database, "delete from BOOKMARKS where PKID = ?", id);
-    }
 }
 
 /// Null for none, and for one that was deleted meanwhile.
@@ -354,7 +295,7 @@ void CLMAnnotationStore::tellChanged(std::span<const CLMBookMark> bookmarks)
 void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
 {
     if (bookmark.IsHighlight())
-        clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
+        lm::clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
     bookmark.m_created = now();
     changeRows(database,
                "insert into BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, NAME, MTEXT, "
@@ -382,7 +323,7 @@ bool CLMAnnotationStore::AddHighlight(CLMBookMark& highlight, const std::string&
 {
     CLMBookMark stored = highlight;
     const bool isDone = change([&](Connection& database) {
-        clearWords(database, stored.m_book, stored.m_section, stored.m_words, nameBehind);
+        lm::clearWords(database, stored.m_book, stored.m_section, stored.m_words, nameBehind);
         insert(database, stored);
         return true;
     });
@@ -395,7 +336,7 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
                                         const std::string& nameBehind)
 {
     const bool isDone = change([&](Connection& database) {
-        clearWords(database, section.GetBookId(), section.GetSection(), words, nameBehind);
+        lm::clearWords(database, section.GetBookId(), section.GetSection(), words, nameBehind);
         return true;
     });
     if (isDone)

@@ -2,6 +2,7 @@
 
 #include "base/DatabaseCopy.h"
 #include "locations/InternalUrl.h"
+#include "userdata/HighlightWords.h"
 #include "userdata/UserData.h"
 
 #include <QDir>
@@ -45,6 +46,7 @@ public:
 
     void mergeBookmarks()
     {
+        leaveHighlightedWords();
         sqlite3_statement old(m_database, "select PKID, POSITION is null from old.BOOKMARKS order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int mark = row.get_int(0);
@@ -76,6 +78,35 @@ public:
     }
 
 private:
+    /// Of another highlight, those that have none here still come.
+    void leaveHighlightedWords()
+    {
+        const int last = m_database.execute_int("select coalesce(max(PKID), 0) from old.BOOKMARKS");
+        const auto count = [&] {
+            return sqlite3_statement(m_database, "select count(*) from old.BOOKMARKS where PKID <= ?")
+                .bind_all(last)
+                .execute_int();
+        };
+        const int before = count();
+        struct Highlighted {
+            BookId book;
+            std::int32_t section;
+            WordRange words;
+        };
+        std::vector<Highlighted> here;
+        {
+            sqlite3_statement overlaps(
+                m_database, "select distinct BOOKID, SECTIONKEY, here.MSTART, here.MEND from old.BOOKMARKS as mark "
+                            "join main.BOOKMARKS as here using (BOOKID, SECTIONKEY, PRINTING) "
+                            "where here.MSTART <= mark.MEND and here.MEND >= mark.MSTART");
+            for (sqlite3_cursor row = overlaps.execute_reader(); row.read();)
+                here.push_back({BookId(row.get_int(0)), row.get_int(1), {row.get_int(2), row.get_int(3)}});
+        }
+        for (const Highlighted& mark : here)
+            clearWords(m_database, mark.book, mark.section, mark.words, {}, "old");
+        m_merged.known += before - count();
+    }
+
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
     /// made. Its number and text here; 0 when it isn't here.
     std::pair<int, std::string> findKnown(int note)

@@ -171,6 +171,23 @@ private slots:
         QCOMPARE(marks(*m_store, here), (QStringList{"5-6 in the", "9-9 men"}));
     }
 
+    void whatIsLeftOfAHighlightIsCalledAfterItsVerse()
+    {
+        const CLMBookLocation here(BookId(7), 3);
+        CLMBookMark verses(here, {5, 50}, red), word(here, {20, 20}, yellow);
+        verses.SetName("John 3:1");
+        word.SetName("John 3:2");
+        QVERIFY(m_store->AddHighlight(verses, {}));
+        QVERIFY(m_store->AddHighlight(word, "John 3:2"));
+        QVERIFY(m_store->TrimHighlights(here, {1, 30}, "John 3:3"));
+        QVERIFY(m_store->TrimHighlights(here, {40, 40}, "John 3:4"));
+        QStringList names;
+        for (const CLMBookMark& mark : m_store->GetBookmarks(BookId(7)))
+            names += QString("%1 %2").arg(mark.GetStart()).arg(QString::fromStdString(mark.GetName()));
+        names.sort();
+        QCOMPARE(names, (QStringList{"31 John 3:3", "41 John 3:4"}));
+    }
+
     void bookmarksKeepWhatTheUserSaysAboutThem()
     {
         const int study = m_store->AddCategory("Study");

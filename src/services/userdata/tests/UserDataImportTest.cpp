@@ -76,9 +76,13 @@ private slots:
         CLMBookMark mine(place, {8, 20}, 0xFF00);
         QVERIFY(m_store.UpdateBookmark(mine));
         lm::MergedUserData merged;
-        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
-        QCOMPARE(merged.highlights, 0);
-        QCOMPARE(m_store.CountOverlappingHighlights(place, {0, 100}), 1);
+        for (const int come : {1, 0}) { // those beside them
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.highlights, come);
+            QCOMPARE(m_store.CountOverlappingHighlights(place, {5, 7}), 1);
+            QCOMPARE(m_store.CountOverlappingHighlights(place, {8, 100}), 1);
+            QCOMPARE(m_store.CountOverlappingHighlights(place, {0, 100}), 2);
+        }
     }
 
     void plansComeWhereTheReaderFollowsNone()
