@@ -36,12 +36,17 @@ function getChange(before, now) {
 const inert = document.implementation.createHTMLDocument(); // loads no pictures
 let toldPictures = new Map(); // to their numbers
 
+// The engine puts a list into the paragraph that it makes it of. Once the text is read again, it stands on its own.
+const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
+
 /** A picture can be longer than a book, so the program gets it once. After that its address is such as `<0>`. */
 function getTextToTell() {
     const pictures = [...editedText.querySelectorAll("img")];
-    if (pictures.length === 0)
+    if (pictures.length === 0 && !editedText.querySelector(alignedLists))
         return editedText.innerHTML;
     const copy = inert.importNode(editedText, true);
+    for (const list of copy.querySelectorAll(alignedLists))
+        list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
     copy.querySelectorAll("img").forEach((picture, i) => {
         if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
             return;
@@ -367,9 +372,13 @@ function linesToHtml(text) {
 }
 
 let looksBeforePaste = []; // while the engine does it
+let isMoving = false; // what is dropped next was taken out of this text
 
 function pasteClean(event) {
-    if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer)
+    const isMoved = isMoving;
+    isMoving = event.inputType === "deleteByDrag";
+    // Only what the engine drops itself is one change with what it took away, and undone at once.
+    if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer || isMoved)
         return;
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
@@ -402,6 +411,12 @@ function openLastLine(text) {
     while (line.firstElementChild)
         line = line.firstElementChild;
     line.append(line.ownerDocument.createElement("br"));
+}
+
+/** The engine writes down the size that letters have in this window. On paper it is another. */
+function forgetSizes() {
+    for (const text of editedText.querySelectorAll("[style*='--letters']"))
+        text.style.removeProperty("font-size");
 }
 
 /**
@@ -437,9 +452,7 @@ function insertHtml(html) {
         start = start.firstChild;
     setAside(start.firstChild, isBlock, "a");
     document.execCommand("insertHTML", false, page.body.innerHTML);
-    // The engine writes down the size that letters have in this window. On paper it is another.
-    for (const text of editedText.querySelectorAll("[style*='--letters']"))
-        text.style.removeProperty("font-size");
+    forgetSizes();
     for (const [id, content] of kept) {
         const place = document.getElementById(id);
         const isAtCaret = place.contains(document.getSelection().focusNode);
@@ -495,6 +508,8 @@ editedText.addEventListener("input", event => {
     isTold = false;
     if (/^history/.test(event.inputType))
         goBehindReference();
+    if (event.inputType === "insertFromDrop")
+        forgetSizes();
     if (/^(history|insertFrom)/.test(event.inputType))
         showCaret();
     if (event.inputType !== "insertText") // it moves the caret, see below

@@ -32,6 +32,7 @@ private slots:
     void writingGoesOnInSight();
     void whatWasChosenHoldsInAnotherParagraph_data();
     void whatWasChosenHoldsInAnotherParagraph();
+    void aListIsKeptInItsPlace();
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
@@ -328,6 +329,18 @@ void HtmlEditingTest::whatWasChosenHoldsInAnotherParagraph()
     type("x");
     QCOMPARE(evaluate(*m_view, "document.queryCommandState('bold')").toBool(), false);
     QCOMPARE(evaluate(*m_view, "document.queryCommandValue('fontSize')").toString(), "6");
+}
+
+void HtmlEditingTest::aListIsKeptInItsPlace()
+{
+    m_editing->Execute("justifyCenter");
+    m_editing->Execute("insertUnorderedList");
+    QTRY_VERIFY(html().contains("<li>"));
+    // As who reads it again finds it.
+    const QString place = "(() => { const page = new DOMParser().parseFromString(`%1`, 'text/html');"
+                          "document.body.append(...page.body.children);"
+                          "return getComputedStyle([...document.querySelectorAll('li')].at(-1)).textAlign; })()";
+    QCOMPARE(evaluate(*m_view, place.arg(html())).toString(), "center");
 }
 
 void HtmlEditingTest::anEmptyTextFollowsItsReader()
