@@ -16,7 +16,7 @@ using Purpose = PassageDialog::Purpose;
 
 /// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse,
 /// and a word of a heading with the whole chapter.
-void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
+void takeWhatIsSelected(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
 {
     const auto information = view.GetBook()->GetInformation();
     const BookId book = information->GetBookId();
@@ -29,6 +29,12 @@ void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
         view.AskPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
             take(BuildSelectionPassageHtml(html.toString().toStdString(), book));
         });
+}
+
+/// Who selects in haste hasn't given the page the time to tell it.
+void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
+{
+    view.AskPageScript("reportHit", {}, [&view, take](const QVariant&) { takeWhatIsSelected(view, take); });
 }
 
 /// The reader may change the proposed passage into any others.

@@ -154,11 +154,12 @@ void PageOutputTest::booksSideBySideAreCopiedByBook()
     QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr><td><h4>KJV</h4><td><h4>WEB</h4>"
                                         "<tr><td>one two<td>three four<tr><td>five six<td>seven eight</table>")
                                ->bytes()));
-    QTEST(evaluate(view, QString("document.getSelection().addRange(getWordRange(%1, %2)); getSelectionToCopy()[1].trim()")
-                             .arg(first)
-                             .arg(last))
-              .toString(),
-          "text");
+    QTEST(
+        evaluate(view, QString("document.getSelection().addRange(getWordRange(%1, %2)); getSelectionToCopy()[1].trim()")
+                           .arg(first)
+                           .arg(last))
+            .toString(),
+        "text");
 }
 
 void PageOutputTest::fetchesNothingFromOutside()

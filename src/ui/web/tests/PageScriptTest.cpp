@@ -225,9 +225,10 @@ void PageScriptTest::selectedVersesAreThoseOfTheWords()
     const QByteArray heading = "<p><a name='SyncTree' id='T:%1'></a>Selah</p>";
     QVERIFY(showPage(*m_view, page(2).replace("<p>", QByteArray(heading).replace("%1", "9") + "<p>")));
     const auto sections = [this](const QString& start, const QString& end) {
-        return evaluate(*m_view, "{ const range = document.createRange(); range.setStart(" + start + "); range.setEnd(" +
-                                     end + "); getSelection().removeAllRanges(); getSelection().addRange(range); }"
-                                           "getSelectedSections().join()")
+        return evaluate(*m_view, "{ const range = document.createRange(); range.setStart(" + start +
+                                     "); range.setEnd(" + end +
+                                     "); getSelection().removeAllRanges(); getSelection().addRange(range); }"
+                                     "getSelectedSections().join()")
             .toString();
     };
     const QString heading1 = "bookView.querySelectorAll('p')[0], 1", verse1 = "anchors[1], 1";
