@@ -263,18 +263,22 @@ RFindInfo WordSearch::findPassages(IsWanted isWanted, IsTarget isTarget) const
     return result;
 }
 
-/// Links have their first verse only, but their text tells the last one, as "5:3-5" does.
+/// Links have their first verse only, or a whole chapter. The text tells the last verse, as "5:3-5" does.
 RSync WordSearch::lastVerse(const SearchText::SyncLink& link) const
 {
+    RSync last = link.target;
+    if (last.verse == 0) {
+        last.verse = 255;
+        return last;
+    }
     std::string text;
     TokenStream tokens(*m_book, link.position);
     for (Token token = tokens.next(); token && token.kind != TokenKind::LinkEnd; token = tokens.next()) {
         if (token.isText())
             text += m_book->word(token.word);
     }
-    RSync last = link.target;
     const std::size_t dash = text.find_last_of("-\x96");
-    if (last.verse != 0 && dash != std::string::npos)
+    if (dash != std::string::npos)
         std::from_chars(text.data() + dash + 1, text.data() + text.size(), last.verse);
     return last;
 }

@@ -123,6 +123,9 @@ void ZidWordFinderTest::commentsAreFoundByAllTheirVerses()
     writer.beginLink(lm::ZidWriter::Link::Verse, "[1,2,3]");
     writer.text("2:3-5");
     writer.endLink();
+    writer.beginLink(lm::ZidWriter::Link::Verse, "[2,3,0]");
+    writer.text("Exodus 3");
+    writer.endLink();
     writer.beginNode({.level = 4, .sync = {1, 1, 2}, .hidden = true});
     const QTemporaryDir folder;
     writer.write(folder.filePath("comments.zid"));
@@ -137,6 +140,7 @@ void ZidWordFinderTest::commentsAreFoundByAllTheirVerses()
     QCOMPARE(sections({1, 2, 2}), SectionList());
     QCOMPARE(sections({1, 2, 5}), SectionList({3}));
     QCOMPARE(sections({1, 2, 6}), SectionList());
+    QCOMPARE(sections({2, 3, 4}), SectionList({3}));
 }
 
 void ZidWordFinderTest::theWordListHasTheWordsInOrder()
