@@ -56,7 +56,8 @@ bool isCounted(const Run& run, QStringView word)
 
 void WordReader::operator()(const Run& run)
 {
-    if (run.hidden || run.lowered)
+    const bool joinsOthers = run.text == u"-" || run.text == u"\u00B4"; // as in Greek words
+    if (run.hidden || run.lowered || joinsOthers)
         return;
     const QStringView text = run.text;
     qsizetype at = 0;
@@ -67,6 +68,10 @@ void WordReader::operator()(const Run& run)
         m_startsWord |= start > before || (word.isEmpty() && before < text.size());
         if (word.isEmpty())
             return;
+        if (start > 0 && text[start - 1] == u'\u2019' && word[0] == u's') { // as behind "LORD" in small capitals
+            at = start + 1;
+            continue;
+        }
         if (!isCounted(run, word))
             continue;
         for (const QStringView part : m_joinsHebrew ? QList{word} : splitAtMaqafs(word)) {

@@ -226,6 +226,7 @@ void DodiBooksTest::searchesMarkWhatTheyFind_data()
     QTest::newRow("both") << Kind::HebrewWord << "חקל־דמא" << all << "7:חקל 7:־ 7:דמא";
     QTest::newRow("joined with another") << Kind::HebrewWord << "דמא־חקל" << all << "";
     QTest::newRow("behind them") << Kind::Word << "field" << all << "7:field";
+    QTest::newRow("behind a hyphen and an s that aren't counted") << Kind::Word << "name" << caseSensitive << "7:name";
 }
 
 QStringList DodiBooksTest::marksAt(std::int32_t section, CLMPageRequest request) const

@@ -49,7 +49,9 @@ DodiWriter bible()
     book.text(" there.");
     book.beginPage();
     book.beginSection(1, "Acts", {44, 1, 1});
-    book.text("In the former book חקל־דמא is a field");
+    book.text("In the former book חקל־דמא is a field, προ-τείνω, of the ");
+    book.text("Lord", {.bold = true});
+    book.text("’s by name");
     return book;
 }
 
