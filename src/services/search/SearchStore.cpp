@@ -3,8 +3,6 @@
 #include "locations/BookLookup.h"
 #include "search/ResultData.h"
 
-#include <QDateTime>
-
 using lm::BookHits;
 using lm::BookHitsPtr;
 using lm::BookId;
@@ -184,6 +182,13 @@ bool isCountedShort(BookId book, std::int32_t section)
 CLMSearchStore::CLMSearchStore() = default;
 CLMSearchStore::~CLMSearchStore() = default;
 
+QDateTime CLMSearchStore::GetTime(RunKey run, qint64 now)
+{
+    constexpr qint64 allSeconds = qint64(1) << 31;
+    const qint64 since = (now - run + allSeconds / 2) & (allSeconds - 1);
+    return QDateTime::fromSecsSinceEpoch(now - since + allSeconds / 2);
+}
+
 // --- runs in memory
 
 std::optional<CLMSearchStore::Run> CLMSearchStore::find(RunKey run) const
@@ -225,11 +230,10 @@ RunKey CLMSearchStore::RegisterRun(CLMSearchParams& request)
 
 RunKey CLMSearchStore::add(Run run)
 {
-    const auto lastSaved =
-        read([](Connection& database) { return database.execute_int("select max(abs(ID)) from RESULT"); });
+    RunKey key(now());
+    while (find(key) || read([key](Connection& database) { return isTaken(database, key); }))
+        key = RunKey(key + 1);
     const std::lock_guard lock(m_runsMutex);
-    const std::int32_t last = m_runs.empty() ? lastSaved : std::max<std::int32_t>(lastSaved, m_runs.rbegin()->first);
-    const RunKey key(std::max(now(), last + 1));
     m_runs.emplace(key, std::move(run));
     return key;
 }

@@ -4,6 +4,8 @@
 #include "userdata/UserData.h"
 #include "words/SearchRuns.h"
 
+#include <QDateTime>
+
 #include <map>
 
 /// The runs of this session and those that the user has saved. Any thread may ask.
@@ -24,6 +26,8 @@ public:
     /// history.
     lm::RunKey RegisterRun(CLMSearchParams& request);
     void AddBookHits(lm::RunKey run, lm::BookHits hits);
+    /// When the run was made: keys begin anew in 2038.
+    static QDateTime GetTime(lm::RunKey run, qint64 now = QDateTime::currentSecsSinceEpoch());
     /// Ascending, as the window groups them.
     std::vector<lm::BookId> GetBooks(lm::RunKey run) const;
     /// Null: not searched (yet).

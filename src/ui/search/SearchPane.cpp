@@ -8,7 +8,6 @@
 #include "shell/OpenDocument.h"
 
 #include <QContextMenuEvent>
-#include <QDateTime>
 #include <QMenu>
 
 using namespace lm;
@@ -48,7 +47,7 @@ void CLMSearchPane::Refill()
     clear();
     for (const auto& [run, request] : m_services.store.LoadAllResults())
         addRow(
-            {request.GetSearchString() + readOutPlace(request, m_services.library), QDateTime::fromSecsSinceEpoch(run)},
+            {request.GetSearchString() + readOutPlace(request, m_services.library), CLMSearchStore::GetTime(run)},
             std::int32_t(run));
 }
 

@@ -23,6 +23,7 @@ private slots:
     void aRunThatCantBeSavedLeavesTheOldOneWhole();
     void passagesOfASavedRunStayThoseVerses();
     void theHistoryHasEachRequestOnce();
+    void savedRunsTellTheirTimeForEver();
     void theHistoryDoesntGoByTheClock();
 };
 
@@ -111,7 +112,7 @@ void SearchStoreTest::aSavedRunComesBack()
     QCOMPARE(later.GetHits(run, library.bible)->sections, SectionList({4, 5}));
     QCOMPARE(later.GetHits(changed, library.bible)->sections, SectionList({5}));
     QCOMPARE(later.sectionHits(run, library.bible, 0), std::vector<std::int32_t>({40}));
-    QVERIFY(later.RegisterRun(request) > changed);
+    QVERIFY(!later.HasSavedResult(later.RegisterRun(request)));
     QVERIFY(later.DeleteResultRows(run));
     QVERIFY(!later.HasSavedResult(run));
 }
@@ -227,6 +228,18 @@ void SearchStoreTest::theHistoryHasEachRequestOnce()
     }
     QVERIFY(history().size() <= 101);
     QVERIFY(history().contains("hope"));
+}
+
+void SearchStoreTest::savedRunsTellTheirTimeForEver()
+{
+    constexpr qint64 year = 31'556'952;
+    constexpr qint64 keysBeginAnew = qint64(1) << 31; // in 2038
+    for (const qint64 now : {keysBeginAnew - 12 * year, keysBeginAnew - 1, keysBeginAnew + 3 * year}) {
+        for (const qint64 made : {now - 14 * year, now, now + 60}) {
+            const RunKey run(std::int32_t(made % keysBeginAnew));
+            QCOMPARE(CLMSearchStore::GetTime(run, now).toSecsSinceEpoch(), made);
+        }
+    }
 }
 
 void SearchStoreTest::theHistoryDoesntGoByTheClock()
