@@ -130,6 +130,14 @@ public:
         return QProxyStyle::pixelMetric(metric, option, widget);
     }
 
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* answer) const override
+    {
+        // The list in it has one.
+        return hint == SH_ComboBox_PopupFrameStyle ? int(QFrame::NoFrame)
+                                                   : QProxyStyle::styleHint(hint, option, widget, answer);
+    }
+
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
@@ -139,6 +147,17 @@ public:
         // A line only: a row that is filled looks chosen.
         painter->setPen(colors().accent);
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    }
+
+    /// A style sheet cuts what has no room, as in narrow boxes with a list.
+    void drawItemText(QPainter* painter, const QRect& place, int flags, const QPalette& palette, bool isEnabled,
+                      const QString& text, QPalette::ColorRole role) const override
+    {
+        const bool isLine = !(flags & Qt::TextWordWrap) && !text.contains(u'\n');
+        const QFontMetrics letters = painter->fontMetrics();
+        const bool isCut = isLine && letters.size(flags, text).width() > place.width() + 1;
+        QProxyStyle::drawItemText(painter, place, flags, palette, isEnabled,
+                                  isCut ? letters.elidedText(text, Qt::ElideRight, place.width(), flags) : text, role);
     }
 
     QIcon standardIcon(StandardPixmap name, const QStyleOption* option, const QWidget* widget) const override

@@ -30,7 +30,7 @@ MainWindow* theWindow = nullptr;
 constexpr int newDockShare = 3;
 constexpr int readingPaneWidth = 320;
 constexpr int readingPaneHeight = 200;
-constexpr int leastPaneHeight = 120;
+constexpr int leastPaneHeight = 180; ///< the first lines of a list below its buttons
 /// Within this time a window that opens has its last size, in milliseconds.
 constexpr int openingTime = 1'000;
 /// Within this time all windows of a start are shown, in milliseconds.

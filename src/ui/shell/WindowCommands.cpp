@@ -75,12 +75,12 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
 /// Where the keyboard was in it, or begins.
 QWidget* focusOf(QWidget* part)
 {
-    if (QWidget* const last = part->focusWidget(); last && last->isVisible())
+    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
         return last;
-    if (QWidget* const text = part->focusProxy(); text && text->isVisible())
+    if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
         return text;
     QWidget* first = part;
-    while (first->focusPolicy() == Qt::NoFocus || !first->isVisible() || !first->isEnabled()) {
+    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
         first = first->nextInFocusChain();
         if (!part->isAncestorOf(first))
             return part;

@@ -112,7 +112,7 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
     m_names->setCurrentRow(first);
     m_names->setFocus();
-    resize(780, 640);
+    resize(780, 660);
 }
 
 void CLMSettingsDialog::addPage(SettingsPage* page)

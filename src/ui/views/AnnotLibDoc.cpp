@@ -42,7 +42,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
     , m_window(window)
 {
     window->SetLeastContentsWidth(leastTreeWidth);
-    window->setFocusProxy(tree); // there is no text before an annotation is chosen
+    window->BeginInContents(); // there is no text before an annotation is chosen
     AddTreeCommands();
     for (const auto& [id, command] : note->GetEditor()->GetCommands())
         AddCommand(id, command);

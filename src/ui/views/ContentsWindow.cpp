@@ -46,6 +46,19 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     setFocusProxy(text);
 }
 
+void ContentsWindow::BeginInContents()
+{
+    m_beginsInContents = true;
+    setFocusProxy(m_contents);
+}
+
+/// What is hidden takes no keys, and they would stay in another window.
+void ContentsWindow::placeKeys(bool areContentsThere)
+{
+    if (m_beginsInContents)
+        setFocusProxy(areContentsThere ? m_contents : m_panes->widget(1));
+}
+
 void ContentsWindow::SetTOCVisible(bool visible)
 {
     m_isTOCVisible = visible;
@@ -132,7 +145,9 @@ int ContentsWindow::widthBeside() const
 void ContentsWindow::placeContents()
 {
     const int beside = widthBeside();
-    if (!beside && (m_isTOCAbove || m_leastWidth)) {
+    const bool isAbove = !beside && (m_isTOCAbove || m_leastWidth);
+    placeKeys(m_isTOCVisible && (beside || isAbove));
+    if (isAbove) {
         const int high = m_panes->height();
         const int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
         m_panes->setOrientation(Qt::Vertical);

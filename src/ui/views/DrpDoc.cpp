@@ -43,7 +43,7 @@ ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, ReadingPage* page)
     , m_page(page)
 {
     SetLeastContentsWidth(leastScheduleWidth);
-    setFocusProxy(schedule);
+    BeginInContents();
 }
 
 // --- the document

@@ -10,6 +10,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
 #include "views/DrpDoc.h"
 
 #include <QSignalSpy>
@@ -69,6 +70,20 @@ private slots:
         schedule->chooseItem(schedule->itemBelow(schedule->currentItem()));
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
+    }
+
+    void withoutItsScheduleTheReadingHasTheKeys()
+    {
+        OpenActiveReadingPlan();
+        CLMDocBase* const plan = GetActiveDocument();
+        QTRY_COMPARE(QApplication::focusWidget(), FindDocView<CLMDrpTree>(plan));
+        m_program->commands().run(lm::toggleContentsCommand);
+        CLMDocBase* const bible = m_program->open(kingJames);
+        for (CLMDocBase* const next : {plan, bible, plan}) {
+            m_program->documents().activate(next);
+            QTRY_VERIFY(FindDocView<CLMHtmlView>(next)->isAncestorOf(QApplication::focusWidget()));
+            QCOMPARE(GetActiveDocument(), next);
+        }
     }
 
     void aReadingShownAgainHasTheSameLinesInSight()
