@@ -4,9 +4,14 @@
 
 #include <QFileInfo>
 
+/// A database, and what a killed program leaves beside it that belongs to its content. The last one comes from earlier
+/// versions.
+static constexpr const char* parts[] = {"", "-journal", "-wal"};
+
 bool lm::copyDatabase(const QString& from, const QString& to)
 {
-    for (const QString& part : {QString(), QStringLiteral("-wal")}) {
+    for (const char* const name : parts) {
+        const auto part = QLatin1String(name);
         if (!part.isEmpty() && !QFile::exists(from + part))
             continue;
         if (!QFile::copy(from + part, to + part))
@@ -35,13 +40,13 @@ std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection&
 
 QString lm::setAside(const QString& path)
 {
-    const QString other = pathForDamaged(path), journal = QStringLiteral("-wal");
-    const bool hasJournal = QFileInfo(path + journal).size() > 0;
-    if (QFile::exists(path) && !QFile::rename(path, other))
-        return {};
-    if (hasJournal && !QFile::rename(path + journal, other + journal)) {
-        QFile::rename(other, path);
-        return {};
+    const QString other = pathForDamaged(path);
+    for (const char* const name : parts) {
+        const auto part = QLatin1String(name);
+        if (QFile::exists(path + part) && !QFile::rename(path + part, other + part)) {
+            QFile::rename(other, path);
+            return {};
+        }
     }
     removeJournals(path);
     return other;

@@ -1,19 +1,24 @@
 #include "base/DatabasePlace.h"
 
-#include "base/DatabaseCopy.h"
+#include "base/SafeFile.h"
 #include "base/Sqlite.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QFileSystemWatcher>
 #include <QTemporaryFile>
 
 #include <sqlite3.h>
 
+#include <array>
 #include <cerrno>
+#include <climits>
 
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -30,20 +35,58 @@ QString replaced(const QString& path)
     return path + QStringLiteral(".replaced");
 }
 
-/// Whether the journal at the path is the one that the database writes: each begins with numbers of its own.
-bool isOwnJournal(const sqlite3x::sqlite3_connection& database, const QString& path)
+/// The file that lay at the path while this program has it open and no other name leads to it; -1 when there is none.
+int findRemoved(const QString& path)
 {
-    constexpr int headerSize = 32;
-    sqlite3_file* journal = nullptr;
-    sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_JOURNAL_POINTER, &journal);
-    QByteArray header(headerSize, '\0');
-    QFile file(path);
-    return journal && journal->pMethods &&
-           journal->pMethods->xRead(journal, header.data(), headerSize, 0) == SQLITE_OK && file.open(QFile::ReadOnly) &&
-           file.read(headerSize) == header;
+    const QString folder = QStringLiteral("/proc/self/fd/");
+    const QFileInfo place(path);
+    const QByteArray removed = QFile::encodeName(place.dir().canonicalPath() + u'/' + place.fileName()) + " (deleted)";
+    for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::System)) {
+        std::array<char, PATH_MAX> target{};
+        const ssize_t size = readlink(QFile::encodeName(folder + name).constData(), target.data(), target.size());
+        if (size == removed.size() && removed == QByteArrayView(target.data(), size))
+            return name.toInt();
+    }
+    return -1;
+}
+
+/// It isn't opened again: closing it would end the locks that SQLite has on it.
+QByteArray readOpen(int file)
+{
+    struct stat facts {
+    };
+    QByteArray bytes(fstat(file, &facts) == 0 ? facts.st_size : 0, Qt::Uninitialized);
+    return pread(file, bytes.data(), bytes.size(), 0) == bytes.size() ? bytes : QByteArray();
+}
+
+/// What was replaced is kept at once: the program may be killed.
+void watch(const QString& path)
+{
+    static auto* const watcher = [] {
+        auto* const made = new QFileSystemWatcher(QCoreApplication::instance());
+        QObject::connect(made, &QFileSystemWatcher::fileChanged, made, [made](const QString& changed) {
+            if (!lm::keepReplacedFile(changed))
+                return;
+            made->removePath(changed);
+            made->addPath(changed); // who opens it now has the new one
+        });
+        return made;
+    }();
+    watcher->addPath(path);
 }
 
 } // namespace
+
+void lm::keepInOneFile(sqlite3x::sqlite3_connection& database)
+{
+    const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
+    if (QCoreApplication::instance() && !path.isEmpty())
+        QMetaObject::invokeMethod(QCoreApplication::instance(), [path] { watch(path); });
+    database.execute("pragma journal_mode = delete");
+    database.execute("pragma synchronous = extra");
+    // Else a long change would keep readers out before its end.
+    database.execute("pragma cache_spill = off");
+}
 
 void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
 {
@@ -52,19 +95,26 @@ void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
                                  "to another program, then start this one again");
 }
 
-void lm::leaveReplacedFile(sqlite3x::sqlite3_connection& database)
+void lm::keepReplacedFile(const sqlite3x::sqlite3_connection& database)
 {
-    const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
-    if (!hasMoved(database) || !QFile::exists(path) || !isOwnJournal(database, path + QStringLiteral("-wal")))
-        return;
+    if (hasMoved(database))
+        keepReplacedFile(QString::fromUtf8(sqlite3_db_filename(database.handle(), "main")));
+}
+
+bool lm::keepReplacedFile(const QString& path)
+{
+    const int file = findRemoved(path);
+    const QByteArray bytes = file < 0 ? QByteArray() : readOpen(file);
+    if (bytes.isEmpty())
+        return false;
     try {
-        QFile::remove(replaced(path));
-        sqlite3x::sqlite3_statement(database, "vacuum into ?").bind_all(replaced(path)).execute();
-    } catch (const sqlite3x::database_error& error) {
-        qWarning("%s: %s", qPrintable(replaced(path)), error.what());
-        QFile::remove(replaced(path));
+        // Each of several that have it open comes here.
+        if (!QFile::exists(replaced(path)) || readFile(replaced(path)) != bytes)
+            writeFile(replaced(path), bytes);
+    } catch (const FileError& error) {
+        qWarning("%s", error.what());
     }
-    removeJournals(path);
+    return true;
 }
 
 QString lm::tellReplaced(const QString& path, const QString& name)
@@ -75,8 +125,8 @@ QString lm::tellReplaced(const QString& path, const QString& name)
     if (!QFile::rename(replaced(path), kept))
         return {};
     return QCoreApplication::translate("DatabaseOwner",
-                                       "While this program was open, another one put another version in the place of "
-                                       "%1. You see that one now. What you had here is kept as %2.")
+                                       "Another program replaced or deleted %1 while this one was open. What you had "
+                                       "here is kept as %2.")
         .arg(QDir::toNativeSeparators(path), QFileInfo(kept).fileName());
 }
 

@@ -10,15 +10,20 @@ class sqlite3_connection;
 namespace lm
 {
 
+/// For a database that holds what the reader wrote: all of it lies in the one file whenever nothing is being changed.
+/// Whoever copies or replaces the file while the program is open, or after it was killed, does so with the whole.
+void keepInOneFile(sqlite3x::sqlite3_connection& database);
+
 /// Throws when the file of an open database was deleted, or replaced as programs do that keep folders alike: what is
 /// written then goes to a file that nobody finds again.
 void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
 
-/// Before a database is closed: where another one has taken the place of its file, what SQLite keeps beside the old one
-/// goes, as it would be read into the new one. The old one is kept beside it for tellReplaced().
-void leaveReplacedFile(sqlite3x::sqlite3_connection& database);
-/// Gives the version that was replaced while the program had it open a name for good, and tells the user so. Empty when
-/// there is none.
+/// Where a database was deleted or replaced while this program has it open, nobody else has its content: it is kept
+/// beside it for tellReplaced(), as soon as that happens and at the latest before it is closed.
+void keepReplacedFile(const sqlite3x::sqlite3_connection& database);
+/// Whether there is such a one.
+bool keepReplacedFile(const QString& path);
+/// Gives what was kept so a name for good, and tells the user. Empty when there is none.
 QString tellReplaced(const QString& path, const QString& name = {});
 
 /// Some disks, most of them on other computers, can't. There every database looks as if somebody used it.

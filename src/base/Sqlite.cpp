@@ -53,7 +53,7 @@ database_error::database_error(const sqlite3_connection& connection)
 sqlite3_connection::~sqlite3_connection()
 {
     if (m_db)
-        lm::leaveReplacedFile(*this);
+        lm::keepReplacedFile(*this);
     sqlite3_close(m_db);
 }
 
@@ -77,7 +77,7 @@ void sqlite3_connection::open(const QString& path, Access access)
 void sqlite3_connection::close()
 {
     if (m_db)
-        lm::leaveReplacedFile(*this);
+        lm::keepReplacedFile(*this);
     if (m_db && sqlite3_close(m_db) != SQLITE_OK)
         throw database_error(*this);
     m_db = nullptr;

@@ -1,6 +1,6 @@
 #include "core/SettingsFile.h"
 
-#include "base/RecordArchive.h"
+#include "base/RecordChanges.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "core/Settings.h"
@@ -18,15 +18,32 @@ std::string entryName(const char* file)
 
 const std::string storedEntry = entryName("lanternist.settings.xml");
 
-bool isComplete(const lm::UserArchive::Entry& entry)
+struct Known {
+    CLMSettings atStart;
+    CLMSettings whenStored;
+};
+
+Known& known()
 {
-    CLMSettings settings;
-    return entry.isWhole && lm::readRecord(entry.bytes, recordName, settings) == lm::RecordState::complete;
+    static Known states;
+    return states;
 }
 
-QByteArray makeRecord()
+QByteArray makeRecord(const CLMSettings& settings)
 {
-    return lm::writeRecord(recordName, *CLMSettings::Instance()) + '\0';
+    return lm::writeRecord(recordName, settings) + '\0';
+}
+
+/// Another computer's preferences may have come into the archive since it was read. Those that the user has changed
+/// here since then take their place, and no other.
+std::optional<CLMSettings> joinWithStored(const lm::UserArchive::Entry& entry)
+{
+    CLMSettings settings;
+    if (!entry.isWhole || lm::readRecord(entry.bytes, recordName, settings) != lm::RecordState::complete)
+        return {};
+    lm::takeChanges(settings, known().atStart, *CLMSettings::Instance());
+    lm::takeChanges(settings, known().whenStored, *CLMSettings::Instance()); // what was changed back, too
+    return settings;
 }
 
 } // namespace
@@ -50,10 +67,11 @@ QString LoadSettings()
             const bool isRead = !entry || ReadSettings(entry->bytes);
             if (!isRead || !archive.isWhole()) {
                 archive.rescue();
-                archive.write(storedEntry, makeRecord());
+                archive.write(storedEntry, makeRecord(*CLMSettings::Instance()));
                 archive.save();
             }
         }
+        known() = {*CLMSettings::Instance(), *CLMSettings::Instance()};
         const QString kept = lm::UserArchive::takeKeptName();
         return kept.isEmpty()
                    ? kept
@@ -70,13 +88,15 @@ QString SaveSettings()
     try {
         lm::UserArchive archive;
         const std::optional<lm::UserArchive::Entry> stored = archive.read(storedEntry);
-        const QByteArray record = makeRecord();
-        if (stored && stored->isWhole && stored->bytes == record)
-            return {};
-        if (stored && !isComplete(*stored))
-            archive.rescue();
-        archive.write(storedEntry, record);
-        archive.save();
+        const std::optional<CLMSettings> joined = stored ? joinWithStored(*stored) : std::nullopt;
+        const QByteArray record = makeRecord(joined.value_or(*CLMSettings::Instance()));
+        if (!joined || stored->bytes != record) {
+            if (stored && !joined)
+                archive.rescue();
+            archive.write(storedEntry, record);
+            archive.save();
+        }
+        known().whenStored = *CLMSettings::Instance();
         return {};
     } catch (const lm::FileError& error) {
         const QString folders = CLMAppPaths().GetProblem();

@@ -128,6 +128,7 @@ Result CLibrary::change(Operation&& operation) const
 {
     const std::lock_guard lock(m_mutex);
     try {
+        lm::requireFileInPlace(m_connection);
         return operation();
     } catch (const std::exception& error) {
         emit failed(lm::explain(error, m_fileName));
@@ -213,15 +214,17 @@ CLibrary::State CLibrary::connect(const QString& path)
         if (sqlite3_db_readonly(m_connection.handle(), "main"))
             return State::readOnly;
 
-        m_connection.execute("PRAGMA journal_mode = WAL");
-        m_connection.execute("PRAGMA synchronous = NORMAL");
+        lm::keepInOneFile(m_connection);
         sqlite3_txn transaction(m_connection);
         if (isNew)
             m_connection.run_script(createLibrary);
         m_connection.run_script(createAdditions);
         const bool filled = !isNew && version != unfilled;
-        setVersion(filled ? schemaVersion : unfilled);
+        if (!filled || version != schemaVersion) // else each start would write
+            setVersion(filled ? schemaVersion : unfilled);
         transaction.commit();
+        if (!filled) // and thousands of books come now; after a power cut all of this begins anew
+            m_connection.execute("PRAGMA synchronous = OFF");
         return filled ? State::opened : State::created;
     } catch (const database_error& error) {
         return stateAfter(error);
@@ -238,7 +241,6 @@ QString CLibrary::Rescue(const QString& path)
         database.execute("INSERT INTO FOLDER SELECT DISTINCT PARENTID, 'Folder ' || PARENTID, 0 FROM "
                          "(SELECT PARENTID FROM LIBRARY UNION SELECT PARENTID FROM FOLDER) "
                          "WHERE PARENTID <> 0 AND PARENTID NOT IN (SELECT PKID FROM FOLDER)");
-        database.execute("PRAGMA journal_mode = DELETE");
     };
     try {
         return lm::rescueDatabase(path, make);
@@ -287,6 +289,7 @@ void CLibrary::setVersion(int version)
 bool CLibrary::SetFilled()
 {
     return change([&] {
+        lm::keepInOneFile(m_connection);
         setVersion(schemaVersion);
         return true;
     });

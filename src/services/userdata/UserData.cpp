@@ -103,8 +103,7 @@ QString open(Connection& database, const QString& path)
         if (database.execute_int("pragma user_version") > currentVersion) {
             problem = tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(path));
         } else {
-            database.execute("pragma journal_mode = wal");
-            database.execute("pragma synchronous = full");
+            keepInOneFile(database);
             database.execute("pragma foreign_keys = on");
             bringUpToDate(database);
         }
@@ -288,7 +287,7 @@ QString backUp(const QString& userData, const QString& backup, const QString& fr
             source.set_busy_timeout(patience);
             target.open(fresh);
             copyContent(source, target);
-            target.execute("pragma journal_mode = delete"); // one file, without others beside it
+            keepInOneFile(target);
             if (target.execute_string("pragma quick_check(1)") != "ok") {
                 suspectDamage(userData);
                 problem = tr("%1 is damaged, and so would be its backup. Start the program again: it goes on with all "
@@ -429,7 +428,6 @@ void makeOfWhatIsLeft(const QString& damaged, const QString& path)
     mendReferences(database);
     indexNotes(database);
     transaction.commit();
-    database.execute("pragma journal_mode = delete"); // one file, without others beside it
 }
 
 /// Searches in notes can be made ready again, so their many words aren't looked at.

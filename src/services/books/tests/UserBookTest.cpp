@@ -531,9 +531,9 @@ void UserBookTest::textsOutliveALostFirstPage()
     const std::int32_t branch = structure->AddItem(topic, QStringLiteral("Branch"), {});
     const std::int32_t section = structure->AddSection(branch, QStringLiteral("Leaf"));
     QVERIFY(save(*book, section, "still here"));
-    // As a killed program leaves it: the last text lies in the journal.
+    // As a killed program leaves it.
     const QString copy = m_folder->filePath(QStringLiteral("copy/KD4.udf"));
-    for (const char* const name : {"KD4.udf", "KD4.udf-wal", "KD4.dsc"})
+    for (const char* const name : {"KD4.udf", "KD4.dsc"})
         lm::writeFile(QFileInfo(copy).dir().filePath(name), lm::readFile(QFileInfo(file).dir().filePath(name)));
     constexpr int pageSize = 4096;
     lm::writeFile(copy, lm::readFile(copy).replace(0, pageSize, QByteArray(pageSize, '?')));
@@ -586,22 +586,14 @@ void UserBookTest::aFullDiskIsNoDamage()
     const auto book = open(file);
     const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
     {
-        const FullDisk full(QFileInfo(file + QStringLiteral("-wal")).size() + 10'000);
+        const FullDisk full(QFileInfo(file).size() + 10'000);
         const QString problem = save(*book, CLMBookLocation(bookId, section), QString(500'000, 'x'));
         QVERIFY2(problem.contains(file), qPrintable(problem));
     }
     QVERIFY(save(*book, section, "short"));
 
-    // A book that was opened once needs room beside its file.
-    const QString other = create(m_folder->filePath(QStringLiteral("other")), Organisation::Words);
-    open(other);
     const FullDisk full(0);
-    try {
-        open(other);
-        QFAIL("There was room.");
-    } catch (const std::exception& error) {
-        QVERIFY2(QByteArray(error.what()).contains("disk is full"), error.what());
-    }
+    QVERIFY(page(*open(file), CLMBookLocation(bookId, section)).contains(QStringLiteral("short")));
 }
 
 void UserBookTest::whatGoesToADeletedFileIsNotStored()

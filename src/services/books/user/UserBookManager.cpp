@@ -234,8 +234,7 @@ void CLMUserBookManager::Open()
     }
 
     try {
-        m_database.execute("pragma journal_mode = wal");
-        m_database.execute("pragma synchronous = full");
+        lm::keepInOneFile(m_database);
         const auto hasIndex = [this] {
             return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORD'") != 0;
         };

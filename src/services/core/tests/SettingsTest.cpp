@@ -102,6 +102,42 @@ private slots:
         QVERIFY(settings->m_webdefine.m_searchengines.empty());
     }
 
+    /// Whatever comes into the archive while the program is open, what the user chooses here holds.
+    void choicesOfTwoComputersAreJoined()
+    {
+        CLMSettings::Instance()->m_masterBible = 5;
+        CLMSettings::Instance()->m_theme = 5;
+        SaveSettings();
+        const QString path = CLMAppPaths().GetUserArchiveFile();
+        const QByteArray before = lm::readFile(path);
+        restart();
+        CLMSettings::Instance()->m_theme = 6;
+        CLMSettings::Instance()->m_tocfontsize = 20;
+        SaveSettings();
+        const QByteArray later = lm::readFile(path);
+
+        lm::writeFile(path, before);
+        restart();
+        const std::shared_ptr<CLMSettings> settings = CLMSettings::Instance();
+        settings->m_masterBible = 7;
+        settings->m_theme = 9;
+        SaveSettings();
+        lm::writeFile(path, later);
+        settings->m_theme = 5; // as at the start
+        SaveSettings();
+        restart();
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 7);
+        QCOMPARE(CLMSettings::Instance()->m_theme.m_value, 5);
+        QCOMPARE(CLMSettings::Instance()->m_tocfontsize.m_value, 20);
+
+        CLMSettings::Instance()->m_masterBible = 8;
+        SaveSettings();
+        lm::writeFile(path, before); // an older copy
+        SaveSettings();
+        restart();
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 8);
+    }
+
     void damageIsReportedAndKeptAside()
     {
         CLMSettings::Instance()->m_theme = 2;

@@ -306,7 +306,7 @@ private slots:
         const CLMNote text(here, std::string(500'000, 'x'));
         QSignalSpy failed(m_store.get(), &CLMAnnotationStore::failed);
         {
-            const FullDisk full(QFileInfo(m_store->GetPath() + "-wal").size() + 10'000);
+            const FullDisk full(QFileInfo(m_store->GetPath()).size() + 10'000);
             QVERIFY(save(manager, text, "one").contains("userdata.db3"));
         }
         QCOMPARE(save(manager, text, "one"), "");

@@ -12,6 +12,7 @@
 #include <QTest>
 
 #include <cstdio>
+#include <cstdlib>
 
 using lm::BookId;
 
@@ -31,7 +32,7 @@ int writeUntilKilled(const QString& path)
     store.Open(path);
     for (int i = 0;; ++i) {
         if (!addNote(store, "note " + std::to_string(i) + std::string(5000, 'x')))
-            return 1;
+            std::_Exit(1); // closes nothing, as if it was killed
         std::printf("%d\n", i);
         std::fflush(stdout);
     }
@@ -82,7 +83,7 @@ private slots:
         QVERIFY(addNote(store, "before"));
         QSignalSpy failed(&store, &CLMAnnotationStore::failed);
         {
-            const FullDisk full(QFileInfo(m_path + QStringLiteral("-wal")).size() + 10'000);
+            const FullDisk full(QFileInfo(m_path).size() + 10'000);
             QVERIFY(!addNote(store, std::string(500'000, 'x')));
             QCOMPARE(failed.size(), 1);
             QVERIFY(!failed.at(0).at(0).toString().isEmpty());
@@ -120,6 +121,7 @@ private slots:
             CLMAnnotationStore store, second;
             QVERIFY(store.Open(m_path) && second.Open(m_path) && addNote(store, "here"));
             QCOMPARE(std::rename(QFile::encodeName(other), QFile::encodeName(m_path)), 0);
+            QTRY_VERIFY(QFile::exists(m_path + QStringLiteral(".replaced"))); // at once, as the program may be killed
             lmnotes::CNotesManager notes(store);
             CLMNote note({BookId(7), 1}, "after");
             QVERIFY(notes.SaveNoteText(note).contains("deleted or replaced"));
@@ -134,6 +136,27 @@ private slots:
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 100u);
         QVERIFY(store.Open(folder.filePath(former.front())));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
+    void aVersionThatComesBeforeTheProgramIsKilledStaysWhole()
+    {
+        const QString other = m_path + u'x';
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(other));
+            for (int i = 0; i < 30; ++i)
+                QVERIFY(addNote(store, "there"));
+        }
+        const QByteArray bytes = lm::readFile(other);
+        QProcess writer;
+        writer.start(QCoreApplication::applicationFilePath(), {QStringLiteral("--write"), m_path});
+        for (int stored = 0; stored < 10; stored += int(writer.readAll().count('\n')))
+            QVERIFY(writer.waitForReadyRead());
+        QCOMPARE(std::rename(QFile::encodeName(other), QFile::encodeName(m_path)), 0);
+        QVERIFY(writer.waitForFinished()); // it can't write any more
+        lm::rescueUserData(m_path);
+        QVERIFY(CLMAnnotationStore().Open(m_path));
+        QVERIFY(lm::readFile(m_path) == bytes);
     }
 
     void aFileThatCantBeUsedIsLeftAlone_data()
@@ -174,7 +197,7 @@ private slots:
         QVERIFY(addNote(store, "before"));
         {
             sqlite3x::sqlite3_connection other(m_path);
-            other.execute("begin exclusive");
+            other.execute("begin immediate");
             QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
             QVERIFY(!addNote(store, "meanwhile"));
             QVERIFY2(store.GetProblem().contains(QLatin1String("in use")), qPrintable(store.GetProblem()));
@@ -290,7 +313,11 @@ private slots:
         QVERIFY(store.Open(m_path) && addNote(store, "saved"));
         QCOMPARE(lm::backUpUserData(m_path, backup), QString());
         QVERIFY(addNote(store, "later"));
-        QVERIFY(QFile::copy(m_path + QStringLiteral("-wal"), m_path + QStringLiteral(".new-wal")));
+        {
+            sqlite3x::sqlite3_connection other(backup + u'x');
+            other.run_script("pragma journal_mode = wal; create table NOTES (a)");
+            QVERIFY(QFile::copy(backup + QStringLiteral("x-wal"), m_path + QStringLiteral(".new-wal")));
+        }
         QCOMPARE(lm::restoreUserData(backup, m_path), QString());
         QVERIFY(store.Open(m_path));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);

@@ -1,5 +1,6 @@
 #include "studytools/SettingsDialog.h"
 
+#include "core/SettingsFile.h"
 #include "kit/Theme.h"
 #include "library/Library.h"
 #include "shell/MainWindow.h"
@@ -7,10 +8,14 @@
 #include "shell/tests/SharedServices.h"
 
 #include <QCheckBox>
+#include <QColorDialog>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QListWidget>
+#include <QRandomGenerator>
 #include <QSpinBox>
 #include <QTableWidget>
+#include <QTemporaryDir>
 #include <QtTest>
 
 namespace
@@ -27,6 +32,85 @@ struct Window : CLMDocBase {
     void Refresh() override { ++refreshed; }
 };
 
+/// What the reader sees chosen on all pages, a line each.
+QStringList readChoices(const QWidget& dialog)
+{
+    QStringList choices;
+    for (const QWidget* const field : dialog.findChildren<QWidget*>()) {
+        if (const auto* const box = qobject_cast<const QCheckBox*>(field)) {
+            choices += box->text() + (box->isChecked() ? " [x]" : " [ ]");
+        } else if (const auto* const number = qobject_cast<const QSpinBox*>(field)) {
+            choices += number->text();
+        } else if (const auto* const list = qobject_cast<const QComboBox*>(field)) {
+            choices += list->currentText();
+        } else if (const auto* const text = qobject_cast<const QLineEdit*>(field)) {
+            choices += text->text();
+        } else if (const auto* const table = qobject_cast<const QTableWidget*>(field)) {
+            for (int row = 0; row < table->rowCount(); ++row)
+                choices +=
+                    QString::number(row) + ' ' + table->item(row, 0)->text() + " = " + table->item(row, 1)->text();
+        } else if (const auto* const items = qobject_cast<const QListWidget*>(field)) {
+            for (int row = 0; row < items->count(); ++row)
+                choices += QString::number(row) + ' ' + items->item(row)->text() +
+                           (items->item(row)->checkState() ? " [x]" : " [ ]");
+        } else if (const auto* const button = qobject_cast<const QPushButton*>(field)) {
+            if (!button->accessibleName().isEmpty()) // it shows a colour
+                choices +=
+                    button->accessibleName() + ' ' +
+                    const_cast<QPushButton*>(button)->grab().toImage().pixelColor(button->rect().center()).name();
+        }
+    }
+    choices.sort(); // the page in sight comes last
+    return choices;
+}
+
+QString tellDifference(const QStringList& shown, const QStringList& expected, int seed)
+{
+    QString text = QStringLiteral("seed %1:").arg(seed);
+    for (qsizetype i = 0; i < std::max(shown.size(), expected.size()); ++i)
+        if (shown.value(i) != expected.value(i))
+            text += QStringLiteral("\n%1 in place of %2").arg(shown.value(i), expected.value(i));
+    return text;
+}
+
+void chooseColor(QPushButton& button, QRgb color)
+{
+    QTimer::singleShot(0, [color] {
+        auto* const dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
+        dialog->setCurrentColor(QColor(color));
+        dialog->accept();
+    });
+    button.click();
+}
+
+/// As a reader does it who tries whatever there is.
+void changeAnything(const QWidget& dialog, QRandomGenerator& chance)
+{
+    const QList<QWidget*> fields = dialog.findChildren<QWidget*>();
+    QWidget* const field = fields[chance.bounded(fields.size())];
+    if (auto* const box = qobject_cast<QCheckBox*>(field)) {
+        box->click();
+    } else if (qobject_cast<QSpinBox*>(field) || qobject_cast<QComboBox*>(field)) {
+        QTest::keyClick(field, chance.bounded(2) ? Qt::Key_Up : Qt::Key_Down);
+    } else if (auto* const table = qobject_cast<QTableWidget*>(field)) {
+        if (table->rowCount())
+            table->item(chance.bounded(table->rowCount()), chance.bounded(2))
+                ->setText("Mine " + QString::number(chance.bounded(100)));
+    } else if (auto* const items = qobject_cast<QListWidget*>(field)) {
+        QListWidgetItem* const item = items->item(chance.bounded(items->count()));
+        items->setCurrentItem(item);
+        if (item->flags() & Qt::ItemIsUserCheckable && item->data(Qt::CheckStateRole).isValid())
+            item->setCheckState(item->checkState() ? Qt::Unchecked : Qt::Checked);
+    } else if (auto* const button = qobject_cast<QPushButton*>(field)) {
+        if (!button->accessibleName().isEmpty())
+            chooseColor(*button, chance.generate() | 0xFF000000);
+        else if (button->text() == "&Up" || button->text() == "&Down" || button->text() == "Remove")
+            button->click();
+    } else if (auto* const text = qobject_cast<QLineEdit*>(field); text && !text->placeholderText().isEmpty()) {
+        QTest::keyClicks(text, "a/");
+    }
+}
+
 } // namespace
 
 class SettingsDialogTest : public QObject
@@ -37,12 +121,16 @@ private slots:
     void initTestCase()
     {
         const LM::CLMGlobalObjects& services = makeServices();
-        for (const int id : {1, 2}) {
+        int id = 0;
+        for (const auto& [title, category] :
+             {std::pair("Bible 1", ebcBibles), std::pair("Bible 2", ebcBibles),
+              std::pair("Dictionary 1", ebcDictionaries), std::pair("Dictionary 2", ebcDictionaries),
+              std::pair("Commentary 1", ebcCommentaries), std::pair("Commentary 2", ebcCommentaries)}) {
             LMLibrary::_sBook book;
-            book.BOOKID = lm::BookId(id);
-            book.TITLE = "Bible " + QString::number(id);
-            book.CATEGORY = ebcBibles;
-            book.PARENTID = services.m_library->CategoryFolder(ebcBibles);
+            book.BOOKID = lm::BookId(++id);
+            book.TITLE = QString::fromLatin1(title);
+            book.CATEGORY = category;
+            book.PARENTID = services.m_library->CategoryFolder(category);
             services.m_library->AddBook(book);
         }
     }
@@ -52,9 +140,8 @@ private slots:
     {
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         lm::MainWindow window(*LM::services().m_syncObject);
-        window.documents().add({.type = dtBookmarks, .name = "window.lanternist", .create = [] {
-                                    return std::make_unique<Window>();
-                                }});
+        window.documents().add(
+            {.type = dtBookmarks, .name = "window.lanternist", .create = [] { return std::make_unique<Window>(); }});
         QVERIFY(OpenDocumentByType(dtBookmarks, nullptr));
         CLMSettingsDialog dialog(nullptr);
         dialog.findChild<QCheckBox*>()->click(); // no page is made of that
@@ -70,6 +157,39 @@ private slots:
         again.accept();
         QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 2);
         QCOMPARE(refreshed, 1);
+    }
+
+    /// Whatever was chosen, the dialog shows it the next time, and nothing of what was cancelled.
+    void choicesHoldAsTheyWereMade()
+    {
+        const QTemporaryDir folder;
+        qputenv("LANTERNIST_DATA", folder.path().toUtf8());
+        const int seeds = std::max(qEnvironmentVariableIntValue("SETTINGS_SEEDS"), 1);
+        for (int seed = 1; seed <= seeds; ++seed) {
+            QRandomGenerator chance(seed);
+            CLMSettings::Reset(std::make_unique<CLMSettings>());
+            QStringList expected;
+            for (int time = 0; time < 10; ++time) {
+                CLMSettingsDialog dialog(nullptr);
+                const QStringList shown = readChoices(dialog);
+                if (time > 0)
+                    QVERIFY2(shown == expected, qPrintable(tellDifference(shown, expected, seed)));
+                expected = shown;
+                for (int change = chance.bounded(60); change > 0; --change)
+                    changeAnything(dialog, chance);
+                if (chance.bounded(3)) {
+                    dialog.accept();
+                    expected = readChoices(dialog);
+                } else if (chance.bounded(2)) {
+                    dialog.reject();
+                }
+                if (chance.bounded(2))
+                    continue;
+                QCOMPARE(SaveSettings(), QString());
+                CLMSettings::Reset(nullptr);
+                QCOMPARE(LoadSettings(), QString());
+            }
+        }
     }
 
     void cancelTakesEverythingBack_data()
