@@ -78,7 +78,7 @@ private:
     std::map<QString, const Printing*> booksIn(const QString& folder) const;
     std::map<QString, const Printing*> scannedBooks() const;
     QStringList places() const;
-    QString freeName(const QString& like);
+    QString freeName(const QString& folder, const QString& ending);
     void takeStep();
     void touchDisk();
     void install(const QStringList& paths);
@@ -97,6 +97,7 @@ private:
     std::map<BookId, int> m_noted;           ///< how many notes the reader has made in a book
     std::int32_t m_bible = 0;                ///< his default one
     LMBookSelect::BookList m_ticked;
+    std::set<QString> m_changed; ///< files that hold another book now
     QStringList m_told;
     QStringList m_log;
 };
@@ -248,15 +249,18 @@ QStringList ShelfTest::places() const
     QStringList folders{m_home->filePath("books"), m_home->filePath("books/Mine/Deep"), m_home->filePath("lmbooks"),
                         m_home->filePath("Downloads")};
     if (QFile::exists(m_home->filePath("usb")))
-        folders += m_home->filePath("usb/more");
+        folders += m_home->filePath("usb/books");
     return folders;
 }
 
-QString ShelfTest::freeName(const QString& like)
+/// Each folder has the same names.
+QString ShelfTest::freeName(const QString& folder, const QString& ending)
 {
-    const QFileInfo info(like);
-    return QString("%1%2").arg(info.completeBaseName().left(1)).arg(chance(100000)) +
-           (info.suffix().isEmpty() ? QString() : u'.' + info.suffix());
+    QString name;
+    do
+        name = QString("n%1").arg(chance(30));
+    while (!QDir(folder).entryList({name, name + ".*"}).isEmpty());
+    return name + ending;
 }
 
 /// What the reader does with his file manager.
@@ -273,8 +277,10 @@ void ShelfTest::touchDisk()
         const Printing& printing = print(chance(10));
         const QStringList folders = places();
         const QString& folder = folders[chance(int(folders.size()))];
-        const QString name = QString("n%1").arg(chance(100000));
+        const QString name = freeName(folder, {});
         put(printing, folder, name);
+        for (const char* const ending : {".zid", "/KD4.udf", "/book.dat"})
+            m_changed.insert(folder + u'/' + name + ending);
         return say("put " + printing.title + " in " + folder + u'/' + name);
     }
     const auto& [main, printing] = any(all);
@@ -283,8 +289,10 @@ void ShelfTest::touchDisk()
     const QString folder = folders[chance(int(folders.size()))];
     QDir().mkpath(folder);
     if (choice < 5) {
-        const QString to = folder + u'/' + freeName(thing);
+        const QString ending = QFileInfo(thing).isFile() ? u'.' + QFileInfo(thing).suffix() : QString();
+        const QString to = folder + u'/' + freeName(folder, ending);
         QVERIFY(QFile::rename(thing, to));
+        m_changed.insert({to, to + main.mid(thing.size())});
         return say("move " + thing + " to " + to);
     }
     if (choice == 5) {
@@ -302,11 +310,13 @@ void ShelfTest::touchDisk()
         if (other == thing || QFileInfo(other).suffix() != QFileInfo(thing).suffix())
             return;
         QVERIFY(QFile::rename(thing, thing + "~") && QFile::rename(other, thing) && QFile::rename(thing + "~", other));
+        m_changed.insert({main, thing, other});
         return say("swap " + thing + " and " + other);
     }
     if (choice == 8 && QFileInfo(thing).suffix() == "zid") {
         const Printing& other = print(chance(5));
         lm::writeFile(thing, other.files.at({}));
+        m_changed.insert(thing);
         return say("replace " + thing + " by " + other.title);
     }
     const QString usb = m_home->filePath("usb");
@@ -364,7 +374,7 @@ void ShelfTest::rescan()
     for (const auto& [path, printing] : found) {
         if (!printing) {
             ++damaged;
-            QVERIFY2(told.count(QFileInfo(path).fileName()) == 1, qPrintable(path + " is told " + told));
+            QVERIFY2(told.count(path) == 1, qPrintable(path + " is told " + told));
         }
     }
     QVERIFY2(damaged || told.isEmpty(), qPrintable(told));
@@ -378,6 +388,8 @@ void ShelfTest::check(const std::map<QString, const Printing*>& read)
     std::set<BookId> ids;
     std::set<QString> locations;
     for (const LMLibrary::BookPtr& record : objects.m_library->GetBooks()) {
+        if (m_changed.contains(record->LOCATION)) // it comes in the place of the one that was there
+            m_known.try_emplace(record->BOOKID, record->PARENTID);
         QVERIFY2(m_known.contains(record->BOOKID), qPrintable(record->TITLE + " came by itself"));
         QVERIFY2(ids.insert(record->BOOKID).second, qPrintable(record->TITLE + " is there twice"));
         QVERIFY2(record->LOCATION.isEmpty() || locations.insert(record->LOCATION).second,
@@ -440,6 +452,7 @@ void ShelfTest::takeStep()
     } else if (choice == 16 && !m_known.empty()) {
         const BookId id = any(m_known).first;
         say(QString("remove %1").arg(id));
+        m_changed.erase(library.FindBook(id)->LOCATION);
         m_pane->SelectBook(id);
         for (QAction* const action : m_pane->findChildren<QAction*>())
             if (action->text() == "Remove")
@@ -467,8 +480,18 @@ void ShelfTest::takeStep()
         say(QString("note in %1").arg(id));
     } else if (choice == 18) {
         say("restart");
+        std::map<BookId, QString> before;
+        for (const LMLibrary::BookPtr& record : library.GetBooks())
+            before[record->BOOKID] = record->LOCATION;
         end();
         start();
+        const std::map<QString, const Printing*> disk = booksIn(m_home->path());
+        for (const LMLibrary::BookPtr& record : LM::services().m_library->GetBooks()) {
+            const auto there = disk.find(record->LOCATION);
+            QVERIFY2(record->LOCATION.isEmpty() || before[record->BOOKID] == record->LOCATION ||
+                         (there != disk.end() && there->second && there->second->id == record->BOOKID),
+                     qPrintable(record->TITLE + " is looked for in " + record->LOCATION));
+        }
         expectNew(booksIn(m_home->filePath("lmbooks")), false);
         check({});
     }
@@ -484,10 +507,12 @@ void ShelfTest::theLibraryKnowsItsBooks()
     for (int seed = first; seed < first + seeds; ++seed) {
         m_chance.seed(seed);
         m_home = std::make_unique<QTemporaryDir>();
+        QVERIFY(QDir(m_home->path()).mkdir("usb"));
         qputenv("LANTERNIST_SHARED", m_home->path().toUtf8());
         qputenv("LANTERNIST_DATA", m_home->filePath("data").toUtf8());
         m_known.clear();
         m_noted.clear();
+        m_changed.clear();
         m_bible = CLMSettings::Instance()->m_masterBible;
         m_ticked = CLMSettings::Instance()->m_booksettings.m_parallelbibles;
         m_printings.clear();

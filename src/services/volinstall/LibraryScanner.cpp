@@ -4,6 +4,7 @@
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "books/user/UserBookManager.h"
+#include "library/Editions.h"
 
 #include <QDir>
 
@@ -99,6 +100,17 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
     return added;
 }
 
+/// On a disk that isn't there today, another book may have the same name.
+bool CLMLibraryScanner::Holds(const QString& file, const LMLibrary::_sBook& book) const
+{
+    try {
+        return !m_factory.HasKind(file) ||
+               lm::isSameBook(m_factory.OpenBook(CLMLibraryLocation(file))->GetInformation()->GetBookId(), book.BOOKID);
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 void CLMLibraryScanner::FollowMovedBooks()
 {
     const QDir folder(m_folders.front());
@@ -112,7 +124,7 @@ void CLMLibraryScanner::FollowMovedBooks()
             continue;
         const QString present = folder.filePath(former.mid(start + (isCopied ? noted : sameName).size()));
         // In this order: the former place may be a drive that takes long to answer.
-        if (!QFileInfo(present).isFile() || (!isCopied && QFileInfo::exists(former)))
+        if (!QFileInfo(present).isFile() || (!isCopied && (QFileInfo::exists(former) || !Holds(present, *book))))
             continue;
         book->LOCATION = present;
         m_library.UpdateBook(*book);

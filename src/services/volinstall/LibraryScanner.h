@@ -24,6 +24,7 @@ public:
 
 private:
     bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
+    bool Holds(const QString& file, const LMLibrary::_sBook& book) const;
 
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;

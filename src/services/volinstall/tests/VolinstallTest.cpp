@@ -512,8 +512,8 @@ private slots:
         const auto enter = [this](int id, const QString& location) {
             m_library->AddBook({.BOOKID = lm::BookId(id), .LOCATION = location});
         };
-        write("books/One.zid", "1 One");
-        write("books/greek/book.dat", "2 Greek");
+        write("books/One.zid", "11 One");
+        write("books/greek/book.dat", "12 Greek");
         write("elsewhere/books/One.zid", "4 Another one");
         enter(11, "/home/former/books/One.zid");
         enter(12, "/home/former/books/greek/book.dat");
@@ -521,6 +521,7 @@ private slots:
         enter(14, path("elsewhere/books/One.zid"));
         enter(15, "https://example.org/books/One.zid");
         enter(16, "/home/former/books/");
+        enter(17, "/media/stick/books/One.zid"); // of the same name
         CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
 
         const auto location = [this](int id) { return m_library->FindBook(id)->LOCATION; };
@@ -530,6 +531,7 @@ private slots:
         QCOMPARE(location(14), path("elsewhere/books/One.zid"));
         QCOMPARE(location(15), "https://example.org/books/One.zid");
         QCOMPARE(location(16), "/home/former/books/");
+        QCOMPARE(location(17), "/media/stick/books/One.zid");
     }
 
     void aCopiedLibraryHasItsOwnBooks()
