@@ -5,6 +5,8 @@
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
+#include "kit/TaskDialog.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
@@ -129,6 +131,27 @@ private slots:
         m_program->commands().run(lm::saveCommand);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One, two, three", patience);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
+    }
+
+    void whatIsDeletedWhileItIsWrittenIsNoLoss()
+    {
+        CLMUserBookDoc* const other = open();
+        m_program->dockView(other);
+        edit(*other, m_sixteen);
+        write(*other, "One");
+        int questions = 0;
+        QTimer answering;
+        connect(&answering, &QTimer::timeout, this, [&] {
+            if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+                ++questions;
+                question->done(lm::idClose);
+            }
+        });
+        answering.start(50);
+        QVERIFY(book().GetUserBookStructure()->DeleteItem(m_sixteen));
+        emit m_window->GetMainView()->findChild<CLMUserBookTOCView*>()->contentsChanged();
+        QCOMPARE(FindDocView<CLMView>(other)->GetSection(), 0);
+        QCOMPARE(questions, 0);
     }
 
     void whatCantBeStoredIsToldAndTriedAgain()
