@@ -123,6 +123,15 @@ struct Format {
     /// The passage has one citation, which stands above it.
     bool isHeaded() const { return !enhanced || (isOn(enhanced->bIncludeCitation) && !citesVerses()); }
 
+    /// Of several citations in a row, each says whose numbers it has. The page adds it to the last one.
+    std::string nameBehind(const std::string& translation) const
+    {
+        if (enhanced && !isOn(enhanced->bIncludeTranslationName))
+            return {};
+        const bool hasParentheses = !enhanced || isOn(enhanced->bAttributesParentheses);
+        return hasParentheses ? " (" + translation + ')' : ' ' + translation;
+    }
+
     void setFlags(lm::TemplateValues& entry) const
     {
         const auto flag = [&](const char* name, SettingDesc CLMEcBibleSettings::*option, bool standard) {
@@ -166,7 +175,8 @@ public:
             if (!present)
                 return std::nullopt;
             if (!present->IsEmpty())
-                reference += (reference.empty() ? "" : "; ") + FormatBCVRangeEx(m_map, *present, m_format.shortNames());
+                reference += (reference.empty() ? "" : m_format.nameBehind(m_abbreviation) + "; ") +
+                             FormatBCVRangeEx(m_map, *present, m_format.shortNames());
         }
         entry.set("REFERENCE", lm::toHtml(reference));
         return entry;

@@ -14,6 +14,7 @@ constexpr lm::BookId other{102};
 constexpr lm::BookId dictionary{103};
 constexpr lm::BookId withParagraphs{104};
 constexpr lm::BookId inOneParagraph{105};
+constexpr lm::BookId inOtherOrder{106};
 const BCVRange twoVerses{{43, 3, 16}, {43, 3, 17}};
 const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
 
@@ -74,6 +75,7 @@ void PassagePagesTest::initTestCase()
         "43 3:16\t<p><a name=\"1\"></a>One</p>\n43 3:17\t<a name=\"2\"></a>Two\n43 3:18\t<a name=\"3\"></a>Three",
         "KJV", ebcBibles);
     m_test.addBook(inOneParagraph, "Text", "43 3:16\t<p>One, \n43 3:17\ttwo</p>", "KJV", ebcBibles);
+    m_test.addBook(inOtherOrder, "World", "45 14:24\tNow to him\n45 16:23\tGaius", "WEB", ebcBibles);
     CLMNote note({kjv, 0}, "<a href=\"lm://bcv/1\"><font face=\"Default\">my</font></a> <i>note</i>");
     QVERIFY(m_test.notes.UpdateNote(note));
 }
@@ -94,6 +96,10 @@ void PassagePagesTest::passagesOfSeveralBibles()
     QVERIFY(
         m_pages.BuildPassagePageForAction(passages, {other}, CLMPassagePages::Action::StandardCopy, nullptr, &missing));
     QCOMPARE(missing, std::vector{oneVerse});
+    // What stands apart in a Bible has its own citation, which can be typed as it is.
+    const BCVRange end{{45, 16, 23, "KJV"}, {45, 16, 27, "KJV"}};
+    QCOMPARE(textOf(m_pages.BuildPassagePageForAction({end}, {inOtherOrder}, CLMPassagePages::Action::StandardCopy)),
+             "Romans 14:24 (WEB); Romans 16:23 (WEB) Now to him Gaius");
     // What the user says of the book stands once above its passages, and a chapter is headed as one.
     const BCVRange chapter{{45, 8, 0}, {45, 8, 0}};
     QCOMPARE(
