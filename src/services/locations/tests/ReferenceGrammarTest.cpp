@@ -8,6 +8,8 @@
 
 #include <QTest>
 
+#include <random>
+
 namespace
 {
 
@@ -328,6 +330,32 @@ private slots:
                     }
                 }
                 previous = verse;
+            }
+        }
+    }
+
+    void passagesAreReadInWhateverWayTheyAreWritten()
+    {
+        std::mt19937 random(7);
+        const auto oneOf = [&random](const auto& all) { return all[random() % std::size(all)]; };
+        for (const std::string translation : {"KJV", "WEB", "RV1909", "GNT"}) {
+            const std::vector<CLMBookMap::Book> books = m_map.GetBookList(translation);
+            for (int i = 0; i < 500; ++i) {
+                const BCV book(oneOf(books).number, 0, 0, translation);
+                const std::vector<BCV> verses = m_map.GetVerses(translation, {book, book});
+                const std::size_t first = random() % verses.size();
+                BCVRange passage{verses[first], verses[std::min(first + random() % 40, verses.size() - 1)]};
+                passage.start.translation = passage.end.translation = translation;
+                const auto write = [](const BCV& verse, const QString& colon) {
+                    return QString::number(verse.c) + colon + QString::number(verse.v);
+                };
+                const QString colon = oneOf(std::array{":", ".", " : "});
+                QString text = QString::fromStdString(oneOf(m_map.GetBookNames(translation, book.b))) +
+                               oneOf(std::array{" ", ". ", ""}) + write(passage.start, colon) +
+                               oneOf(std::array{"-", " - ", "\u2013"}) + write(passage.end, colon);
+                text = oneOf(std::array{text, text.toLower(), text.toUpper()});
+                const auto read = lm::readTypedReferences(text, m_map, translation);
+                QVERIFY2(read && *read == std::vector{passage}, qPrintable(text));
             }
         }
     }
