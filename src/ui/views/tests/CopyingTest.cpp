@@ -91,7 +91,7 @@ struct Verse {
 std::vector<Verse> readSource(const QString& folder, const std::string& translation)
 {
     using Option = QRegularExpression::PatternOption;
-    static const QRegularExpression notes("<(note|title|speaker)\\b[^>]*(?<!/)>.*?</\\1>",
+    static const QRegularExpression notes("<(note|title|speaker)\\b[^>]*(?<!/)>.*?</\\1>|The following words used in.*",
                                           Option::DotMatchesEverythingOption);
     static const QRegularExpression marks("<[^>]*>|¶");
     std::vector<Verse> verses;
@@ -99,24 +99,27 @@ std::vector<Verse> readSource(const QString& folder, const std::string& translat
     for (const lm::VerseModule::Passage& passage : module.passages()) {
         const std::uint32_t book = lm::bibleBook(passage.book);
         constexpr std::uint32_t lastOfOld = 39, firstOfNew = 58;
-        if (passage.verse > 0 && book > 0 && (book <= lastOfOld || book >= firstOfNew))
+        constexpr std::uint32_t song = 22; // its speakers are named within verses
+        if (passage.verse > 0 && book > 0 && book != song && (book <= lastOfOld || book >= firstOfNew))
             verses.push_back({BCV(book <= lastOfOld ? book : book - 18, passage.chapter, passage.verse, translation),
                               QString::fromUtf8(passage.text).remove(notes).remove(marks).simplified()});
     }
     return verses;
 }
 
-/// The same letters, and no word joined to the next one. Where a source has a note, it may lack the blank.
-bool isSameText(QString copied, const QString& source)
+/// Where a copy has other letters than the source, or words joined to the next one; empty when it is right. Where a
+/// source has a note, it may lack the blank.
+QString findFault(QString copied, const QString& source)
 {
     copied.replace(u'’', u'\''); // sources have either
     qsizetype at = 0;
-    for (const QChar letter : source) {
-        at += letter != ' ' && copied.mid(at, 1) == " ";
-        if (copied.mid(at++, 1) != letter)
-            return false;
+    for (qsizetype i = 0; i < source.size(); ++i) {
+        at += source[i] != ' ' && copied.mid(at, 1) == " ";
+        if (copied.mid(at++, 1) != source.mid(i, 1))
+            return QString("\"%1\" is copied as \"%2\"")
+                .arg(source.mid(std::max<qsizetype>(0, i - 20), 60), copied.mid(std::max<qsizetype>(0, at - 21), 60));
     }
-    return at == copied.size();
+    return at < copied.size() ? "more is copied: " + copied.mid(at) : QString();
 }
 
 } // namespace
@@ -183,8 +186,7 @@ private slots:
             BCV last = place;
             last.v = chosen[3].toUInt();
             if (place.v > 0)
-                QVERIFY2(isSameText(copy(lm::enhancedCopyCommand), cite({place, last}) + textOf({place, last})),
-                         qPrintable(QApplication::clipboard()->text() + "\nfor\n" + text));
+                QCOMPARE(findFault(copy(lm::enhancedCopyCommand), cite({place, last}) + textOf({place, last})), "");
         }
     }
 
@@ -210,7 +212,7 @@ private slots:
             }
             QVERIFY(CopySelectedPassages(passages, CLMPassagePages::Action::StandardCopy, PassageSource::bibleList));
             const QString copied = QApplication::clipboard()->text();
-            QVERIFY2(isSameText(copied.simplified(), wanted.simplified()), qPrintable(copied + "\nfor\n" + wanted));
+            QCOMPARE(findFault(copied.simplified(), wanted.simplified()), "");
             // An empty line between two passages, and no other.
             QCOMPARE(copied.count("\n\n"), qsizetype(passages.size()) - 1);
             QVERIFY(!copied.contains("\n\n\n") && !copied.endsWith('\n'));
