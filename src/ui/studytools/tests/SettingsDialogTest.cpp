@@ -50,8 +50,10 @@ QStringList readChoices(const QWidget& dialog)
                 choices +=
                     QString::number(row) + ' ' + table->item(row, 0)->text() + " = " + table->item(row, 1)->text();
         } else if (const auto* const items = qobject_cast<const QListWidget*>(field)) {
+            // Of books, the ticked ones come first the next time.
+            const bool isOrdered = items->accessibleName().endsWith("in this order");
             for (int row = 0; row < items->count(); ++row)
-                choices += QString::number(row) + ' ' + items->item(row)->text() +
+                choices += QString::number(isOrdered ? row : 0) + ' ' + items->item(row)->text() +
                            (items->item(row)->checkState() ? " [x]" : " [ ]");
         } else if (const auto* const button = qobject_cast<const QPushButton*>(field)) {
             if (!button->accessibleName().isEmpty()) // it shows a colour
