@@ -72,7 +72,7 @@ void CLMSearchWordFinder::SetSearchRange(const std::vector<BCVRange>& scope)
                 last = FindHeading({book, 1, 1}, *next) - 1;
         }
         if (first)
-            m_range.emplace_back(FindHeading(start, *first), last.value_or(end));
+            m_range.emplace_back(FindHeading(start, *first), last ? FindLastWords(*last) : end);
     }
 }
 
@@ -119,6 +119,16 @@ std::int32_t CLMSearchWordFinder::FindHeading(const BCV& verse, std::int32_t sec
         first = section;
     }
     return first;
+}
+
+/// What stands below the last verse of a letter, such as where it was written, belongs to it.
+std::int32_t CLMSearchWordFinder::FindLastWords(std::int32_t section) const
+{
+    const BCV verse = m_structure->GetReference(section)->GetRange().start;
+    while (verse.v != 0 && m_structure->IsHeading(section + 1) &&
+           m_structure->GetReference(section + 1)->GetRange().start == verse)
+        ++section;
+    return section;
 }
 
 PositionTable CLMSearchWordFinder::GetWordsIn(const SectionList& sections, const PositionTable& words) const

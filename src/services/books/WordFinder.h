@@ -71,6 +71,7 @@ private:
     std::optional<std::int32_t> FindSection(const BCV& verse) const;
     std::optional<std::int32_t> FindStart(const BCV& verse) const;
     std::int32_t FindHeading(const BCV& verse, std::int32_t section) const;
+    std::int32_t FindLastWords(std::int32_t section) const;
 
     std::shared_ptr<const CLMBookInformation> m_information;
     std::shared_ptr<const CLMBookStructure> m_structure;

@@ -132,10 +132,15 @@ std::optional<int> CLMZidBookStructure::FindNode(std::int32_t key) const
 
 std::shared_ptr<CLMBookReference> CLMZidBookStructure::GetReference(std::int32_t key) const
 {
-    // A heading is about what follows it.
-    while (IsBesideVerses(key) && key + 1 < m_reader.TreeSize())
-        ++key;
-    const RSync sync = m_reader.TreeSync(key);
+    // A heading is about what follows it; what stands below the last verse is about that.
+    const RSync chapter = m_reader.TreeSync(key);
+    std::int32_t verse = key;
+    while (IsBesideVerses(verse) && verse + 1 < m_reader.TreeSize())
+        ++verse;
+    if (const RSync next = m_reader.TreeSync(verse); next.book != chapter.book || next.chapter != chapter.chapter)
+        for (verse = key; IsBesideVerses(verse);)
+            --verse;
+    const RSync sync = m_reader.TreeSync(verse);
     if (sync == RSync())
         return std::make_shared<CLMBookReference>(GetTitle(key));
     // Days and chapters of a novel are numbered like verses, but are none.

@@ -39,8 +39,12 @@ PlainBook readZidBook(const QString& path)
             section.words.clear(); // not searched
     }
     for (int node = int(book.sections.size()) - 2; node >= 0; --node) {
-        if (file.node(node).isHeading()) // of the verse below it
+        if (file.node(node).isHeading() && book.sections[node + 1].place.v != 0) // of the verse below it
             book.sections[node].place = book.sections[node + 1].place;
+    }
+    for (std::size_t node = 1; node < book.sections.size(); ++node) {
+        if (file.node(int(node)).isHeading() && book.sections[node].place.v == 0) // last words
+            book.sections[node].place = book.sections[node - 1].place;
     }
     return book;
 }

@@ -101,6 +101,10 @@ void writeBible(const QString& path, Chance& chance)
                         book.strongsNumber("H430");
                 }
             }
+            if (chance.oneIn(2)) {
+                book.beginNode({.level = 4, .sync = {number, chapter, 0}, .hidden = true});
+                book.text(chance.text(3));
+            }
         }
     }
     book.write(path);
