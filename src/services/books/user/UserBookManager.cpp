@@ -564,7 +564,7 @@ bool CLMUserBookManager::DeleteItem(std::int32_t key)
 bool CLMUserBookManager::HasDeleted(std::int32_t section) const
 {
     const std::lock_guard lock(m_mutex);
-    return m_deleted.contains(section);
+    return m_deleted.contains(section) && !HasItem(section); // it may have come back with another file
 }
 
 // --- what items are about
