@@ -10,6 +10,7 @@
 #include "shell/OpenDocument.h"
 
 #include <QBuffer>
+#include <QLayout>
 
 #include <algorithm>
 #include <climits>
@@ -158,6 +159,8 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
 {
     if (!window.documents().closeAll())
         return false;
+    // Until docked windows have their places, they stand below each other, and would make this one higher.
+    window.layout()->setSizeConstraint(QLayout::SetNoConstraint);
     CLMTabClientWnd& tabs = window.tabs();
     tabs.SetHorizSplit(m_horizsplit);
 
@@ -186,6 +189,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
     Arrange(window);
+    window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
     LM::services().m_history->Clear();
     return true;
 }

@@ -308,6 +308,26 @@ private slots:
         QCOMPARE(program.dockWidgetArea(dock), Qt::BottomDockWidgetArea);
     }
 
+    void aStudyViewLeavesTheWindowAsLargeAsItIs()
+    {
+        Program program;
+        const QSize size(1000, 400);
+        program.resize(size);
+        for (int i = 0; i < 2; ++i)
+            for (const int side : {lm::dockLeftCommand, lm::dockRightCommand, lm::dockTopCommand}) {
+                program.open();
+                program.commands().run(side);
+            }
+        QTest::qWait(100);
+        QCOMPARE(program.size(), size);
+        CLMStudyView view;
+        view.Capture(program);
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        QTest::qWait(100);
+        QCOMPARE(program.size(), size);
+    }
+
     void allWindowsCloseOrNone()
     {
         Program program;
