@@ -172,6 +172,7 @@ private slots:
             CLMSettings::Reset(std::make_unique<CLMSettings>());
             QStringList expected;
             for (int time = 0; time < 10; ++time) {
+                lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme)); // as each start does
                 CLMSettingsDialog dialog(nullptr);
                 const QStringList shown = readChoices(dialog);
                 if (time > 0)
