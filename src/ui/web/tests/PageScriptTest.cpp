@@ -331,7 +331,7 @@ void PageScriptTest::aVerseHasItsOwnBookmark_data()
 {
     QTest::addColumn<QByteArray>("html");
     QTest::newRow("within a line") << page(3).replace("</p><p>", " ");
-    QTest::newRow("below letters that reach into its line") << page(3).replace("<p>", "<p style='line-height: 0.5'>");
+    QTest::newRow("below letters that reach into its line") << page(3).replace("<p>", "<p style='margin: 0; line-height: 1'>");
 }
 
 void PageScriptTest::aVerseHasItsOwnBookmark()
