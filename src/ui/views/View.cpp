@@ -87,7 +87,7 @@ void CLMView::GoToSection(std::int32_t key)
 {
     if (!m_book)
         return;
-    if (m_isWanted)
+    if (std::exchange(m_isUnseen, true))
         m_way.Correct(key); // nobody saw the section before
     else
         m_way.GoOn(key);
@@ -118,6 +118,7 @@ void CLMView::ShowSection()
 {
     if (m_isLoading || !isVisible())
         return;
+    m_isUnseen = false;
     if (m_isWanted && m_shownPage != GetPageLocation()->GetSection())
         LoadPage();
     else if (m_isWanted)

@@ -148,6 +148,7 @@ private:
     bool m_hasFrame = false;
     std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads
     bool m_isWanted = false;       ///< the section is still to be shown
+    bool m_isUnseen = false;       ///< it has never been
     std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
     bool m_isScrolling = false;

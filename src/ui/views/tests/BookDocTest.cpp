@@ -268,6 +268,14 @@ private slots:
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
         commands.run(lm::previousChapterCommand);
         QCOMPARE(other->GetTitle(), "WBS - Jn 3:1");
+
+        // New colours don't make it a place that nobody saw.
+        QTRY_VERIFY(pageText(*bible).contains("Chapter 3"));
+        m_program->documents().activate(other);
+        bible->Refresh();
+        QVERIFY(QuickFind("John 4:1"));
+        bible->GetCommands().at(lm::backCommand).run();
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3");
     }
 
     void aStudyViewShowsTheSameLines()
