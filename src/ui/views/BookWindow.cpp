@@ -167,9 +167,9 @@ void BookWindow::loadContents()
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 
-/// Contents that nobody sees wait until they are shown.
+/// Hidden contents follow, too: what is added to an own book, or removed, depends on their selection.
 void BookWindow::followReader()
 {
-    if (m_contents->isVisible())
+    if (isVisible())
         m_contents->SyncToSection(m_view->GetSection());
 }

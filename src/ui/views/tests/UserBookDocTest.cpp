@@ -15,6 +15,7 @@
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 
+#include <QLabel>
 #include <QSplitter>
 #include <QTest>
 
@@ -152,6 +153,22 @@ private slots:
         emit m_window->GetMainView()->findChild<CLMUserBookTOCView*>()->contentsChanged();
         QCOMPARE(FindDocView<CLMView>(other)->GetSection(), 0);
         QCOMPARE(questions, 0);
+    }
+
+    void whatIsRemovedIsTheEntryInSight()
+    {
+        dynamic_cast<lm::ContentsWindow*>(m_window->GetMainView())->SetTOCVisible(false);
+        m_window->GoToSection(m_sixteen);
+        m_window->GoToSection(m_seventeen);
+        QString question;
+        QTimer::singleShot(0, this, [&] {
+            auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            for (const auto* const label : dialog->findChildren<QLabel*>())
+                question += label->text();
+            dialog->reject();
+        });
+        m_window->GetCommands().at(lm::removeItemCommand).run();
+        QVERIFY2(question.contains("John 3:17"), qPrintable(question));
     }
 
     void whatCantBeStoredIsToldAndTriedAgain()
