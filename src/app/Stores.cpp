@@ -58,22 +58,22 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
     CLMAnnotationStore& marks = *objects.m_annotations;
     CLMBookCache& books = *objects.m_bookCache;
     LMLibrary::CLibrary& library = *objects.m_library;
-    const auto follow = [&marks, &books, &library](BookId id) {
-        const CLMBookPtr book = books.GetBook(id);
-        if (!book)
-            return;
-        const BookId present = book->GetInformation()->GetBookId();
-        for (const BookId marked : marks.GetMarkedBooks()) {
-            const LMLibrary::BookPtr record = marked == present ? nullptr : library.FindBook(marked);
-            if (record && record->BOOKID == present)
-                marks.MoveMarks(marked, present);
-        }
-        followNewPrinting(marks, *book, books.GetPrinting(present));
+    const auto leaveOldEditions = [&marks, &library] {
+        for (const BookId marked : marks.GetMarkedBooks())
+            if (const LMLibrary::BookPtr present = library.FindBook(marked); present && present->BOOKID != marked)
+                marks.MoveMarks(marked, BookId(present->BOOKID));
+    };
+    const auto follow = [=, &marks, &books](BookId id) {
+        leaveOldEditions();
+        if (const CLMBookPtr book = books.GetBook(id))
+            followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId()));
     };
     // There may be many marks that an older program has made, and the reader is already at work.
     const auto followAll = [=, &marks, &books] {
-        for (const auto& ids : {books.GetOpenBooks(), marks.GetBooksToFollow()})
-            for (const BookId id : ids)
+        leaveOldEditions();
+        for (const BookId id : marks.GetMarkedBooks())
+            if (const std::string printing = books.GetPrinting(id);
+                !printing.empty() && !marks.GetMarksOfOtherPrintings(id, printing).empty())
                 QMetaObject::invokeMethod(
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
     };
@@ -102,6 +102,7 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
                      [=](const CLMNote& note) { followOnce(note.GetBookId()); });
     QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, followOnce);
     QObject::connect(&marks, &CLMAnnotationStore::opened, &marks, followAll);
+    QObject::connect(objects.m_events.get(), &LMUI::CEventsManager::libraryChanged, &marks, followAll);
     followAll();
 }
 

@@ -90,13 +90,16 @@ void StoresTest::booksAreReadSideBySide()
 void StoresTest::anotherEditionInTheSameFileTakesOver_data()
 {
     QTest::addColumn<bool>("isReadAgain");
-    QTest::newRow("the reader has his books read again") << true;
-    QTest::newRow("he opens it") << false;
+    QTest::addColumn<bool>("isOpened");
+    QTest::newRow("the reader has his books read again") << true << true;
+    QTest::newRow("he opens it") << false << true;
+    QTest::newRow("he does neither") << false << false;
 }
 
 void StoresTest::anotherEditionInTheSameFileTakesOver()
 {
     QFETCH(bool, isReadAgain);
+    QFETCH(bool, isOpened);
     constexpr lm::BookId third(0x03190114);
     constexpr lm::BookId fourth(0x04190114);
     writeBook(third, "king.zid");
@@ -116,8 +119,9 @@ void StoresTest::anotherEditionInTheSameFileTakesOver()
     if (isReadAgain)
         LMVolinstall::CLMVolinstall(*objects.m_library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
             .InstallBook(objects.m_paths.GetBooksFolder() + "/king.zid");
-    QCOMPARE(objects.m_bookCache->GetBook(third)->GetInformation()->GetBookId(), fourth); // old links lead there
-    QCOMPARE(objects.m_library->FindBook(third)->BOOKID, fourth);
+    if (isOpened)
+        QCOMPARE(objects.m_bookCache->GetBook(third)->GetInformation()->GetBookId(), fourth); // old links lead there
+    QTRY_COMPARE(objects.m_library->FindBook(third)->BOOKID, fourth);
     QCOMPARE(objects.m_library->GetBooks().size(), books);
     QTRY_COMPARE(CLMSettings::Instance()->m_masterBible, std::int32_t(fourth));
     QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});

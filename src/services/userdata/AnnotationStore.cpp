@@ -413,14 +413,6 @@ bool CLMAnnotationStore::MoveMarks(lm::BookId from, lm::BookId to)
     return isDone;
 }
 
-std::vector<lm::BookId> CLMAnnotationStore::GetBooksToFollow() const
-{
-    return read([](Connection& database) {
-        return readColumn<lm::BookId>(database, "select BOOKID from NOTES where PRINTING = '' union "
-                                                "select BOOKID from BOOKMARKS where PRINTING = ''");
-    });
-}
-
 // --- categories
 
 std::vector<CLMAnnotationStore::Category> CLMAnnotationStore::GetCategories() const

@@ -95,8 +95,6 @@ public:
     std::vector<lm::BookId> GetMarkedBooks() const;
     /// The marks of a book are those of another one from now on.
     bool MoveMarks(lm::BookId from, lm::BookId to);
-    /// The books of marks that nobody has looked for yet, such as those that an older program has made.
-    std::vector<lm::BookId> GetBooksToFollow() const;
 
     struct Category {
         std::int32_t id;

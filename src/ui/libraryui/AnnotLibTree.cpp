@@ -105,11 +105,15 @@ QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 void CLMAnnotLibTree::NameBooks()
 {
     std::vector<LMLibrary::BookPtr> books;
+    std::vector<QTreeWidgetItem*> items;
     for (int i = 0; i < m_root->childCount(); ++i)
-        if (const LMLibrary::BookPtr book = m_library.FindBook(entryOf(m_root->child(i)).book))
+        if (const LMLibrary::BookPtr book = m_library.FindBook(entryOf(m_root->child(i)).book)) {
             books.push_back(book);
-    for (const lm::NamedBook& book : lm::listByName(books))
-        FindBook(book.id)->setText(0, book.name);
+            items.push_back(m_root->child(i));
+        }
+    const std::vector<QString> names = lm::listedNames(books);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        items[i]->setText(0, names[i]);
 }
 
 void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)

@@ -4,6 +4,7 @@
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
+#include <set>
 
 using namespace lm;
 
@@ -76,8 +77,12 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
 
 void CLMLibrarySelectCtrl::SetCheckedBooks(const std::vector<BookId>& books)
 {
+    std::set<std::int32_t> chosen;
+    for (const BookId id : books)
+        if (const LMLibrary::BookPtr book = m_library.FindBook(id)) // perhaps in another edition by now
+            chosen.insert(book->BOOKID);
     for (const auto& [id, item] : m_books) {
-        const bool isChecked = std::ranges::find(books, id) != books.end();
+        const bool isChecked = chosen.contains(id);
         item->setCheckState(0, isChecked ? Qt::Checked : Qt::Unchecked);
         // What is chosen shows.
         for (QTreeWidgetItem* above = item->parent(); isChecked && above; above = above->parent())

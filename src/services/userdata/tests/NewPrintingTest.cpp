@@ -92,9 +92,9 @@ private slots:
         write(1, "verse 1");
         write(2, "verse 2");
         write(4, "verse 4");
-        QCOMPARE(store.GetBooksToFollow(), std::vector{joel});
+        QCOMPARE(store.GetMarksOfOtherPrintings(joel, "first").size(), 3u);
         lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "first");
-        QVERIFY(store.GetBooksToFollow().empty());
+        QVERIFY(store.GetMarksOfOtherPrintings(joel, "first").empty());
         QCOMPARE(notes(), "1: verse 1, 2: verse 2, 4: verse 4");
         // With a preface of one section, each key is another one's old key.
         lm::followNewPrinting(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");

@@ -77,7 +77,8 @@ void CLMDrpPropertiesDialog::listBibles()
         m_bible->addItem(bible.name, int(bible.id));
         m_translations->addCheckItem(bible.name, std::ranges::count(checked, bible.id) > 0, int(bible.id));
     }
-    m_bible->setCurrentIndex(std::max(0, m_bible->findData(int(m_plan.SOURCEBOOK))));
+    const LMLibrary::BookPtr chosen = m_services.m_library->FindBook(m_plan.SOURCEBOOK);
+    m_bible->setCurrentIndex(std::max(0, m_bible->findData(chosen ? chosen->BOOKID : 0)));
 }
 
 CLMDrpPropertiesDialog::Choices CLMDrpPropertiesDialog::GetChoices() const

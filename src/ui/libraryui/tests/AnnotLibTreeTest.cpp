@@ -56,6 +56,12 @@ private slots:
         QVERIFY(!shown().isEmpty());
     }
 
+    void callsABookByTheEditionThatIsHere()
+    {
+        add(0x01000002, 1);
+        QCOMPARE(shown(), "Easton");
+    }
+
     void stepsThroughBooksAndNotes()
     {
         const CLMNote first = add(1, 10), last = add(1, 20);

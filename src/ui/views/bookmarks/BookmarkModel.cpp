@@ -85,15 +85,18 @@ void BookmarkModel::load()
 void BookmarkModel::loadTitles()
 {
     std::vector<LMLibrary::BookPtr> books;
+    std::vector<BookId> ids; // the library may have another edition
     for (const BookId id : m_store.GetBookmarkedBooks())
-        if (const LMLibrary::BookPtr book = m_library.FindBook(id))
+        if (const LMLibrary::BookPtr book = m_library.FindBook(id)) {
             books.push_back(book);
+            ids.push_back(id);
+        }
     const std::vector<QString> names = listedNames(books);
     m_titles.clear();
     for (std::size_t i = 0; i < books.size(); ++i) {
         const QString& title = books[i]->TITLE;
         const bool isOnly = std::ranges::count(books, title, [](const auto& book) { return book->TITLE; }) == 1;
-        m_titles[books[i]->BOOKID] = isOnly ? title : names[i];
+        m_titles[ids[i]] = isOnly ? title : names[i];
     }
 }
 
