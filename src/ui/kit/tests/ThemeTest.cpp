@@ -26,6 +26,7 @@ private slots:
     void lettersFindEntriesOfMenus();
     void aStepEndsTheWord();
     void aNumberMeansJustThatOne();
+    void keysReachNothingBehindAnOpenList();
     void aKeyLetterActsAtOnce();
     void allTextCanBeRead();
 };
@@ -153,6 +154,28 @@ void ThemeTest::aNumberMeansJustThatOne()
     QTest::qWait(QApplication::keyboardInputInterval() + 1);
     QTest::keyClicks(&verses, "1");
     QCOMPARE(verses.currentText(), "1");
+}
+
+void ThemeTest::keysReachNothingBehindAnOpenList()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QWidget window;
+    QComboBox sizes(&window);
+    sizes.addItems({"12", "18"});
+    QAction selectAll;
+    selectAll.setShortcut(QKeySequence("Ctrl+A"));
+    window.addAction(&selectAll);
+    const QSignalSpy done(&selectAll, &QAction::triggered);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(&window, Qt::Key_A, Qt::ControlModifier);
+    QCOMPARE(done.count(), 1);
+    sizes.showPopup();
+    QTest::keyClick(sizes.view(), Qt::Key_A, Qt::ControlModifier);
+    QCOMPARE(done.count(), 1);
+    QTest::keyClick(sizes.view(), Qt::Key_Down);
+    QTest::keyClick(sizes.view(), Qt::Key_Return);
+    QCOMPARE(sizes.currentText(), "18");
 }
 
 void ThemeTest::aKeyLetterActsAtOnce()
