@@ -73,7 +73,8 @@ QAction* MenuSearch::find(const QMenu& menu, const QString& start) const
 bool ListSearch::eventFilter(QObject* object, QEvent* event)
 {
     // Commands of the window would reach the text behind a list that has dropped down.
-    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->modifiers() & Qt::ControlModifier &&
+    if (event->type() == QEvent::ShortcutOverride &&
+        static_cast<QKeyEvent*>(event)->modifiers() & Qt::ControlModifier &&
         static_cast<const QWidget*>(object)->window()->windowType() == Qt::Popup) {
         event->accept();
         return true;

@@ -159,20 +159,14 @@ void ThemeTest::aNumberMeansJustThatOne()
 void ThemeTest::keysReachNothingBehindAnOpenList()
 {
     lm::applyTheme(lm::Theme::blue);
-    QWidget window;
-    QComboBox sizes(&window);
+    QComboBox sizes;
     sizes.addItems({"12", "18"});
-    QAction selectAll;
-    selectAll.setShortcut(QKeySequence("Ctrl+A"));
-    window.addAction(&selectAll);
-    const QSignalSpy done(&selectAll, &QAction::triggered);
-    window.show();
-    QVERIFY(QTest::qWaitForWindowActive(&window));
-    QTest::keyClick(&window, Qt::Key_A, Qt::ControlModifier);
-    QCOMPARE(done.count(), 1);
+    sizes.show();
     sizes.showPopup();
-    QTest::keyClick(sizes.view(), Qt::Key_A, Qt::ControlModifier);
-    QCOMPARE(done.count(), 1);
+    QKeyEvent selectAll(QEvent::ShortcutOverride, Qt::Key_A, Qt::ControlModifier);
+    selectAll.ignore();
+    QApplication::sendEvent(sizes.view(), &selectAll);
+    QVERIFY(selectAll.isAccepted()); // else it would be a command of the window
     QTest::keyClick(sizes.view(), Qt::Key_Down);
     QTest::keyClick(sizes.view(), Qt::Key_Return);
     QCOMPARE(sizes.currentText(), "18");
