@@ -136,12 +136,15 @@ private:
         return number;
     }
 
+    /// In another printing, words have other numbers.
     bool isKnown(int mark, bool isHighlight)
     {
         const char* const sql = isHighlight
                                     ? "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
-                                      "(BOOKID, SECTIONKEY) where mark.PKID = ? and here.MSTART <= mark.MEND and "
-                                      "here.MEND >= mark.MSTART"
+                                      "(BOOKID) where mark.PKID = ? and here.POSITION is null and "
+                                      "(here.SECTIONKEY = mark.SECTIONKEY and here.MSTART <= mark.MEND and "
+                                      "here.MEND >= mark.MSTART or mark.PRINTING not in ('', here.PRINTING) and "
+                                      "here.SUBJECT = mark.SUBJECT and here.CREATED = mark.CREATED)"
                                     : "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
                                       "(BOOKID, CREATED) where mark.PKID = ? and here.POSITION is not null and "
                                       "(here.SECTIONKEY = mark.SECTIONKEY and here.POSITION = mark.POSITION or "
@@ -172,12 +175,14 @@ private:
 };
 
 /// All at once: one book may have the number here that another one has there.
-void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers)
+void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers,
+              const std::map<std::int32_t, std::int32_t>& editions)
 {
     database.execute("create temp table NUMBERS (THERE integer primary key, HERE integer)");
-    for (const auto& [there, here] : numbers)
-        if (there != here)
-            changeRows(database, "insert into NUMBERS values (?, ?)", there, here);
+    for (const auto& books : {numbers, editions})
+        for (const auto& [there, here] : books)
+            if (there != here)
+                changeRows(database, "insert or ignore into NUMBERS values (?, ?)", there, here);
     for (const std::string table : {"NOTES", "BOOKMARKS"})
         database.execute("update old." + table +
                          " set BOOKID = (select HERE from NUMBERS where THERE = BOOKID) "
@@ -206,6 +211,7 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
                       const std::map<std::int32_t, std::int32_t>& numbers,
+                      const std::map<std::int32_t, std::int32_t>& editions,
                       const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
@@ -225,7 +231,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.execute("pragma synchronous = full");
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
-        renumber(database, numbers);
+        renumber(database, numbers, editions);
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();

@@ -1,6 +1,7 @@
 #include "migration/Import.h"
 
 #include "core/GlobalObjects.h"
+#include "library/Editions.h"
 #include "library/Library.h"
 #include "migration/LibraryImport.h"
 #include "migration/SettingsImport.h"
@@ -24,16 +25,30 @@ namespace lm
 namespace
 {
 
-ImportPart importNotes(const QString& userData, const std::map<std::int32_t, std::int32_t>& numbers)
+/// Older editions, and which one of the book is here.
+std::map<std::int32_t, std::int32_t> findEditions(LMLibrary::CLibrary& library)
 {
+    constexpr std::int32_t edition = numberWithoutEdition + 1;
+    std::map<std::int32_t, std::int32_t> editions;
+    for (const LMLibrary::BookPtr& book : library.GetBooks())
+        for (std::int32_t older = book->BOOKID - edition; older > 0; older -= edition)
+            editions[older] = library.FindBook(older)->BOOKID;
+    return editions;
+}
+
+ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
+{
+    // Links and searches find the edition themselves.
+    std::erase_if(numbers, [](const auto& book) { return isSameBook(BookId(book.first), BookId(book.second)); });
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
     MergedUserData merged;
     int searches = 0;
     QString searchProblem;
     const QString problem =
-        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, [&](const QString& copy) {
-            searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
-        });
+        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers,
+                      findEditions(*services().m_library), [&](const QString& copy) {
+                          searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
+                      });
     for (const QString& text : {problem, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);

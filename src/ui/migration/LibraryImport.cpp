@@ -131,7 +131,7 @@ public:
         return false;
     }
 
-    /// The same book in the library; null for one that has to come.
+    /// The same book in the library, perhaps in a newer edition; null for one that has to come.
     BookPtr findSame(const _sBook& book) const
     {
         const BookPtr present = m_library.FindEdition(book.BOOKID);
@@ -139,8 +139,10 @@ public:
         // himself, both texts are his.
         const bool isKnown =
             !isNumberedByLot(book) || (book.CATEGORY != ebcUserBooks && present && present->TITLE == book.TITLE);
-        if (isKnown)
-            return present && isThere(*present) ? present : nullptr;
+        if (isKnown) {
+            const BookPtr edition = m_library.FindBook(book.BOOKID);
+            return edition && edition->BOOKID >= book.BOOKID && isThere(*edition) ? edition : nullptr;
+        }
         if (isAddress(book.LOCATION))
             return m_library.FindBookByLocation(book.LOCATION);
         const QString file = findBook(m_dataFolder, book.LOCATION);

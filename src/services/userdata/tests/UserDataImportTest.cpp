@@ -85,6 +85,27 @@ private slots:
         }
     }
 
+    void anotherPrintingHasTheMarksAlready()
+    {
+        const auto print = [](const QString& file, const char* printing, int shift) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update NOTES set PRINTING = ?, SUBJECT = 'John', SECTIONKEY = SECTIONKEY + ?",
+                           printing, shift);
+            lm::changeRows(database,
+                           "update BOOKMARKS set PRINTING = ?, SUBJECT = 'John', AROUND = 'beginning', SECTIONKEY = "
+                           "SECTIONKEY + ?",
+                           printing, shift);
+        };
+        print(other(), "first", 0);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {{7, 8}}), QString());
+        QCOMPARE(m_store.GetMarkedBooks(), std::vector{BookId(8)});
+        print(own(), "second", 4);
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {{7, 8}}), QString());
+        QCOMPARE(merged.known, 3);
+        QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
+    }
+
     void plansComeWhereTheReaderFollowsNone()
     {
         const auto follow = [](const QString& file, const char* name) {

@@ -112,6 +112,17 @@ private slots:
         QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
     }
 
+    void aNewerEditionStandsForTheOlderOne()
+    {
+        constexpr int newer = 0x02000000 + 4711;
+        const QString file = path("newer.zid");
+        lm::writeFile(file, "");
+        QVERIFY(m_library->AddBook({0, lm::BookId(newer), 2, "Small", file, "S", 0, ebcBibles}));
+        const lm::ImportPart part = import();
+        QCOMPARE(part.came, std::vector<QString>{"Feed"});
+        QCOMPARE(part.numbers.at(4711), newer);
+    }
+
     void foldersWithoutEndAreLeftOut()
     {
         sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
