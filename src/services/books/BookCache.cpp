@@ -158,6 +158,17 @@ std::string CLMBookCache::GetPrinting(lm::BookId id) const
     return printingOf(FindFile(m_findPath(id)));
 }
 
+bool CLMBookCache::IsReplaced(lm::BookId id) const
+{
+    const std::string path = FindFile(m_findPath(id));
+    const std::string printing = printingOf(path);
+    const std::lock_guard lock(m_mutex);
+    return std::ranges::any_of(m_books, [&](const Entry& entry) {
+        const bool isThere = entry.id == id && entry.path == path && entry.printing == printing;
+        return (entry.id == id || entry.path == path) && !isThere;
+    });
+}
+
 void CLMBookCache::Forget(lm::BookId id)
 {
     const std::string path = FindFile(m_findPath(id));

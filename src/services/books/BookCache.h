@@ -35,6 +35,8 @@ public:
     /// open: they change, and stay the same.
     std::string GetPrinting(lm::BookId id) const;
 
+    /// Whether the open book comes from another file than the one that is there now.
+    bool IsReplaced(lm::BookId id) const;
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
     /// replaced, and stay.
     void Forget(lm::BookId id);

@@ -2,6 +2,8 @@
 
 #include "core/AppPaths.h"
 
+#include <set>
+
 namespace
 {
 
@@ -50,10 +52,24 @@ void CLMSettings::ForEachBook(const std::function<void(std::int32_t&)>& visit)
     for (CLMSetting<std::int32_t>* const book :
          {&m_masterBible, &m_masterDictionary, &m_masterTopical, &m_masterGreekStrong, &m_masterHebrewStrong})
         visit(book->m_value);
-    std::ranges::for_each(m_parallel.m_TranslationList, visit);
-    std::ranges::for_each(m_drpsettings.m_alternateTranslations, visit);
+    for (std::vector<std::int32_t>* const books :
+         {&m_parallel.m_TranslationList, &m_drpsettings.m_alternateTranslations}) {
+        std::ranges::for_each(*books, visit);
+        std::set<std::int32_t> known;
+        std::erase_if(*books, [&](std::int32_t book) { return !known.insert(book).second; });
+    }
     for (LMBookSelect::BookList* const books :
          {&m_booksettings.m_commentaries, &m_booksettings.m_dictionaries, &m_booksettings.m_topicals,
-          &m_booksettings.m_refbibles, &m_booksettings.m_passagebibles, &m_booksettings.m_parallelbibles})
-        std::ranges::for_each(*books, visit, &std::pair<std::int32_t, bool>::first);
+          &m_booksettings.m_refbibles, &m_booksettings.m_passagebibles, &m_booksettings.m_parallelbibles}) {
+        LMBookSelect::BookList known;
+        for (auto& [book, isChosen] : *books) {
+            visit(book);
+            const auto same = std::ranges::find(known, book, &std::pair<std::int32_t, bool>::first);
+            if (same == known.end())
+                known.emplace_back(book, isChosen);
+            else
+                same->second |= isChosen;
+        }
+        *books = std::move(known);
+    }
 }

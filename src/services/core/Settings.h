@@ -88,7 +88,7 @@ struct CLMSettings {
     static std::shared_ptr<CLMSettings> Instance();
     static void Reset(std::unique_ptr<CLMSettings> settings);
 
-    /// Every book that a preference names.
+    /// Every book that a preference names. A list has each once, whatever number it gets.
     void ForEachBook(const std::function<void(std::int32_t&)>& visit);
 
     CLMSetting<std::int32_t> m_masterBible = 0x03190114;

@@ -421,9 +421,11 @@ void ShowNewPrinting(lm::BookId book)
         const LMLibrary::BookPtr shown = findShown(document);
         return !shown || shown->BOOKID != book;
     });
-    for (CLMDocBase* const document : windows)
-        document->CanClose(); // what was written belongs to the sections that it has now
-    LM::services().m_bookCache->Forget(book);
+    if (LM::services().m_bookCache->IsReplaced(book)) {
+        for (CLMDocBase* const document : windows)
+            document->CanClose(); // what was written belongs to the sections that it has now
+        LM::services().m_bookCache->Forget(book);
+    }
     for (CLMDocBase* const document : windows)
         document->Refresh();
 }

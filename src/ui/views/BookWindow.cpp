@@ -99,6 +99,13 @@ void BookWindow::SetNotesHeight(int height)
     placeNote();
 }
 
+/// With this, a window is back from a study view.
+void BookWindow::SetReadingPlace(const std::string& place)
+{
+    m_view->SetReadingPlace(place);
+    m_view->ForgetWay();
+}
+
 void BookWindow::MakeNotes()
 {
     const LM::CLMGlobalObjects& services = LM::services();

@@ -31,7 +31,7 @@ public:
     bool IsNotesVisible() const override { return m_areNotesVisible; }
     void SetNotesHeight(int height) override;
     int GetNotesHeight() const override { return m_notesHeight; }
-    void SetReadingPlace(const std::string& place) override { m_view->SetReadingPlace(place); }
+    void SetReadingPlace(const std::string& place) override;
     std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
     /// At once, and not when the page is there. They are to be visible.
     void MakeNotes();

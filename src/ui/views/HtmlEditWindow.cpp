@@ -7,6 +7,7 @@
 #include "web/HtmlView.h"
 
 #include <QMenu>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 using namespace lm;
@@ -38,6 +39,7 @@ CLMHtmlEditWindow::CLMHtmlEditWindow(QWidget* parent)
     connect(m_page, &CLMHtmlView::linkClicked, this, [](const QString& address) { OpenUrl(GetLinkTarget(address)); });
 
     connect(m_editor, &HtmlEditor::saveWanted, this, &CLMHtmlEditWindow::accept);
+    new QShortcut(Qt::Key_Escape, this, [this] { reject(); }); // the page keeps the key from the dialog
 
     if (lm::MainWindow* const window = lm::MainWindow::get()) {
         const QAction* const copy = window->commands().action(copyPassageCommand);

@@ -295,6 +295,12 @@ void CLMView::GoPrevPage()
         MoveTo(m_structure->FindPreviousPageKey(m_section));
 }
 
+void CLMView::ForgetWay()
+{
+    m_way.Clear();
+    m_way.GoOn(m_section);
+}
+
 void CLMView::Retrace(int step)
 {
     if (!m_way.CanStep(step))

@@ -65,6 +65,8 @@ public:
     void GoForward() { Retrace(1); }
     bool CanGoBack() const { return m_way.CanStep(-1); }
     bool CanGoForward() const { return m_way.CanStep(1); }
+    /// It begins where the reader is now.
+    void ForgetWay();
     /// Grows with each place that he goes on to from here.
     std::size_t GetStep() const { return m_way.GetPosition(); }
 

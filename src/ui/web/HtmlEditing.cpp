@@ -34,7 +34,7 @@ QWidget* keysOf(CLMHtmlView& view)
 bool isForText(const QKeyEvent& key)
 {
     if (!(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
-        return key.key() < Qt::Key_F1;
+        return key.key() < Qt::Key_F1 && key.key() != Qt::Key_Escape;
     constexpr QKeySequence::StandardKey others[] = {QKeySequence::Undo, QKeySequence::Redo,   QKeySequence::Cut,
                                                     QKeySequence::Copy, QKeySequence::Paste,  QKeySequence::SelectAll,
                                                     QKeySequence::Bold, QKeySequence::Italic, QKeySequence::Underline};

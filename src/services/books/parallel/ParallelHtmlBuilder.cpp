@@ -65,6 +65,16 @@ std::string withoutCommonIndent(const std::string& verse)
     return (shifted + html.sliced(end)).toStdString();
 }
 
+/// Where a chapter has no verses of its own, the one that holds it all.
+BCV findFirst(const CLMBook& book, BCV verse)
+{
+    const auto structure = book.GetStructure();
+    const std::optional<std::int32_t> key = structure->FindKey(CLMBookReference(verse), true);
+    if (key && structure->GetReference(*key)->GetRange().start.v == 0)
+        verse.v = 1;
+    return verse;
+}
+
 CLMMemBufPtr makePage(const std::string& content)
 {
     const CLMMemBufPtr page = LoadHtmlPageHead();
@@ -111,7 +121,8 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
         if (!information || information->GetSyncType() != SyncType::Verse ||
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
-        const CLMMemBufPtr text = book->GetRangeContent({start, end});
+        const CLMMemBufPtr text =
+            book->GetRangeContent({kind == Kind::Bible ? findFirst(*book, start) : start, end});
         texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
     }
     return texts;
@@ -148,7 +159,8 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         Column column{information, {}};
         std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
-            const std::string text = linkedText(book->GetRangeContent({verse, verse}), *information);
+            const BCV wanted = verse.v == first ? findFirst(*book, verse) : verse;
+            const std::string text = linkedText(book->GetRangeContent({wanted, wanted}), *information);
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = above.find(text) != std::string::npos;
             column.verses.push_back(isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));

@@ -223,6 +223,16 @@ private slots:
         QVERIFY(SaveSettings().startsWith("Your preferences could not be saved."));
     }
 
+    void booksThatBecomeOneAreListedOnce()
+    {
+        CLMSettings settings;
+        settings.m_booksettings.m_refbibles = {{1, false}, {3, false}, {2, true}};
+        settings.m_drpsettings.m_alternateTranslations = {2, 1};
+        settings.ForEachBook([](std::int32_t& book) { book = std::max(book, 2); });
+        QCOMPARE(settings.m_booksettings.m_refbibles, (LMBookSelect::BookList{{2, true}, {3, false}}));
+        QCOMPARE(settings.m_drpsettings.m_alternateTranslations, std::vector{2});
+    }
+
     void copyOptionsAreOfferedInOrder()
     {
         LMEcSettings::CLMEcBibleSettings settings;
