@@ -25,6 +25,7 @@ void Notices::tell(const QString& text)
 void Notices::setWindow(QWidget* window)
 {
     m_window = window;
+    m_looks = 10;
     m_shown.clear(); // with the former window
     QTimer::singleShot(0, this, [this] { show(Keys::come); });
 }
@@ -33,7 +34,9 @@ void Notices::show(Keys keys)
 {
     if (!m_window || !m_shown.isEmpty() || m_waiting.isEmpty())
         return;
-    if (QApplication::activeModalWidget()) {
+    // A message that comes before its window has the keys never gets them.
+    const bool isEarly = keys == Keys::come && !m_window->isActiveWindow() && m_looks-- > 0;
+    if (isEarly || QApplication::activeModalWidget()) {
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
     }

@@ -25,6 +25,7 @@ private:
     void show(Keys keys);
 
     QPointer<QWidget> m_window;
+    int m_looks = 0; ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;
 };
