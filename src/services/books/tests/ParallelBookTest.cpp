@@ -27,6 +27,17 @@ public:
     QString GetWord(int, int) const override { return {}; }
 };
 
+/// One text for each chapter.
+class ChaptersOnly : public CLMBookStructure
+{
+public:
+    std::optional<std::int32_t> FindKey(const CLMBookReference&, bool) const override { return 1; }
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override
+    {
+        return std::make_shared<CLMBookReference>(BCV(43, 3, 0));
+    }
+};
+
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
 class EchoBook : public BookStandIn
 {
@@ -58,6 +69,11 @@ public:
         if (name == "B7" && range.start.v == 16) // counts as two verses what is one in the others
             text += "[B7 43,3,17 to 43,3,17]";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
+    }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override
+    {
+        return GetInformation()->GetAbbreviation() == "B8" ? std::make_shared<ChaptersOnly>()
+                                                           : BookStandIn::GetStructure();
     }
     std::shared_ptr<const CLMBookWordList> GetWordList() const override
     {
@@ -211,6 +227,14 @@ private slots:
         QVERIFY(!page->bytes().contains("wanted"));
         const CLMMemBufPtr atVerse = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
         QVERIFY(atVerse->bytes().contains("<tr id=\"wanted\"><td>[B1 43,3,16"));
+    }
+
+    void aChapterWithoutVersesStandsForEachOfThem()
+    {
+        const auto book = openBook(ParallelBibles, {{8, 1}, 1});
+        const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
+        for (const char* const text : {"[B8 43,3,1 to 43,3,1]", "[B1 43,3,16 to 43,3,16]"})
+            QVERIFY2(page->bytes().contains(text), text);
     }
 
     void theGospelsAreOneStory()
