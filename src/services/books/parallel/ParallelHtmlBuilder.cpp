@@ -70,7 +70,8 @@ BCV findFirst(const CLMBook& book, BCV verse)
 {
     const auto structure = book.GetStructure();
     const std::optional<std::int32_t> key = structure->FindKey(CLMBookReference(verse), true);
-    if (key && structure->GetReference(*key)->GetRange().start.v == 0)
+    const BCV found = key ? structure->GetReference(*key)->GetRange().start : BCV();
+    if (found.b != 0 && found.v == 0)
         verse.v = 1;
     return verse;
 }
