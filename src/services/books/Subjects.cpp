@@ -41,6 +41,15 @@ std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const
     return *std::ranges::min_element(found->second, {}, [key](std::int32_t other) { return std::abs(other - key); });
 }
 
+BCV findFirst(const CLMBookStructure& structure, BCV verse)
+{
+    const std::optional<std::int32_t> key = structure.FindKey(CLMBookReference(verse), true);
+    const BCV found = key ? structure.GetReference(*key)->GetRange().start : BCV();
+    if (found.b != 0 && found.v == 0)
+        verse.v = 1;
+    return verse;
+}
+
 std::string lastingAddress(const CLMBook& book, std::int32_t key)
 {
     const auto information = book.GetInformation();

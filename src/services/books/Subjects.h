@@ -8,6 +8,7 @@
 
 class CLMBook;
 class CLMBookStructure;
+struct BCV;
 
 /// Sections are found by what they are about where a new printing of a book may have given them other keys.
 namespace lm
@@ -20,6 +21,8 @@ std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(con
 /// The section that had the key when it was about that; of several the nearest one.
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
                                         std::int32_t key);
+/// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
+BCV findFirst(const CLMBookStructure& structure, BCV verse);
 /// The address of the section, which leads there in other printings, too.
 std::string lastingAddress(const CLMBook& book, std::int32_t key);
 

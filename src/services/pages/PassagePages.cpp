@@ -3,6 +3,7 @@
 #include "base/Progress.h"
 #include "base/Resources.h"
 #include "books/BookCache.h"
+#include "books/Subjects.h"
 #include "core/Settings.h"
 #include "library/Library.h"
 #include "locations/ReferenceFormatter.h"
@@ -196,13 +197,14 @@ private:
         };
         BCV last;
         for (BCV& verse : verses) {
+            verse.translation = m_numbering;
             if (verse.b != last.b || verse.c != last.c) {
                 write({});
                 if (!goOn())
                     return std::nullopt;
+                verse = lm::findFirst(*m_book.GetStructure(), verse);
             }
             last = verse;
-            verse.translation = m_numbering;
             const std::string own = textOf({verse, verse});
             const std::string note = m_format.hasNotes() ? findNote(verse) : std::string();
             // Of a verse that the translators left out, Bibles have the number.

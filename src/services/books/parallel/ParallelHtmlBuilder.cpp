@@ -1,6 +1,7 @@
 #include "books/parallel/ParallelHtmlBuilder.h"
 
 #include "books/BookCache.h"
+#include "books/Subjects.h"
 #include "locations/BookLocation.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
@@ -65,17 +66,6 @@ std::string withoutCommonIndent(const std::string& verse)
     return (shifted + html.sliced(end)).toStdString();
 }
 
-/// Where a chapter has no verses of its own, the one that holds it all.
-BCV findFirst(const CLMBook& book, BCV verse)
-{
-    const auto structure = book.GetStructure();
-    const std::optional<std::int32_t> key = structure->FindKey(CLMBookReference(verse), true);
-    const BCV found = key ? structure->GetReference(*key)->GetRange().start : BCV();
-    if (found.b != 0 && found.v == 0)
-        verse.v = 1;
-    return verse;
-}
-
 CLMMemBufPtr makePage(const std::string& content)
 {
     const CLMMemBufPtr page = LoadHtmlPageHead();
@@ -123,7 +113,7 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
         const CLMMemBufPtr text =
-            book->GetRangeContent({kind == Kind::Bible ? findFirst(*book, start) : start, end});
+            book->GetRangeContent({kind == Kind::Bible ? lm::findFirst(*book->GetStructure(), start) : start, end});
         texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
     }
     return texts;
@@ -160,7 +150,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         Column column{information, {}};
         std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
-            const BCV wanted = verse.v == first ? findFirst(*book, verse) : verse;
+            const BCV wanted = verse.v == first ? lm::findFirst(*book->GetStructure(), verse) : verse;
             const std::string text = linkedText(book->GetRangeContent({wanted, wanted}), *information);
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = above.find(text) != std::string::npos;
