@@ -208,12 +208,27 @@ void CLMMediaLinkDialog::accept()
 
 // --- places of the world
 
+namespace
+{
+
+/// Maps on the web write "31.7767" in all countries.
+class DegreeBox : public QDoubleSpinBox
+{
+    QValidator::State validate(QString& text, int& position) const override
+    {
+        text.replace(u'.', locale().decimalPoint()).replace(u',', locale().decimalPoint());
+        return QDoubleSpinBox::validate(text, position);
+    }
+};
+
+} // namespace
+
 CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     : CLMVistaDialog(parent)
     , m_map(new CLMHtmlView)
     , m_place(new QLineEdit)
-    , m_latitude(new QDoubleSpinBox)
-    , m_longitude(new QDoubleSpinBox)
+    , m_latitude(new DegreeBox)
+    , m_longitude(new DegreeBox)
 {
     setWindowTitle(tr("Link to a place on the map"));
     SetMainInstruction(tr("Move the map to the place, or type where it lies"));
@@ -241,8 +256,8 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     m_place->setFocus();
 }
 
-/// Whoever types a name and nothing else means the place of that name, not the one where the map stands. A place that was
-/// found may be called otherwise.
+/// Whoever types a name and nothing else means the place of that name, not the one where the map stands. A place that
+/// was found may be called otherwise.
 void CLMMapLinkDialog::accept()
 {
     const QString name = m_place->text().trimmed();

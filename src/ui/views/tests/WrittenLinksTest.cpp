@@ -6,6 +6,7 @@
 #include "views/TypedReference.h"
 
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
@@ -81,6 +82,19 @@ private slots:
             const auto* const medium = dynamic_cast<const CLMMediaLocation*>(location.get());
             QCOMPARE(medium != nullptr, isMedium);
             QCOMPARE(medium ? medium->FindFile() : file.fileName(), file.fileName());
+        }
+    }
+
+    void degreesAreReadAsMapsWriteThem()
+    {
+        const auto back = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+        QLocale::setDefault(QLocale("de_DE"));
+        const CLMMapLinkDialog dialog;
+        auto* const north = dialog.findChild<QDoubleSpinBox*>();
+        for (const char* const typed : {"3.5", "3,5"}) {
+            north->selectAll();
+            QTest::keyClicks(north, typed);
+            QCOMPARE(north->value(), 3.5);
         }
     }
 };
