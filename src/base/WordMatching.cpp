@@ -88,6 +88,8 @@ const CaseFolding::Letters& CaseFolding::letters()
         for (std::size_t c = 0; c < letters.size(); ++c)
             letters[c] = QChar(char16_t(c)).toLower().unicode();
         letters[u'\u03C2'] = u'\u03C3'; // sigma
+        // Turkish: the small and the capital letter of which "I" and "i" are the others.
+        letters[u'\u0131'] = letters[u'\u0130'] = u'i';
         // Whoever types Hebrew with Latin letters has no keys for these.
         for (const char16_t finalHebrew : {u'\u05DA', u'\u05DD', u'\u05DF', u'\u05E3', u'\u05E5'})
             letters[finalHebrew] = finalHebrew + 1;

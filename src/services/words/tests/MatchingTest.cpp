@@ -46,6 +46,8 @@ private slots:
         row("מלכ", "מלך", WithCase);
         row("על-פני", "עַל־פְּנֵי", WithDiacritics);
         row("слово", "Слово", WithCase);
+        row("ışık", "Işık", WithCase);
+        row("istanbul", "İstanbul", WithCase);
     }
 
     void typedWordsFindTheirWord()
