@@ -14,6 +14,7 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QStandardPaths>
 #include <QStatusBar>
 
@@ -47,10 +48,29 @@ QString folderForBackups()
     return QDir::homePath();
 }
 
+/// Qt would take the end of "Notes 26.12." for the kind of the file, which the list of backups then lacks.
+class BackupDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+protected:
+    void accept() override
+    {
+        const QString file = selectedFiles().value(0);
+        const QString ending = u'.' + defaultSuffix();
+        auto* const name = findChild<QLineEdit*>(); // selectFile() leaves it alone while it has the keys
+        if (name && acceptMode() == AcceptSave && !QFileInfo(file).isDir() &&
+            !file.endsWith(ending, Qt::CaseInsensitive))
+            name->setText(file + ending);
+        QFileDialog::accept();
+    }
+};
+
 /// Empty when the user changes his mind.
 QString askForFile(MainWindow& window, const QString& title, QFileDialog::AcceptMode mode)
 {
-    QFileDialog dialog(&window, title, folderForBackups());
+    BackupDialog dialog(&window, title, folderForBackups());
     dialog.setAcceptMode(mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("db3");

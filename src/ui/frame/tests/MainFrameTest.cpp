@@ -323,12 +323,13 @@ private slots:
     void bookmarksComeBackFromTheirBackup()
     {
         const QTemporaryDir folder;
-        const QString wrong = folder.filePath("wrong.db3"), backup = folder.filePath("mine");
+        const QString wrong = folder.filePath("wrong.db3"), backup = folder.filePath("mine of 26.12.");
         QFile file(wrong);
         QVERIFY(file.open(QFile::WriteOnly) && file.write("no database") > 0);
         file.close();
         const auto choose = [](const QString& path) {
             return [path](QDialog& dialog) {
+                dialog.findChild<QLineEdit*>()->setFocus();
                 dialog.findChild<QLineEdit*>()->setText(path);
                 dialog.accept();
             };
