@@ -2,6 +2,7 @@
 
 #include <QCalendarWidget>
 #include <QLocale>
+#include <QRegularExpression>
 
 static constexpr int dayWidth = 4; ///< in letters
 
@@ -21,11 +22,14 @@ QString CLMDateBox::toText(QDate date)
 
 QDate CLMDateBox::date() const
 {
-    const QString text = currentText().remove(u',').simplified();
-    // Two letters would be a year of the last century.
+    // Some write "5. March".
+    static const QRegularExpression dotOfDay(QStringLiteral("^(\\d+)\\.\\s*(?=\\pL)"));
+    const QString text = currentText().remove(u',').simplified().replace(dotOfDay, QStringLiteral("\\1 "));
+    // Two letters would be a year of the last century, or want two digits.
     QString shortFormat = QLocale().dateFormat(QLocale::ShortFormat);
     if (!shortFormat.contains(QStringLiteral("yyyy")))
         shortFormat.replace(QStringLiteral("yy"), QStringLiteral("yyyy"));
+    shortFormat.replace(QStringLiteral("dd"), QStringLiteral("d")).replace(QStringLiteral("MM"), QStringLiteral("M"));
     for (const QString& format :
          {QStringLiteral("d MMMM yyyy"), QStringLiteral("d MMM yyyy"), QStringLiteral("MMMM d yyyy"),
           QStringLiteral("MMM d yyyy"), QStringLiteral("yyyy-M-d"), shortFormat}) {

@@ -221,17 +221,24 @@ private slots:
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QDate>("day");
-        QTest::newRow("as shown") << "5 March 2027" << QDate(2027, 3, 5);
-        QTest::newRow("month first") << "march 15, 2027" << QDate(2027, 3, 15);
-        QTest::newRow("short month") << "25 Dec 2027" << QDate(2027, 12, 25);
-        QTest::newRow("digits") << "2027-03-05" << QDate(2027, 3, 5);
-        QTest::newRow("no such day") << "30 February 2027" << QDate();
-        QTest::newRow("begun") << "5 March" << QDate();
+        QTest::addColumn<QLocale>("country");
+        const QLocale english = QLocale::c(), german("de_DE");
+        QTest::newRow("as shown") << "5 March 2027" << QDate(2027, 3, 5) << english;
+        QTest::newRow("month first") << "march 15, 2027" << QDate(2027, 3, 15) << english;
+        QTest::newRow("short month") << "25 Dec 2027" << QDate(2027, 12, 25) << english;
+        QTest::newRow("digits") << "2027-03-05" << QDate(2027, 3, 5) << english;
+        QTest::newRow("no such day") << "30 February 2027" << QDate() << english;
+        QTest::newRow("begun") << "5 March" << QDate() << english;
+        QTest::newRow("German") << "5. Mai 2027" << QDate(2027, 5, 5) << german;
+        QTest::newRow("German digits") << "5.3.2027" << QDate(2027, 3, 5) << german;
     }
     void theFirstDayIsReadAsItIsTyped()
     {
         QFETCH(QString, typed);
         QFETCH(QDate, day);
+        QFETCH(QLocale, country);
+        const auto back = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+        QLocale::setDefault(country);
         CLMDrpPropertiesDialog dialog(nullptr, LM::services(), *plans().GetPlan(newTestament));
         dialog.show();
         QLineEdit* const field = dialog.findChild<CLMDateBox*>()->lineEdit();
