@@ -43,10 +43,15 @@ std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
     std::unordered_map<QString, int> counts;
     for (const LMLibrary::BookPtr& book : books)
         ++counts[names.emplace_back(listedName(*book))];
+    std::vector<QString> longer = names;
+    std::unordered_map<QString, int> files;
     for (std::size_t i = 0; i < books.size(); ++i)
         if (counts[names[i]] > 1)
-            names[i] = QStringLiteral("%1 (%2)").arg(names[i], fileOf(*books[i]));
-    return names;
+            ++files[longer[i] = QStringLiteral("%1 (%2)").arg(names[i], fileOf(*books[i]))];
+    for (std::size_t i = 0; i < books.size(); ++i)
+        if (files[longer[i]] > 1)
+            longer[i] = QStringLiteral("%1 (%2)").arg(names[i], QFileInfo(books[i]->LOCATION).path());
+    return longer;
 }
 
 std::vector<NamedBook> listByName(const std::vector<LMLibrary::BookPtr>& books)

@@ -8,7 +8,8 @@ namespace lm
 /// What the book is called wherever books are listed: two editions of one Bible can be told apart.
 QString listedName(const LMLibrary::_sBook& book);
 
-/// Of books that are listed together. Where several have one title, these say what their files are called.
+/// Of books that are listed together. Where several have one title, these say what their files are called,
+/// or where they lie.
 std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books);
 
 struct NamedBook {

@@ -1,6 +1,7 @@
 #include "libraryui/LibMan.h"
 
 #include "base/FoldDiacritics.h"
+#include "base/WordMatching.h"
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
@@ -246,14 +247,19 @@ bool CLMLibMan::SelectBook(BookId book)
 std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text, bool matchCase, bool wholeWord,
                                                             std::optional<_EBookCategory> category) const
 {
-    const QString escaped = QRegularExpression::escape(FoldDiacritics(text));
-    const QRegularExpression wanted(
-        wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
-        QRegularExpression::UseUnicodePropertiesOption |
-            (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
+    const auto fold = [matchCase](const QString& text) {
+        QString folded = FoldDiacritics(text);
+        if (!matchCase)
+            std::ranges::transform(folded, folded.begin(),
+                                   [same = CaseFolding()](QChar c) { return same(c.unicode()); });
+        return folded;
+    };
+    const QString escaped = QRegularExpression::escape(fold(text));
+    const QRegularExpression wanted(wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
+                                    QRegularExpression::UseUnicodePropertiesOption);
     std::vector<LMLibrary::BookPtr> found;
     for (const LibraryItem* const item : m_tree->bookItems())
-        if ((!category || item->book()->CATEGORY == *category) && FoldDiacritics(item->text(0)).contains(wanted))
+        if ((!category || item->book()->CATEGORY == *category) && fold(item->text(0)).contains(wanted))
             found.push_back(item->book());
     return found;
 }
@@ -414,7 +420,9 @@ void CLMLibMan::renameFolder()
     if (dialog.exec() != QDialog::Accepted || dialog.GetName() == oldName)
         return;
     if (!m_library.RenameFolder(folder, dialog.GetName()))
-        tellIfTaken(m_library.FindFolder(dialog.GetName()));
+        return tellIfTaken(m_library.FindFolder(dialog.GetName()));
+    ReloadTree();
+    m_tree->choose(m_tree->findFolder(folder)); // its new place may be far away
 }
 
 /// Of a library that can't be changed the user hears anyway, see CLibrary::failed().

@@ -5,6 +5,7 @@
 #include "books/user/UserBookManager.h"
 #include "core/Settings.h"
 #include "kit/Theme.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/LibraryUi.h"
 #include "shell/CommandIds.h"
@@ -273,6 +274,19 @@ private slots:
         QVERIFY(m_tree->findFolder(m_notes)->isExpanded());
         QCOMPARE(m_pane->GetSelectedItem()->BOOKID, 5);
         QCOMPARE(LM::services().m_query->GetSelectedFolder()->PKID, m_notes);
+    }
+
+    void booksWithOneTitleCanBeToldApart()
+    {
+        const auto sermons = [](const char* file) {
+            LMLibrary::_sBook book;
+            book.TITLE = "Sermons";
+            book.LOCATION = file;
+            book.CATEGORY = ebcPdfBooks;
+            return std::make_shared<LMLibrary::_sBook>(book);
+        };
+        QCOMPARE(listedNames({sermons("/a/1.pdf"), sermons("/a/2.pdf"), sermons("/b/2.pdf")}),
+                 (std::vector<QString>{"Sermons (1.pdf)", "Sermons (/a)", "Sermons (/b)"}));
     }
 
     void findsBooksByTitle_data()
