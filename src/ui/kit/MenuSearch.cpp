@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QListView>
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcutEvent>
@@ -98,9 +99,18 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         QApplication::setKeyboardInputInterval(0);
     }
     m_typed += key.text();
+    if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isDigit()) {
+        list->keyboardSearch(key.text());
+        if (const QModelIndex named = findNumber(list->currentIndex()); named.isValid())
+            list->setCurrentIndex(named);
+        return true;
+    }
     auto* const box = qobject_cast<QComboBox*>(object);
-    const int row =
-        box && !box->isEditable() && m_typed.back().isDigit() ? box->findText(m_typed, Qt::MatchFixedString) : -1;
+    const int row = box && !box->isEditable()
+                        ? findNumber(box->model()->index(std::max(0, box->currentIndex()), box->modelColumn(),
+                                                         box->rootModelIndex()))
+                              .row()
+                        : -1;
     if (row < 0)
         return false;
     box->view()->keyboardSearch(key.text()); // more digits may follow
@@ -111,17 +121,21 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     return true;
 }
 
-QModelIndex ListSearch::findNumber(const QAbstractItemView& list)
+QModelIndex ListSearch::findNumber(const QModelIndex& current)
 {
     if (m_typed.isEmpty() || !m_typed.back().isDigit())
         return {};
-    // Beside the current row, or beside what it belongs to.
-    for (QModelIndex row = list.currentIndex(); row.isValid(); row = row.parent()) {
-        const QModelIndexList found =
-            row.model()->match(row, Qt::DisplayRole, m_typed, 1, Qt::MatchFixedString | Qt::MatchWrap);
-        if (!found.isEmpty())
-            return found.front();
-    }
+    const auto isNumberOver = [](const QModelIndex& row) {
+        const QString name = row.data().toString();
+        return name.size() == m_typed.size() || !name[m_typed.size()].isDigit();
+    };
+    // Beside the current row, or beside what it belongs to. "2" means "2" rather than "2 verses", but never "20".
+    for (const Qt::MatchFlag match : {Qt::MatchFixedString, Qt::MatchStartsWith})
+        for (QModelIndex row = current; row.isValid(); row = row.parent()) {
+            const QModelIndexList rows = row.model()->match(row, Qt::DisplayRole, m_typed, -1, match | Qt::MatchWrap);
+            if (const auto found = std::ranges::find_if(rows, isNumberOver); found != rows.end())
+                return *found;
+        }
     return {};
 }
 

@@ -36,8 +36,8 @@ class ListSearch : public QObject
 public:
     using QObject::QObject;
 
-    /// What is called just what one has typed, where that ends with a number.
-    static QModelIndex findNumber(const QAbstractItemView& list);
+    /// What begins with just the number that one has typed, or with words and that number.
+    static QModelIndex findNumber(const QModelIndex& current);
 
 protected:
     /// A box that opens a list has one, too.

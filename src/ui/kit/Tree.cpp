@@ -142,7 +142,7 @@ void Tree::chooseItem(QTreeWidgetItem* item)
 void Tree::keyboardSearch(const QString& typed)
 {
     QTreeWidget::keyboardSearch(typed);
-    if (const QModelIndex named = ListSearch::findNumber(*this); named.isValid())
+    if (const QModelIndex named = ListSearch::findNumber(currentIndex()); named.isValid())
         setCurrentIndex(named);
 }
 

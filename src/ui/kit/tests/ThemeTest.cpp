@@ -146,6 +146,15 @@ void ThemeTest::aNumberMeansJustThatOne()
     QTest::keyClicks(&contents, "2");
     QCOMPARE(contents.currentItem()->text(0), "John 12");
 
+    QListWidget bibles;
+    bibles.addItems({"B1 - First", "B2 - Second", "B7 - Seventh", "B20 - Twentieth"});
+    bibles.setCurrentRow(2);
+    bibles.show();
+    QTest::keyClicks(&bibles, "b2");
+    QCOMPARE(bibles.currentItem()->text(), "B2 - Second");
+    QTest::keyClicks(&bibles, "0");
+    QCOMPARE(bibles.currentItem()->text(), "B20 - Twentieth");
+
     verses.show();
     QTest::keyClicks(&verses, "1");
     QCOMPARE(verses.currentText(), "1");
