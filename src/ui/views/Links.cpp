@@ -86,12 +86,16 @@ bool isHomeOf(_EBookCategory category, CLMLinkPolicy::Kind kind)
                                                : false;
 }
 
-/// The window that the user has for what the reference names, opened if need be.
+/// The window that the user has for what the reference names, opened if need be; none for a passage that his Bible
+/// lacks, which GoToPlace() finds in another one.
 CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
 {
     switch (reference.GetKind()) {
-    case Kind::Verses:
-        return OpenDefaultBook(ebcBibles, activate);
+    case Kind::Verses: {
+        const CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
+        const bool isLacking = bible && !bible->GetStructure()->FindKey(reference, false);
+        return isLacking ? nullptr : OpenDefaultBook(ebcBibles, activate);
+    }
     case Kind::Word:
     case Kind::Path:
         return OpenDefaultBook(ebcDictionaries, activate);
@@ -172,7 +176,7 @@ void goToLinkedPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLin
         opened->OnSync(place, true);
     if (policy.m_bInCurrentBook && source)
         source->OnSync(place, true);
-    if (policy.m_bSyncWindows)
+    if (policy.m_bSyncWindows || (policy.m_bOpenDefaultBook && !opened))
         GoToPlace(place, policy.m_bInCurrentBook ? nullptr : source);
 }
 
