@@ -133,8 +133,10 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
     // First, so that each comes back in front of the tab that took its place.
     m_documents = window.documents().missing;
     std::erase_if(m_documents, [&](const CLMStudyViewEntry& entry) {
-        return std::ranges::count(window.documents().all(), QString::fromStdString(entry.m_strFileName),
-                                  &CLMDocBase::GetPathName); // opened since
+        return std::ranges::any_of(window.documents().all(), [&](const CLMDocBase* document) { // opened since
+            return document->GetPathName() == QString::fromStdString(entry.m_strFileName) ||
+                   (entry.m_lBookId && document->GetBookId() == lm::BookId(entry.m_lBookId)); // found elsewhere
+        });
     });
     for (const CLMDocBase* const document : window.documents().all())
         if (std::optional<CLMStudyViewEntry> entry = document->CreateStudyViewEntry())
