@@ -100,8 +100,12 @@ void CLMNewParallelBookAlt::SetSelection(const std::vector<std::int32_t>& books)
     for (const std::int32_t id : books)
         if (const LMLibrary::BookPtr book = m_library.FindBook(id); book && book->CATEGORY != ebcBibles)
             choices.push_back(book);
-    for (const NamedBook& book : listByName(choices))
-        m_books->addCheckItem(book.name, std::ranges::count(books, book.id) > 0, int(book.id));
+    for (const NamedBook& book : listByName(choices)) {
+        const bool isTicked = std::ranges::count(books, book.id) > 0;
+        QListWidgetItem* const item = m_books->addCheckItem(book.name, isTicked, int(book.id));
+        if (isTicked && !m_books->currentItem())
+            m_books->setCurrentItem(item); // so that it is in sight, however many Bibles there are
+    }
 }
 
 std::vector<std::int32_t> CLMNewParallelBookAlt::GetSelection() const
