@@ -110,6 +110,9 @@ CLMSettingsDialog::CLMSettingsDialog(QWidget* parent, Page first)
     m_apply.setInterval(patience);
     connect(&m_apply, &QTimer::timeout, this, [this] { showChanges(m_shown); });
     connect(m_names, &QListWidget::currentRowChanged, m_pages, &QStackedWidget::setCurrentIndex);
+    // A click below the names leaves the page, and so its mark.
+    connect(m_names, &QListWidget::itemSelectionChanged, this,
+            [this] { m_names->setCurrentRow(m_names->currentRow()); });
     m_names->setCurrentRow(first);
     m_names->setFocus();
     resize(780, 660);
