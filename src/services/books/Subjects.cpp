@@ -19,9 +19,9 @@ std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
     return CLMBookLocation(subject).GetURL();
 }
 
-std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(const CLMBookStructure& structure)
+SectionsBySubject sectionsBySubject(const CLMBookStructure& structure)
 {
-    std::unordered_map<std::string, std::vector<std::int32_t>> sections;
+    SectionsBySubject sections;
     for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
         const auto [first, last] = structure.GetPageRange(page);
         for (std::int32_t key = first; key <= last; ++key)
@@ -32,9 +32,11 @@ std::unordered_map<std::string, std::vector<std::int32_t>> sectionsBySubject(con
 
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject, std::int32_t key)
 {
-    if (subjectOf(structure, key) == subject)
-        return key;
-    const auto sections = sectionsBySubject(structure);
+    return subjectOf(structure, key) == subject ? key : findSubject(sectionsBySubject(structure), subject, key);
+}
+
+std::optional<std::int32_t> findSubject(const SectionsBySubject& sections, const std::string& subject, std::int32_t key)
+{
     const auto found = sections.find(subject);
     if (found == sections.end())
         return std::nullopt;

@@ -1,6 +1,5 @@
 // The notes of a window in which a book is read.
 
-#include "books/Subjects.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
@@ -81,12 +80,9 @@ void CLMBookDoc::WriteNote(std::int32_t key)
 void CLMBookDoc::Refresh()
 {
     const CLMBookPtr book = GetBook() ? services().m_bookCache->GetBook(*GetBookId()) : nullptr;
-    if (book && book != GetBook()) { // a new printing, in which the section may have another key
-        const std::int32_t section = m_view->GetSection();
-        const std::string subject = subjectOf(*GetBook()->GetStructure(), section);
+    if (book && book != GetBook()) {
         SetBookId(book->GetInformation()->GetBookId()); // another edition has another one
-        m_view->SetBook(book);
-        m_view->GoToSection(findSubject(*book->GetStructure(), subject, section).value_or(0));
+        m_view->SetPrinting(book);
     } else {
         m_view->Refresh();
     }

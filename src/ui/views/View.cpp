@@ -1,5 +1,6 @@
 #include "views/View.h"
 
+#include "books/Subjects.h"
 #include "books/WordList.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -81,6 +82,20 @@ void CLMView::SetBook(CLMBookPtr book)
     m_way.Clear();
     m_shownPage = -1;
     emit bookChanged();
+}
+
+void CLMView::SetPrinting(CLMBookPtr book)
+{
+    const lm::SectionsBySubject sections = lm::sectionsBySubject(*book->GetStructure());
+    const auto find = [&sections, before = m_structure](std::int32_t key) {
+        return lm::findSubject(sections, lm::subjectOf(*before, key), key).value_or(0);
+    };
+    const std::int32_t section = find(m_section);
+    lm::Way<std::int32_t> way = m_way;
+    way.Rename(find);
+    SetBook(std::move(book));
+    m_way = std::move(way);
+    GoToSection(section);
 }
 
 void CLMView::GoToSection(std::int32_t key)

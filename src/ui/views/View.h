@@ -23,6 +23,8 @@ public:
     /// Shows any address, and begins to load it at once. Where there is nothing to show, the page says why.
     void Open(const std::string& url);
     void SetBook(CLMBookPtr book);
+    /// The same book in another printing: the reader stays at his place, and on his way.
+    void SetPrinting(CLMBookPtr book);
     void GoToSection(std::int32_t key);
     /// To a word of the page that begins with the section, as bookmarks know it. Once it is in sight the reader is at
     /// its verse.

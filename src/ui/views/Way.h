@@ -32,6 +32,14 @@ public:
             m_places[m_current] = std::move(place);
     }
 
+    /// The places have other names now.
+    template <class Name>
+    void Rename(Name name)
+    {
+        for (Place& place : m_places)
+            place = name(place);
+    }
+
     std::size_t GetPosition() const { return m_current; }
     bool CanStep(int step) const { return m_current + step < m_places.size(); } // below 0 it is the greatest number
     Place Step(int step) { return m_places[m_current += step]; }

@@ -107,6 +107,8 @@ private slots:
     void aNewPrintingTakesThePlaceOfAnOpenBook()
     {
         CLMBookDoc* const bible = m_program->open(webster);
+        QVERIFY(QuickFind("John 4:3"));
+        QTRY_VERIFY(pageText(*bible).contains("verse 3"));
         QVERIFY(QuickFind("John 4:2"));
         const std::int32_t before = bible->GetLocation()->GetSection();
         const QString file = LM::services().m_library->FindBook(webster)->LOCATION;
@@ -133,6 +135,9 @@ private slots:
         QTRY_VERIFY(pageText(*bible).contains("new verse 2"));
         QCOMPARE(bible->GetTitle(), "WBS - Jn 4:2");
         QVERIFY(bible->GetLocation()->GetSection() != before); // notes go there, too
+        bible->GetCommands().at(lm::backCommand).run();
+        QCOMPARE(bible->GetTitle(), "WBS - Jn 4:3");
+        bible->GetCommands().at(lm::forwardCommand).run();
 
         QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
         ShowNewPrinting(webster);
