@@ -4,6 +4,7 @@
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 
+#include <QApplication>
 #include <QEventLoop>
 #include <QGuiApplication>
 #include <QInputMethod>
@@ -245,6 +246,12 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         ++m_typed;
         askSoon();
     }
+    if (type == QEvent::Drop) // and goes on here, not where it was taken from
+        later([this] {
+            m_view.setFocus();
+            if (QApplication::activeWindow())
+                m_view.activateWindow();
+        });
     if (!isStanding || type == QEvent::Drop || (isMouse && !isWaiting()))
         return false;
     put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
