@@ -325,6 +325,28 @@ function cleanStyle(style) {
             style.removeProperty(name);
 }
 
+function isBlock(node) {
+    return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
+}
+
+/** Nobody sees a space at the end of a line, until he writes there: then the engine makes it last. */
+function dropSpaceAtLineEnds(page) {
+    const texts = [];
+    for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
+        texts.push(walker.currentNode);
+    for (const text of texts.reverse()) {
+        let end = text;
+        while (!end.nextSibling && end.parentNode !== page.body && !isBlock(end.parentNode))
+            end = end.parentNode;
+        const isLast = end.nextSibling ? isBlock(end.nextSibling) || end.nextSibling.nodeName === "BR"
+            : isBlock(end.parentNode);
+        if (isLast && !text.parentNode.closest("pre, [style*='white-space']"))
+            text.data = text.data.replace(/[ \t\r\n]+$/, "");
+        if (!text.data)
+            text.remove();
+    }
+}
+
 function cleanHtml(html) {
     const page = new DOMParser().parseFromString(html, "text/html");
     applyRules(page);
@@ -340,6 +362,11 @@ function cleanHtml(html) {
     const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
     for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
         comment.data = "";
+    dropSpaceAtLineEnds(page);
+    // In a text of paragraphs, an empty line between others would become one, with its distances.
+    for (const line of page.querySelectorAll("div + br"))
+        if (isBlock(line.previousSibling) && isBlock(line.nextSibling))
+            line.outerHTML = "<div><br></div>";
     return page.body.innerHTML.replaceAll("<!---->", "").trim();
 }
 
@@ -424,7 +451,6 @@ function forgetSizes() {
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
 function insertHtml(html) {
-    const isBlock = node => /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     const kept = [];
     const setAside = (first, isEnd, name) => {

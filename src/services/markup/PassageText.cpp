@@ -104,8 +104,8 @@ void startLineWithEachVerse(QString& html)
     // The anchor of a verse is empty and has its number for a name, or it holds the verse's number.
     static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|"
                                          "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+[\"']?><(?!/a)))");
-    // Cells and paragraphs begin a line themselves, and so does what follows a paragraph.
-    static const auto atStart = expression("(<(?:td|/?p)\\b[^>]*>(?:\\s|<(?!br|/?(?:td|p)\\b)[^>]*>)*)<br>");
+    // Cells, paragraphs and texts out of columns begin a line themselves, and so does what follows a paragraph.
+    static const auto atStart = expression("(<(?:td|div|/?p)\\b[^>]*>(?:\\s|<(?!br|/?(?:td|p|div)\\b)[^>]*>)*)<br>");
     html.replace(verse, QStringLiteral("\\1<br>")).replace(atStart, QStringLiteral("\\1"));
 }
 

@@ -33,6 +33,9 @@ void PassageTextTest::pageBecomesText_data()
     row("a part of a page", "", "<b>a</b> <span style='visibility: hidden;'>x</span>b", "<b>a</b> <span></span>b");
     row("formatting", "f", "<P class='a'>a <span style='b'>b</SPAN></P><pre>c</pre>", "a bc</pre>");
     row("lines", "l", "<a name=\"12\"></a>a<a name=13></a>b<a name=\"x1\"></a>c", "<br>a<br>bc");
+    row("verses of one column", "l",
+        "<div lang=en><a name=1></a>a</div> <div lang=en><a name=2></a>b</div><br><div>c</div>",
+        "<div lang=en>a</div> <div lang=en>b</div><br><div>c</div>");
     row("verses side by side", "l",
         "<table><td><p><a name=1></a>a<a name=2></a>b</p></td><td><a name=1></a>c</td></table>",
         "<table><td valign=\"top\"><p>a<br>b</p></td><td valign=\"top\">c</td></table>");
