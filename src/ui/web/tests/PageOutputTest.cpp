@@ -318,14 +318,17 @@ void PageOutputTest::noHeadingEndsASheet()
 
 void PageOutputTest::previewsWhatWillBePrinted()
 {
-    CLMHtmlView view;
-    view.resize(900, 750);
-    QVERIFY(showPage(view, "<h1>In the beginning</h1>God created the heaven and the earth."));
-    view.PrintPreview();
-    const auto* const sheets = view.findChild<QAbstractScrollArea*>();
-    QVERIFY(sheets && !sheets->isVisible()); // it says that they are being made
-    QTRY_VERIFY_WITH_TIMEOUT(sheets->isVisible(), 20000);
-    QTRY_COMPARE(sheets->property("document").value<QObject*>()->property("pageCount").toInt(), 1);
+    const QByteArray text = "<p style='margin-top: 4pt'>In the beginning</p>";
+    for (const QByteArray& page : {text, LoadBookPageHeadBible()->bytes() + text + LoadBookPageTail()->bytes()}) {
+        CLMHtmlView view;
+        view.resize(900, 750);
+        QVERIFY(showPage(view, page));
+        view.PrintPreview();
+        const auto* const sheets = view.findChild<QAbstractScrollArea*>();
+        QVERIFY(sheets && !sheets->isVisible()); // it says that they are being made
+        QTRY_VERIFY_WITH_TIMEOUT(sheets->isVisible(), 20000);
+        QTRY_COMPARE(sheets->property("document").value<QObject*>()->property("pageCount").toInt(), 1);
+    }
 }
 
 void PageOutputTest::aPageMayCloseWhileItIsPrinted()
