@@ -6,6 +6,8 @@
 
 #include <xcb/xcb.h>
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -20,6 +22,16 @@ bool isDialogOpening()
     const QWindow* const dialog = QGuiApplication::modalWindow();
     const QWindow* const focus = QGuiApplication::focusWindow();
     return dialog && focus && focus != dialog && focus->type() != Qt::Popup && !dialog->isAncestorOf(focus);
+}
+
+/// It closed when its work was done, and what was typed meanwhile still comes to it.
+bool isClosed(xcb_window_t id)
+{
+    const auto isIt = [id](const QWindow* window) {
+        return window->handle() && xcb_window_t(window->winId()) == id &&
+               (window->isVisible() || window->type() == Qt::Popup);
+    };
+    return id && std::ranges::none_of(QGuiApplication::allWindows(), isIt);
 }
 
 } // namespace
@@ -48,9 +60,17 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
         --m_onTheirWay;
         return false;
     }
-    if (!m_onTheirWay && !isDialogOpening())
+    const bool isForClosed = isClosed(key.event);
+    if (!m_onTheirWay && !isDialogOpening() && !isForClosed) {
+        m_last = key.detail;
         return false;
+    }
+    // The key that closed a dialog was meant for it, however often it was pressed.
+    if (isForClosed && !m_onTheirWay && m_held.empty() && key.detail == m_last)
+        return true;
     m_onTheirWay ? sendAgain(key) : m_held.push_back(key);
+    if (isForClosed)
+        handOn(QApplication::focusWidget());
     return true;
 }
 
@@ -60,7 +80,8 @@ void TypedAhead::handOn(const QWidget* focus)
         return;
     const std::vector<xcb_key_press_event_t> keys = std::exchange(m_held, {});
     // Nobody answers a question before having seen it.
-    if (focus->window() != QApplication::activeModalWidget() || qobject_cast<const QAbstractButton*>(focus))
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    if (dialog && (focus->window() != dialog || qobject_cast<const QAbstractButton*>(focus)))
         return;
     for (const xcb_key_press_event_t& key : keys)
         sendAgain(key);

@@ -40,10 +40,22 @@ private slots:
         QVERIFY(isHeld(typed));
     }
 
-private:
-    static bool isHeld(QAbstractNativeEventFilter& typed)
+    void theKeyThatClosedADialogReachesNothingBehindIt()
     {
+        QWidget behind;
+        behind.show();
+        TypedAhead typed(&behind);
         xcb_key_press_event_t key{};
+        key.detail = 36;
+        key.event = xcb_window_t(behind.winId());
+        QVERIFY(!isHeld(typed, key));
+        key.event = xcb_window_t(QDialog().winId());
+        QVERIFY(isHeld(typed, key));
+    }
+
+private:
+    static bool isHeld(QAbstractNativeEventFilter& typed, xcb_key_press_event_t key = {})
+    {
         key.response_type = XCB_KEY_PRESS;
         return typed.nativeEventFilter("xcb_generic_event_t", &key, nullptr);
     }
