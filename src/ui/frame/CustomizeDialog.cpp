@@ -213,12 +213,18 @@ void CustomizeDialog::setKey(const QKeySequence& key)
     if (const QString problem = findProblem(key); !problem.isEmpty())
         return m_problem->tell(problem);
     QString before;
-    for (auto& [other, itsKey] : m_keys)
-        if (other != id && !key.isEmpty() && itsKey == key) {
+    const QKeySequence tried = std::exchange(m_keys[id], key);
+    for (auto& [other, itsKey] : m_keys) {
+        if (other == id)
+            continue;
+        const QAction& command = *m_window.commands().action(other);
+        if (itsKey.isEmpty() && command.shortcut() == tried) // and gets them back
+            itsKey = tried;
+        if (!key.isEmpty() && itsKey == key) {
             itsKey = {};
-            before = tr("%1 no longer has these keys.").arg(nameOf(*m_window.commands().action(other)));
+            before = tr("%1 no longer has these keys.").arg(nameOf(command));
         }
-    m_keys[id] = key;
+    }
     showKeys();
     showCurrent();
     m_problem->tell(before);

@@ -45,7 +45,7 @@ CLMAppearanceDialog::CLMAppearanceDialog()
     addGroup(tr("Windows"));
     addCheck(tr("A &double click in the library opens a window of its own"),
              settings().m_detachedbydoubleclick.m_value);
-    addCheck(tr("Windows of their own &stay outside the main window"), settings().m_detachedfloatonly.m_value);
+    addCheck(tr("Windows of their &own stay outside the main window"), settings().m_detachedfloatonly.m_value);
 }
 
 CLMDocColorsDialog::CLMDocColorsDialog()

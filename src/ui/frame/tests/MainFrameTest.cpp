@@ -134,6 +134,12 @@ private slots:
         fields[0]->setText(m_frame->commands().action(copyCommand)->iconText());
         QTest::keyClick(fields[1], Qt::Key_J, Qt::ControlModifier);
         QCOMPARE(dialog.keys(), (KeyMap{{copyCommand, QKeySequence(Qt::CTRL | Qt::Key_J)}}));
+
+        // Those of another command, which were only tried, go back to it.
+        QTest::keyClick(fields[1], Qt::Key_P, Qt::ControlModifier);
+        QVERIFY(dialog.keys().at(printCommand).isEmpty());
+        QTest::keyClick(fields[1], Qt::Key_J, Qt::ControlModifier);
+        QCOMPARE(dialog.keys(), (KeyMap{{copyCommand, QKeySequence(Qt::CTRL | Qt::Key_J)}}));
     }
 
     void panesBelowEachOtherKeepTheirHeights_data()
