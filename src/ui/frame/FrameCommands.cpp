@@ -75,6 +75,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
 {
     CLMTabClientWnd& tabs = window.tabs();
     CLMDocBase* const active = window.documents().active();
+    QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
     std::vector<QWidget*> pages;
     for (const CLMDocBase* const document : window.documentsInOrder())
         if (!window.dockId(document))
@@ -95,7 +96,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     // Moving tabs takes the keys from it.
     if (active) {
         window.documents().activate(active);
-        active->GetMainView()->setFocus();
+        (focus ? focus : active->GetMainView())->setFocus();
     }
 }
 

@@ -89,7 +89,10 @@ void QuickFindBox::find()
         return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
+    setCurrentIndex(findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive)); // where the list opens
     lineEdit()->home(false); // where the field is short, the end says less
+    if (CLMDocBase* const document = GetActiveDocument())
+        document->GetMainView()->setFocus(); // also where a note beside the text had the keys last
     MainWindow::get()->readOn();
 }
 

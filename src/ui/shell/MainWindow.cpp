@@ -312,6 +312,7 @@ QRect MainWindow::placeAside(const QDockWidget& dock) const
 
 void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::int32_t id)
 {
+    const KeptFocus focus(*document->GetMainView());
     if (!dockId(document))
         m_viewDocks[document] = makeViewDock(document, id ? id : freeDockId());
     ViewDock* const dock = m_viewDocks.at(document);
@@ -380,6 +381,7 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
 
 void MainWindow::floatView(CLMDocBase* document)
 {
+    const KeptFocus focus(*document->GetMainView());
     const bool wasTab = !dockId(document);
     if (wasTab)
         dockView(document);
@@ -427,6 +429,7 @@ void MainWindow::undockView(CLMDocBase* document)
     const auto found = m_viewDocks.find(document);
     if (found == m_viewDocks.end())
         return;
+    const KeptFocus focus(*document->GetMainView());
     ViewDock* const dock = found->second;
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetCaption());
@@ -494,7 +497,7 @@ void MainWindow::showActive(CLMDocBase* document)
         m_tabs->SetCurrentTab(view);
     }
     if (!view->isAncestorOf(QApplication::focusWidget()))
-        giveKeys(*view);
+        giveKeys(*focusOf(view));
 }
 
 void MainWindow::readOn()

@@ -5,6 +5,7 @@
 
 #include <QDockWidget>
 #include <QMainWindow>
+#include <QPointer>
 
 #include <map>
 
@@ -17,6 +18,26 @@ class ViewDock;
 bool isInSight(const QWidget& widget);
 /// Gives it the keyboard, in whichever of the program's windows it is.
 void giveKeys(QWidget& widget);
+/// Where the keyboard was in it, or begins.
+QWidget* focusOf(QWidget* part);
+
+/// Qt forgets where the keyboard was in a view that goes to another place. It is there again at the end of this.
+class KeptFocus
+{
+public:
+    explicit KeptFocus(const QWidget& view)
+        : m_focus(view.focusWidget())
+    {
+    }
+    ~KeptFocus()
+    {
+        if (m_focus)
+            m_focus->setFocus();
+    }
+
+private:
+    const QPointer<QWidget> m_focus;
+};
 
 /// A pane beside the documents, such as the library. The room that has it enters it when the program starts.
 struct ToolPane {

@@ -31,6 +31,21 @@ void lm::giveKeys(QWidget& widget)
         widget.activateWindow();
 }
 
+QWidget* lm::focusOf(QWidget* part)
+{
+    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
+        return last;
+    if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
+        return text;
+    QWidget* first = part;
+    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
+        first = first->nextInFocusChain();
+        if (!part->isAncestorOf(first))
+            return part;
+    }
+    return first;
+}
+
 namespace
 {
 
@@ -70,22 +85,6 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
         return std::tuple(placeOf(whole), whole, placeOf(part));
     });
     return parts;
-}
-
-/// Where the keyboard was in it, or begins.
-QWidget* focusOf(QWidget* part)
-{
-    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
-        return last;
-    if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
-        return text;
-    QWidget* first = part;
-    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
-        first = first->nextInFocusChain();
-        if (!part->isAncestorOf(first))
-            return part;
-    }
-    return first;
 }
 
 void goToPart(MainWindow& window, int step)

@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
@@ -45,5 +46,8 @@ void ContentsPane::addBar(QWidget* bar)
 
 void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
+    const bool hasKeys = m_tree->hasFocus();
     GoToPlace(std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section));
+    if (hasKeys) // who goes on with the arrows is still here, also when the place was in a window behind others
+        giveKeys(*m_tree);
 }

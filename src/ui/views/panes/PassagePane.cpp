@@ -6,6 +6,7 @@
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
 #include "shell/Document.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 
 #include <QTimer>
@@ -27,13 +28,27 @@ std::shared_ptr<CLMBookLocation> passageOf(const CLMLocationPtr& location)
     return isPassage ? place : nullptr;
 }
 
+std::shared_ptr<CLMBookLocation> readersPassage()
+{
+    const BCV verse = GetReadersPassage();
+    return verse.IsEmpty() ? nullptr : std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
+}
+
 } // namespace
 
 PassagePane::PassagePane()
 {
     LM::services().m_syncObject->Register(this);
-    if (const BCV verse = GetReadersPassage(); !verse.IsEmpty())
-        m_awaited = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
+    m_awaited = readersPassage();
+    // The windows of a study view come with places of their own, and tell nobody.
+    if (const MainWindow* const window = MainWindow::get())
+        connect(&window->documents(), &Documents::opened, this, [this, window] {
+            if (window->documents().all().size() == 1)
+                QTimer::singleShot(0, this, [this] {
+                    if (const auto place = readersPassage())
+                        follow(place);
+                });
+        });
 }
 
 PassagePane::~PassagePane()
