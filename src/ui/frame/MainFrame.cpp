@@ -241,8 +241,8 @@ void CMainFrame::saveWorkspace(bool isEnd)
 
 bool CMainFrame::event(QEvent* event)
 {
-    const bool isPlaced = event->type() == QEvent::Move || event->type() == QEvent::Resize ||
-                          event->type() == QEvent::WindowStateChange;
+    const bool isPlaced =
+        event->type() == QEvent::Move || event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isVisible() && isPlaced)
         saveSoon();
     if (event->type() == QEvent::MouseButtonRelease) // a border between panes was dragged
@@ -298,7 +298,8 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     const auto canEnd = [](CLMDocBase& document) {
         return document.GetDocumentKind() == dtSearchResults || document.CanClose();
     };
-    if (!documents().allAgree(canEnd))
+    const QList<CLMWorkbookDialog*> workbooks = findChildren<CLMWorkbookDialog*>();
+    if (!documents().allAgree(canEnd) || !std::ranges::all_of(workbooks, &CLMWorkbookDialog::CanClose))
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

@@ -2,6 +2,7 @@
 
 #include "base/SafeFile.h"
 #include "kit/DoubleClicks.h"
+#include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "markup/PageFrames.h"
@@ -83,6 +84,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     , m_answers(readAnswers(m_workbook))
     , m_text(new QLabel)
     , m_answer(new QTextEdit)
+    , m_problem(new ProblemLine)
 {
     setWindowTitle(m_workbook.title);
     SetMainIcon(QStringLiteral("workbook"));
@@ -95,6 +97,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     m_answer->setMinimumHeight(160);
     body()->addWidget(m_text);
     body()->addWidget(m_answer, 1);
+    body()->addWidget(m_problem);
 
     const auto button = [this](const QString& text, auto run) {
         QPushButton* const made = addButton(text, -1);
@@ -115,7 +118,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     });
     m_keep.setSingleShot(true);
     m_keep.setInterval(keepInterval);
-    connect(&m_keep, &QTimer::timeout, this, &CLMWorkbookDialog::Keep);
+    connect(&m_keep, &QTimer::timeout, this, &CLMWorkbookDialog::Store);
     connect(m_answer, &QTextEdit::textChanged, this, [this] {
         if (!m_keep.isActive())
             m_keep.start();
@@ -126,7 +129,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
 
 void CLMWorkbookDialog::Show(int question)
 {
-    Keep();
+    Store();
     m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
     const Workbook::Question& shown = m_workbook.questions[m_question];
     SetMainInstruction(tr("%1 of %2: %3").arg(m_question + 1).arg(m_workbook.questions.size()).arg(shown.header));
@@ -151,32 +154,41 @@ CLMWorkbookDialog::~CLMWorkbookDialog()
     Store(); // the program ends, and nobody has closed the window
 }
 
-/// Answers false when the disk is full.
+/// Answers false when the disk is full, and tries again later.
 bool CLMWorkbookDialog::Store()
 {
     m_keep.stop();
     if (m_question < 0 || (m_isStored && m_answers[m_question] == m_answer->toPlainText()))
         return true;
     m_answers[m_question] = m_answer->toPlainText();
-    return m_isStored = writeAnswers(m_workbook, m_answers);
+    m_isStored = writeAnswers(m_workbook, m_answers);
+    m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet. Make room on the disk."));
+    if (!m_isStored)
+        m_keep.start();
+    return m_isStored;
 }
 
-void CLMWorkbookDialog::Keep()
+bool CLMWorkbookDialog::CanClose()
 {
-    if (!Store())
-        ShowMessageTaskDialog(this, tr("Your answer stays in this window. Make room on the disk, then go on."),
-                              tr("The answer can't be stored"), OkButton, TaskIcon::warning);
+    while (!Store()) {
+        const int choice = ShowMessageTaskDialog(
+            this, tr("Make room on the disk and try again. If you close it now, what you wrote last is lost."),
+            tr("The answer can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
+        if (choice != idRetry)
+            return choice == idClose;
+    }
+    return true;
 }
 
 void CLMWorkbookDialog::done(int result)
 {
-    Keep();
-    CLMVistaDialog::done(result);
+    if (CanClose())
+        CLMVistaDialog::done(result);
 }
 
 void CLMWorkbookDialog::Print()
 {
-    Keep();
+    Store();
     const std::string form = LoadQuestionTemplate();
     const std::string title = html(m_workbook.title);
     std::string text = "<title>" + title + "</title><h2>" + title + "</h2>";

@@ -6,6 +6,11 @@
 class QListWidget;
 class QTextEdit;
 
+namespace lm
+{
+class ProblemLine;
+}
+
 /// Chooses one of the workbooks.
 class CLMWorkbookSelectDialog : public CLMVistaDialog
 {
@@ -34,11 +39,12 @@ public:
     const QString& GetPath() const { return m_workbook.path; }
     /// From 0.
     void Show(int question);
+    /// Whether all is stored, or the reader gives up what isn't.
+    bool CanClose();
     void done(int result) override;
 
 private:
     bool Store();
-    void Keep();
     void Print();
 
     const lm::Workbook m_workbook;
@@ -47,6 +53,7 @@ private:
     bool m_isStored = true;
     QLabel* m_text;
     QTextEdit* m_answer;
+    lm::ProblemLine* m_problem;
     QPushButton* m_back;
     QPushButton* m_next;
     QTimer m_keep;

@@ -1,6 +1,7 @@
 #include "studytools/WorkbookDialogs.h"
 
 #include "base/SafeFile.h"
+#include "base/tests/FullDisk.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 
@@ -203,6 +204,31 @@ private slots:
         QCOMPARE(answer().size(), 1);                  // a second one would write its older answers over these
         delete window.findChild<CLMWorkbookDialog*>(); // as when the program ends
         QCOMPARE(answer().front()->toPlainText(), "first");
+    }
+
+    void anAnswerThatCantBeStoredStaysInItsWindow()
+    {
+        QWidget window;
+        const QString path = lm::listWorkbooks().front().path;
+        OpenWorkbook(&window, path, 2);
+        const QPointer<CLMWorkbookDialog> dialog = window.findChild<CLMWorkbookDialog*>();
+        const QString answer = QString("precious %1").arg(QRandomGenerator::global()->generate());
+        dialog->findChild<QTextEdit*>()->setPlainText(answer);
+        {
+            const FullDisk full(0);
+            bool isAsked = false;
+            QTimer::singleShot(0, this, [&isAsked] {
+                auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+                isAsked = question != nullptr;
+                if (question)
+                    question->reject();
+            });
+            dialog->reject();
+            QVERIFY(isAsked);
+            QVERIFY(dialog && dialog->isVisible());
+        }
+        dialog->reject();
+        QCOMPARE(lm::readAnswers(lm::readWorkbook(path))[1], answer);
     }
 
     void whatIsNoWorkbookIsRefused_data()
