@@ -12,9 +12,16 @@ namespace lm
 /// Between two looks whether a question is answered, in milliseconds.
 static constexpr int patience = 200;
 
+/// Null when there is none, or a question or progress in its place, which end by themselves.
+static QWidget* findForm()
+{
+    QWidget* const modal = QApplication::activeModalWidget();
+    return dynamic_cast<CLMVistaDialog*>(modal) && !dynamic_cast<TaskDialog*>(modal) ? modal : nullptr;
+}
+
 void Notices::tell(const QString& text)
 {
-    if (text.isEmpty() || m_waiting.contains(text) || m_shown.contains(text))
+    if (text.isEmpty() || m_waiting.contains(text) || (m_shown.contains(text) && !isCovered()))
         return;
     m_waiting.append(text);
     // Whoever failed goes on first.
@@ -25,32 +32,47 @@ void Notices::tell(const QString& text)
 void Notices::setWindow(QWidget* window)
 {
     m_window = window;
-    m_looks = 10;
     m_shown.clear(); // with the former window
     QTimer::singleShot(0, this, [this] { show(Keys::come); });
 }
 
+bool Notices::isCovered() const
+{
+    const QWidget* const form = findForm();
+    return form && m_message && m_message->parent() != form;
+}
+
 void Notices::show(Keys keys)
 {
-    if (!m_window || !m_shown.isEmpty() || m_waiting.isEmpty())
+    if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
-    // A message that comes before its window has the keys never gets them.
-    const bool isEarly = keys == Keys::come && !m_window->isActiveWindow() && m_looks-- > 0;
-    if (isEarly || QApplication::activeModalWidget()) {
+    QWidget* const form = findForm();
+    if (QApplication::activeModalWidget() && !form) {
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
     }
+    if (m_message)
+        m_message->disconnect(this);
+    delete m_message;
+    for (const QString& text : std::exchange(m_shown, {}))
+        if (!m_waiting.contains(text))
+            m_waiting.prepend(text);
     m_shown.swap(m_waiting);
-    auto* const message = new TaskDialog(m_window);
+    // Whoever has just pressed "OK" there isn't typing.
+    if (form)
+        keys = Keys::come;
+    auto* const message = new TaskDialog(form ? form : m_window.data());
+    m_message = message;
     message->setContent(m_shown.join(QStringLiteral("\n\n")));
     message->setIcon(TaskIcon::warning);
     message->addTaskButton(TaskDialog::tr("OK"), idOk, true);
     message->setAttribute(Qt::WA_DeleteOnClose);
     // What the reader is typing isn't meant for it.
     message->setAttribute(Qt::WA_ShowWithoutActivating, keys == Keys::stay);
-    connect(message, &QDialog::finished, this, [this] {
+    // It may also go with its form.
+    connect(message, &QObject::destroyed, this, [this] {
         m_shown.clear();
-        show(Keys::stay);
+        QTimer::singleShot(0, this, [this] { show(Keys::stay); });
     });
     message->show();
     if (keys == Keys::come)

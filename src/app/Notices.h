@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDialog>
 #include <QPointer>
 #include <QStringList>
 #include <QWidget>
@@ -7,8 +8,8 @@
 namespace lm
 {
 
-/// Tells the user what failed, beside his work. Nothing is told twice at a time, and nothing before there is a window,
-/// nor while it asks something.
+/// Tells the user what failed, beside his work; over the form in which he is, if that stays open. Nothing is told twice
+/// at a time, and nothing before there is a window, nor while it asks something.
 class Notices : public QObject
 {
     Q_OBJECT
@@ -23,8 +24,11 @@ private:
     /// Whether the keyboard goes to the message, as at the start, or stays with the work.
     enum class Keys { come, stay };
     void show(Keys keys);
+    /// Whether it lies behind a form, where nobody can answer it.
+    bool isCovered() const;
 
     QPointer<QWidget> m_window;
+    QPointer<QDialog> m_message;
     int m_looks = 0; ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;

@@ -1,0 +1,43 @@
+#include "app/Notices.h"
+
+#include "kit/VistaDialog.h"
+
+#include <QtTest>
+
+class NoticesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void whatFailsInAFormIsToldOverIt()
+    {
+        QWidget window;
+        window.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        const auto message = [](const QWidget& parent) {
+            return parent.findChild<CLMVistaDialog*>(QString(), Qt::FindDirectChildrenOnly);
+        };
+        notices.tell("The disk is full.");
+        QTRY_VERIFY(message(window));
+
+        CLMVistaDialog form(&window);
+        bool isTold = false, isToldAgain = false;
+        QTimer::singleShot(0, this, [&] {
+            notices.tell("The disk is full.");
+            isTold = QTest::qWaitFor([&] { return message(form) != nullptr; });
+            if (isTold)
+                message(form)->reject();
+            QTest::qWaitFor([&] { return !message(form); });
+            notices.tell("The disk is full.");
+            isToldAgain = QTest::qWaitFor([&] { return message(form) != nullptr; });
+            form.reject();
+        });
+        form.exec();
+        QVERIFY(isTold && isToldAgain);
+        QCOMPARE(message(window), &form); // no other one is left below
+    }
+};
+
+QTEST_MAIN(NoticesTest)
+#include "NoticesTest.moc"
