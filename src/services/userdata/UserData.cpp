@@ -306,6 +306,8 @@ QString backUp(const QString& userData, const QString& backup, const QString& fr
     return problem;
 }
 
+void makeOfWhatIsLeft(const QString& damaged, const QString& path);
+
 QString tellNoBackup(const QString& file)
 {
     return tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(file));
@@ -334,7 +336,34 @@ QString backUpUserData(const QString& userData, const QString& backup)
     return backUp(userData, backup, unfinished(backup));
 }
 
-QString checkUserDataBackup(const QString& backup)
+namespace
+{
+
+/// Writes what can still be read of a damaged backup into the file `whole`.
+QString readDamaged(const QString& backup, const QString& whole)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("damaged.db3"));
+    if (!QFileInfo(backup).isFile())
+        return tellNoBackup(backup);
+    if (!copyDatabase(backup, copy))
+        return tr("%1 can't be read, or there is no room for a copy of it in %2.")
+            .arg(QDir::toNativeSeparators(backup), QDir::toNativeSeparators(QDir::tempPath()));
+    try {
+        makeOfWhatIsLeft(copy, whole);
+        Connection database(whole, Connection::Access::existing);
+        const bool hasContent = database.execute_int("select exists (" + std::string(annotations.own) + ")");
+        return hasContent ? QString() : tellNoBackup(backup);
+    } catch (const database_error& error) {
+        return explain(error, whole);
+    } catch (const std::exception& error) {
+        return QString::fromUtf8(error.what());
+    }
+}
+
+enum class BackupState { whole, damaged, newer, other };
+
+BackupState findState(const QString& backup)
 {
     try {
         std::unique_ptr<QTemporaryDir> copy;
@@ -344,15 +373,39 @@ QString checkUserDataBackup(const QString& backup)
         requireOwnTables(database);
         const int version = database.execute_int("pragma user_version");
         if (version > currentVersion)
-            return tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(backup));
+            return BackupState::newer;
         // It may come from anybody, so nothing in it may act by itself.
         const int active = database.execute_int("select count(*) from sqlite_master "
                                                 "where type not in ('table', 'index') or sql like 'create virtual%'");
-        const bool isSound = version > 0 && active == 0 && database.execute_string("pragma quick_check(1)") == "ok";
-        return isSound ? QString() : tellNoBackup(backup);
+        if (version <= 0 || active > 0)
+            return BackupState::other;
+        return database.execute_string("pragma quick_check(1)") == "ok" ? BackupState::whole : BackupState::damaged;
     } catch (const database_error&) {
+        return BackupState::damaged;
+    }
+}
+
+} // namespace
+
+QString checkUserDataBackup(const QString& backup)
+{
+    switch (findState(backup)) {
+    case BackupState::whole:
+        return {};
+    case BackupState::damaged:
+        return readDamaged(backup, QTemporaryDir().filePath(QStringLiteral("whole.db3")));
+    case BackupState::newer:
+        return tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(backup));
+    default:
         return tellNoBackup(backup);
     }
+}
+
+QString tellDamagedBackup(const QString& backup)
+{
+    return findState(backup) == BackupState::whole
+               ? QString()
+               : tr("%1 is damaged. What could still be read of it came.").arg(QDir::toNativeSeparators(backup));
 }
 
 QString restoreUserData(const QString& backup, const QString& userData, const QString& former)
@@ -364,7 +417,8 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
     // A copy is brought up to date first: what goes wrong until then goes wrong beside the user's data.
     const auto clearAway = qScopeGuard([&] { removeUnfinished(userData); });
     const QString fresh = unfinished(userData);
-    problem = backUp(backup, fresh, unfinishedCopy(userData));
+    problem = findState(backup) == BackupState::damaged ? readDamaged(backup, fresh)
+                                                        : backUp(backup, fresh, unfinishedCopy(userData));
     if (problem.isEmpty()) {
         Connection copy;
         problem = open(copy, fresh);

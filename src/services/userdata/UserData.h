@@ -82,8 +82,10 @@ QString rescueUserData(const QString& userData);
 /// Writes everything that "userdata.db3" holds into one file, replacing that one when all has gone well. These three
 /// answer with what went wrong, as a sentence for the user.
 QString backUpUserData(const QString& userData, const QString& backup);
-/// Looks whether the file is such a backup, and changes nothing.
+/// Looks whether the file is such a backup, and changes nothing. Of a damaged one, something can still be read.
 QString checkUserDataBackup(const QString& backup);
+/// Tells whoever got the content of a damaged backup that it isn't all; empty for a whole one.
+QString tellDamagedBackup(const QString& backup);
 /// Puts the notes, bookmarks and highlights of the backup in the place of the user's, whole or not at all; reading
 /// plans, feeds and kept searches come along where he has none. What he had is written into the file `former` before,
 /// unless that is empty. The stores may be open meanwhile; open them again afterwards, so that everybody hears of it.

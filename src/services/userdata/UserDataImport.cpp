@@ -232,15 +232,20 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
         renumber(database, numbers, editions);
+        // Else each is compared with all others of its book.
+        database.run_script("create index main.NOTES_MADE on NOTES (BOOKID, CREATED, POSITION);"
+                            "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED)");
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();
+        database.run_script("drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();
     } catch (const std::exception& error) {
         return explain(error, userData);
     }
+    counts.damage = tellDamagedBackup(other);
     merged = std::move(counts);
     if (takeRest)
         takeRest(copy);

@@ -15,9 +15,10 @@ struct MergedUserData {
     int bookmarks = 0;
     int highlights = 0;
     int plans = 0;
-    int articles = 0; ///< of feeds
-    int known = 0;    ///< were here already
-    int differs = 0;  ///< notes that were here already, with another text; they stay as they are here
+    int articles = 0;    ///< of feeds
+    int known = 0;       ///< were here already
+    int differs = 0;     ///< notes that were here already, with another text; they stay as they are here
+    QString damage = {}; ///< tells the reader that only part of the other file could be read
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 

@@ -154,8 +154,10 @@ void restoreNotes(MainWindow& window)
     const QString former = pathForFormerAnnotations(userData);
     // Else "what you had before" would be what can't be read.
     suspectDamage(userData);
-    const QString damage = withWaitCursor([&] { return rescueUserData(userData); });
+    QString damage = withWaitCursor([&] { return rescueUserData(userData); });
     const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData, former); });
+    if (const QString partial = problem.isEmpty() ? tellDamagedBackup(backup) : QString(); !partial.isEmpty())
+        damage = damage.isEmpty() ? partial : partial + "\n\n" + damage;
     const auto withDamage = [&](const QString& text) { return damage.isEmpty() ? text : text + "\n\n" + damage; };
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              services.m_plans.get(), services.m_annotations.get(), services.m_searches.get()})

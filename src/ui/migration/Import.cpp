@@ -49,7 +49,7 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
                       findEditions(*services().m_library), [&](const QString& copy) {
                           searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
                       });
-    for (const QString& text : {problem, searchProblem})
+    for (const QString& text : {problem, merged.damage, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);
     const std::pair<int, QString> kinds[] = {

@@ -369,6 +369,32 @@ private slots:
         QVERIFY(!QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")}).isEmpty());
     }
 
+    void aDamagedBackupBringsWhatCanBeRead()
+    {
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        constexpr int notes = 20;
+        for (int i = 0; i < notes; ++i)
+            QVERIFY(addNote(store, "note " + std::to_string(i) + ' ' + std::string(1000, 'x')));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QCOMPARE(lm::tellDamagedBackup(backup), QString());
+        QByteArray bytes = lm::readFile(backup);
+        constexpr int page = 4096;
+        const qsizetype damage = bytes.indexOf("note 9 ") / page * page;
+        lm::writeFile(backup, bytes.replace(damage, page, QByteArray(page, '?')));
+
+        QVERIFY(addNote(store, "after the backup"));
+        QCOMPARE(lm::checkUserDataBackup(backup), QString());
+        QVERIFY(!lm::tellDamagedBackup(backup).isEmpty());
+        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        QVERIFY(store.Open(m_path));
+        const std::vector<CLMNote> found = store.GetNotesInRange(BookId(7));
+        QVERIFY(found.size() >= notes - 4 && found.size() < notes);
+        QVERIFY(found.front().GetText().starts_with("note 0 "));
+        QCOMPARE(lm::readFile(backup), bytes);
+    }
+
     void aBackupBringsEverythingBack_data()
     {
         QTest::addColumn<bool>("damaged");
