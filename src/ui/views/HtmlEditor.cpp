@@ -253,7 +253,7 @@ bool HtmlEditor::CanClose()
             window(),
             isStored
                 ? tr("Give it some time and try again. If you close it now, the words that you typed last are lost.")
-                : tr("Copy it to another program if you need it, or make room on the disk and try again."),
+                : m_editing->GetProblem() + u' ' + tr("If you close it now, what you wrote last is lost."),
             isStored ? tr("The page in which you write doesn't answer") : tr("What you wrote can't be stored"),
             RetryButton | CloseButton | CancelButton, TaskIcon::warning);
         if (choice != idRetry)
@@ -277,7 +277,7 @@ void HtmlEditor::followStoring()
 /// The reader is at another text already.
 void HtmlEditor::storeLate(WrittenText& text)
 {
-    while (ShowMessageTaskDialog(window(), tr("Make room on the disk and try again."),
+    while (ShowMessageTaskDialog(window(), text.GetProblem() + u' ' + tr("If you close it now, it is lost."),
                                  tr("What you wrote can't be stored"), RetryButton | CloseButton,
                                  TaskIcon::warning) == idRetry &&
            !text.Store())
