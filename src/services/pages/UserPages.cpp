@@ -35,7 +35,7 @@ CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
         return std::make_shared<CLMMemBuf>("<html><body></body></html>");
     const CLMRssItem item = feeds.GetItemById(id);
     lm::TemplateValues values;
-    values.set("TITLE", item.title);
+    values.set("TITLE", lm::toHtml(item.title));
     values.set("DATE", lm::toHtml(item.dpubDate));
     values.set("DESCRIPTION", item.description);
     values.set("LINK", lm::toHtml(item.link));

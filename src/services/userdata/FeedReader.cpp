@@ -2,6 +2,7 @@
 
 #include "base/CodePages.h"
 #include "base/XmlData.h"
+#include "words/HtmlWords.h"
 
 #include <QRegularExpression>
 #include <QTimeZone>
@@ -21,6 +22,7 @@ namespace
 constexpr std::size_t mostItems = 1'000;
 constexpr std::size_t longestText = 1'000'000;
 constexpr int longestTitle = 1'000;
+constexpr int longestOpening = 100;
 constexpr int longestDeclaration = 200;
 
 bool isXmlEntity(const QByteArray& name)
@@ -118,6 +120,22 @@ QString htmlOf(const xmlNode* node)
                : text;
 }
 
+/// As text, though many write it as HTML.
+QString titleOf(const xmlNode* parent)
+{
+    static const QRegularExpression markup(
+        QStringLiteral("&(#\\w+|amp|lt|gt|quot|apos|nbsp|[lr][sd]quo|[mn]dash|hellip);|</?[a-z][^<>]*>"),
+        QRegularExpression::CaseInsensitiveOption);
+    for (const xmlNode* node : children(parent, {"title"})) {
+        const QString text = htmlOf(node).simplified();
+        const bool isText = GetXmlAttribute(node, QStringLiteral("type")) == QLatin1String("text");
+        const QString title = isText || !text.contains(markup) ? text : HtmlToPlainText(text);
+        if (!title.isEmpty())
+            return title.left(longestTitle);
+    }
+    return {};
+}
+
 QString descriptionOf(const xmlNode* item)
 {
     for (const xmlNode* node : children(item, {"content:encoded", "content", "description", "summary"})) {
@@ -161,12 +179,15 @@ FeedItem readItem(const xmlNode* node, const QUrl& address)
     FeedItem item;
     const QString guid = textOf(node, {"guid", "id"});
     const QString link = linkOf(node);
-    item.title = textOf(node, {"title"}).left(longestTitle).toStdString();
+    item.title = titleOf(node).toStdString();
     item.link = complete(address, link.isEmpty() && guid.startsWith(QLatin1String("http")) ? guid : link);
     item.description = descriptionOf(node).toStdString();
     item.enclosureUrl = complete(address, enclosureOf(node));
     item.dpubDate = textOf(node, {"pubDate", "published", "dc:date", "updated"}).toStdString();
     item.guid = !guid.isEmpty() ? guid.toStdString() : !item.link.empty() ? item.link : item.title + item.dpubDate;
+    // Short messages have none.
+    if (item.title.empty())
+        item.title = HtmlToPlainText(QString::fromStdString(item.description)).left(longestOpening).toStdString();
     return item;
 }
 
@@ -190,7 +211,7 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
     const std::vector<xmlNode*> channels = children(root, {"channel"});
     const xmlNode* const channel = channels.empty() ? root : channels.front();
     Feed feed;
-    feed.title = textOf(channel, {"title"}).left(longestTitle).toStdString();
+    feed.title = titleOf(channel).toStdString();
     feed.link = complete(address, linkOf(channel));
     std::vector<xmlNode*> items = children(channel, {"item", "entry"});
     if (items.empty())

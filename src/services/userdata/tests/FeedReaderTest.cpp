@@ -39,6 +39,29 @@ private slots:
         QCOMPARE(found.join(u'\n'), items);
     }
 
+    void titlesAreText_data()
+    {
+        QTest::addColumn<QByteArray>("item");
+        QTest::addColumn<QString>("title");
+        QTest::newRow("html") << QByteArray("<title type='html'>Don&amp;#8217;t &lt;em>fear&lt;/em></title>")
+                              << QStringLiteral("Don’t fear");
+        QTest::newRow("xhtml") << QByteArray("<title type='xhtml'><div>The <b>Word</b></div></title>") << "The Word";
+        QTest::newRow("twice") << QByteArray("<title>Faith &amp;amp; works</title>") << "Faith & works";
+        QTest::newRow("text") << QByteArray("<title type='text'>&lt;b> means bold</title>") << "<b> means bold";
+        QTest::newRow("signs") << QByteArray("<title>1 &lt; 2 & 3 > 2</title>") << "1 < 2 & 3 > 2";
+        QTest::newRow("none") << QByteArray("<description>&lt;p>Good &amp;amp; new&lt;/p></description>")
+                              << "Good & new";
+    }
+
+    void titlesAreText()
+    {
+        QFETCH(QByteArray, item);
+        QFETCH(QString, title);
+        const auto feed = lm::readFeed("<rss><channel><item>" + item + "</item></channel></rss>", QUrl());
+        QVERIFY(feed);
+        QCOMPARE(QString::fromStdString(feed->items.at(0).title), title);
+    }
+
     void articlesOfOnePageAreSeveral()
     {
         const auto item = [](const char* title) {
