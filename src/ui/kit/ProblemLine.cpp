@@ -6,6 +6,12 @@
 
 using namespace lm;
 
+QString lm::cutMiddle(const QString& text)
+{
+    constexpr int half = 200;
+    return text.size() <= 2 * half + 1 ? text : text.first(half) + u'…' + text.last(half);
+}
+
 ProblemLine::ProblemLine(QWidget* parent)
     : QWidget(parent)
     , m_text(new QLabel)
@@ -25,8 +31,9 @@ ProblemLine::ProblemLine(QWidget* parent)
     hide();
 }
 
-void ProblemLine::tell(const QString& problem)
+void ProblemLine::tell(const QString& wholeProblem)
 {
+    const QString problem = cutMiddle(wholeProblem);
     const bool isNew = !problem.isEmpty() && problem != m_text->text();
     m_text->ensurePolished(); // a hidden text has another font
     m_text->setText(problem);

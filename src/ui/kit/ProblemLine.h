@@ -7,6 +7,9 @@ class QLabel;
 namespace lm
 {
 
+/// Without its middle where it is long: a dialog that says it shouldn't grow beyond the screen.
+QString cutMiddle(const QString& text);
+
 /// What is wrong with a field, below it. Hidden while there is nothing to say.
 class ProblemLine : public QWidget
 {

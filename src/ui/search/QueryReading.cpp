@@ -1,6 +1,7 @@
 #include "searchui/QueryReading.h"
 
 #include "books/DefaultBooks.h"
+#include "kit/ProblemLine.h"
 #include "views/BookSearch.h"
 #include "words/MorphTags.h"
 
@@ -192,7 +193,7 @@ ReadingLine::ReadingLine(QWidget* parent)
 
 void ReadingLine::tell(const CLMSearchParams& request)
 {
-    const QString reading = readOut(request);
+    const QString reading = cutMiddle(readOut(request));
     setText(reading.isEmpty() ? QString() : tr("Finds %1").arg(reading));
     setToolTip(reading.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(text().toHtmlEscaped()));
     takeLines();
