@@ -7,6 +7,8 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/RssFeedStore.h"
 
+#include <QRegularExpression>
+
 namespace
 {
 
@@ -17,6 +19,15 @@ CLMMemBufPtr allowWebPictures(const CLMMemBufPtr& page)
 {
     QByteArray html = page->bytes();
     return std::make_shared<CLMMemBuf>(html.replace("img-src lm: file: data:", "img-src lm: data: http: https:"));
+}
+
+/// Articles that were letters bring style sheets, which mean a whole page.
+std::string withoutStyleSheets(const std::string& html)
+{
+    static const QRegularExpression sheet(QStringLiteral("<style\\b.*?</style\\s*>"),
+                                          QRegularExpression::CaseInsensitiveOption |
+                                              QRegularExpression::DotMatchesEverythingOption);
+    return QString::fromStdString(html).remove(sheet).toStdString();
 }
 
 } // namespace
@@ -37,7 +48,7 @@ CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
     lm::TemplateValues values;
     values.set("TITLE", lm::toHtml(item.title));
     values.set("DATE", lm::toHtml(item.dpubDate));
-    values.set("DESCRIPTION", item.description);
+    values.set("DESCRIPTION", withoutStyleSheets(item.description));
     values.set("LINK", lm::toHtml(item.link));
     values.set("ENCLOSURE", lm::toHtml(item.enclosureUrl));
     return allowWebPictures(lm::fillPage(feedItemTemplate, values));

@@ -54,7 +54,7 @@ std::int32_t ProtocolHandlerTest::addFeedItem()
     sqlite3x::sqlite3_connection database(m_test.path("userdata.db3"));
     sqlite3x::sqlite3_statement(database, "insert into RSSCHANNEL values(1, 'u', 't', 'l', '')").execute();
     sqlite3x::sqlite3_statement(database, "insert into RSSITEM values(5, 1, 'g', 'News', 'http://x/?a\"><script>', "
-                                          "'<b>Some</b>', '', 'Monday', '', 0, 0)")
+                                          "'<STYLE>* {display: none}\n</style ><b>Some</b>', '', 'Monday', '', 0, 0)")
         .execute();
     return 5;
 }
@@ -105,7 +105,7 @@ void ProtocolHandlerTest::pageOfAddress_data()
     row("note of a search that is forgotten", MakeSearchUrl(lm::RunKey(8), lm::BookId(0), note), {"one <i>two</i>"});
 
     row("feed item", MakeRssUrl("u", addFeedItem()),
-        {"img-src lm: data: http: https:", "News", "Monday", "<b>Some</b>",
+        {"img-src lm: data: http: https:", "News", "Monday</p>\n<b>Some</b>",
          "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
     row("no feed item", MakeRssUrl("u", -1), {"<html><body></body></html>"});
 
