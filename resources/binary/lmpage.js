@@ -610,7 +610,9 @@ function AdjustDocumentColors() {
     const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
     const attributes = ["style", "color", "bgcolor"];
     const rules = new Map();
-    const coloured = ":is([style*=color], [style*=background]):not(a, .highlight), [color], [bgcolor]";
+    const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight), [color], [bgcolor]";
+    const usual = getComputedStyle(getTextElement()).color;
+    const isBlack = colour => Math.max(...colour) < 40; // what books and word processors mean by "no colour"
     for (const element of getTextElement().querySelectorAll(coloured)) {
         const values = attributes.map(name => element.getAttribute(name));
         const key = values.join("|");
@@ -621,7 +623,10 @@ function AdjustDocumentColors() {
         const [red, green, blue, isThere] = parse(looks.backgroundColor);
         let rule = "";
         if (getLightness(text) < leastOfText)
-            rule += `color: ${lighten(text, leastOfText)} !important; `;
+            rule += `color: ${isBlack(text) ? usual : lighten(text, leastOfText)} !important; `;
+        const line = parse(looks.borderBottomColor).slice(0, 3);
+        if (looks.borderBottomStyle !== "none" && getLightness(line) < leastOfText)
+            rule += `border-color: ${lighten(line, leastOfText)} !important; `;
         if (isThere !== 0 && getLightness([red, green, blue]) > mostOfDarkGround)
             rule += `background-color: ${darken([red, green, blue], mostOfDarkGround)} !important; `;
         const selector = attributes.map((name, i) => values[i] === null ? "" : `[${name}=${CSS.escape(values[i])}]`);
@@ -634,15 +639,16 @@ function AdjustDocumentColors() {
 
 /** The page stays as it is, with all that is being written in it. */
 function takeNewStyles(version) {
-    const before = document.querySelector("link[rel=stylesheet]");
-    const sheet = before.cloneNode();
-    sheet.href = `${before.href.split("?")[0]}?${version}`;
+    const before = document.querySelectorAll("link[href*=lmstyle]"); // the last one may still be on its way
+    const last = before[before.length - 1];
+    const sheet = last.cloneNode();
+    sheet.href = `${last.href.split("?")[0]}?${version}`;
     sheet.addEventListener("load", () => {
-        before.remove();
+        before.forEach(older => older.remove());
         AdjustDocumentColors();
         window.keepReadingPlace?.();
     });
-    before.after(sheet);
+    last.after(sheet);
 }
 
 // ---- For readers who don't see the page

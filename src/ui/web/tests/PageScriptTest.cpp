@@ -87,6 +87,7 @@ private slots:
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
     void otherLettersKeepTheReadersPlace();
+    void theLastColoursHold();
     void aPaneBelowTheTextLeavesTheCurrentVerse();
     void aLowWindowStaysAtItsVerse_data();
     void aLowWindowStaysAtItsVerse();
@@ -488,6 +489,15 @@ void PageScriptTest::otherLettersKeepTheReadersPlace()
         QCOMPARE(evaluate(*m_view, "readingPlace").toString(), "297,20");
     }
     QCOMPARE(m_view->told, QStringList());
+}
+
+/// Others may come before those before them are there.
+void PageScriptTest::theLastColoursHold()
+{
+    QVERIFY(showPage(*m_view, page(1)));
+    evaluate(*m_view, "takeNewStyles('1'); takeNewStyles('2'); takeNewStyles('3')");
+    const QString sheets = "[...document.querySelectorAll('link[href*=lmstyle]')].map(sheet => sheet.href).join()";
+    QTRY_COMPARE(evaluate(*m_view, sheets).toString(), "lm://internal/html_lmstyle.css?3");
 }
 
 void PageScriptTest::aPaneBelowTheTextLeavesTheCurrentVerse()
