@@ -170,7 +170,7 @@ function setEditable(editable) {
         editedText.setAttribute("role", "textbox");
         editedText.ariaMultiLine = true;
         editedText.ariaLabel = document.title;
-        editedText.focus();
+        editedText.focus({ preventScroll: true });
     } else {
         editedText.removeAttribute("role");
     }
@@ -297,7 +297,7 @@ for (const name of ["copy", "cut", "dragstart"])
 const unwanted = "script, style, link, meta, base, title, noscript, template, iframe, frame, frameset, object, embed, "
     + "applet, audio, video, source, canvas, svg, math, input, button, select, textarea";
 const harmless = new Set(["style", "title", "alt", "width", "height", "align", "valign", "color", "face", "size",
-    "bgcolor", "border", "cellpadding", "cellspacing", "colspan", "rowspan", "start", "type", "dir", "lang"]);
+    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "type", "dir", "lang"]);
 
 function isHarmless({ name, value }) {
     if (name === "href")
@@ -429,8 +429,13 @@ function isAtEndOfParagraph() {
     return isAtEnd;
 }
 
-/** What was copied with the end of its last line goes on in a new one. The engine would leave that out. */
+/**
+ * What was copied with the end of its last line goes on in a new one, and so does a text that ends with a table. The engine
+ * would leave that out.
+ */
 function openLastLine(text) {
+    if (text.lastElementChild?.nodeName === "TABLE" && !text.lastElementChild.nextSibling?.textContent.trim())
+        text.append(text.ownerDocument.createElement("div"));
     let line = text.lastChild;
     if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br, img, hr, table")
         || !isAtEndOfParagraph())

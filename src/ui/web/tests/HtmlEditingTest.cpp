@@ -213,6 +213,10 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>C</p><p style=\"color: red;\">A</p>");
     row("the end of its last line", "<p>A</p><p><font size='3'></font></p>",
         "<p>A</p><p><font size=\"3\"><br></font></p>");
+    row("a table, with a line below",
+        "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
+        "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
+        "<div><br></div>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
