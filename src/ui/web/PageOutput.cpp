@@ -1,6 +1,9 @@
 #include "web/PageOutput.h"
 
+#include "base/RecordArchive.h"
 #include "base/SafeFile.h"
+#include "core/AppPaths.h"
+#include "core/UserArchive.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "web/SheetFooters.h"
@@ -10,6 +13,7 @@
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
@@ -30,6 +34,7 @@
 #include <QVBoxLayout>
 #include <QWebEngineView>
 
+#include <cmath>
 #include <set>
 
 namespace lm
@@ -44,13 +49,66 @@ constexpr int longestPrinting = 5000;
 /// Of a PDF file, in letters.
 constexpr int longestPath = 1000;
 
+/// What the user chose for printing, kept for the next start. Lengths are hundredths of a millimetre.
+struct PrintChoices {
+    int width = 0; ///< of the paper as it is; 0 until the user sets it up
+    int height = 0;
+    bool isLandscape = false;
+    int left = 0;
+    int top = 0;
+    int right = 0;
+    int bottom = 0;
+    std::string folder; ///< of PDF files
+    LM_RECORD(width, height, isLandscape, left, top, right, bottom, folder)
+};
+
+constexpr auto recordName = "Printing";
+
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("printing.xml"));
+}
+
+PrintChoices readChoices()
+{
+    PrintChoices choices;
+    if (const std::optional<std::string> text = ReadUserArchiveText(entryName()))
+        readRecord(*text, recordName, choices);
+    return choices;
+}
+
+void writeChoices(const PrintChoices& choices)
+{
+    WriteUserArchiveEntry(entryName(), writeRecord(recordName, choices).toStdString());
+}
+
 /// As the user set it up; until then as the system has it.
-std::optional<QPageLayout> paper;
+std::optional<QPageLayout> readPaper()
+{
+    constexpr double unit = 100;
+    const PrintChoices choices = readChoices();
+    if (choices.width <= 0 || choices.height <= 0)
+        return std::nullopt;
+    return QPageLayout(QPageSize(QSizeF(choices.width, choices.height) / unit, QPageSize::Millimeter),
+                       choices.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait,
+                       QMarginsF(choices.left, choices.top, choices.right, choices.bottom) / unit,
+                       QPageLayout::Millimeter);
+}
+
+void writePaper(const QPageLayout& paper)
+{
+    const auto toUnits = [](double length) { return int(std::lround(length * 100)); };
+    const QSizeF size = paper.pageSize().size(QPageSize::Millimeter);
+    const QMarginsF margins = paper.margins(QPageLayout::Millimeter);
+    writeChoices({toUnits(size.width()), toUnits(size.height()), paper.orientation() == QPageLayout::Landscape,
+                  toUnits(margins.left()), toUnits(margins.top()), toUnits(margins.right()), toUnits(margins.bottom()),
+                  readChoices().folder});
+}
 
 std::shared_ptr<QPrinter> makePrinter()
 {
     auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
-    if (paper) {
+    if (const std::optional<QPageLayout> paper = readPaper()) {
         printer->setPageLayout(*paper);
         return printer;
     }
@@ -65,7 +123,7 @@ std::shared_ptr<QPrinter> makePrinter()
 void keepPaper(QPrinter& printer, bool arePropertiesSeen)
 {
     QPageLayout layout = printer.pageLayout();
-    if (paper && !arePropertiesSeen) {
+    if (const std::optional<QPageLayout> paper = readPaper(); paper && !arePropertiesSeen) {
         layout = *paper;
     } else if (layout.margins() == layout.minimumMargins()) {
         layout.setUnits(QPageLayout::Millimeter);
@@ -291,7 +349,7 @@ void setUpPaper(QWidget* window)
     printer->setOutputFormat(QPrinter::PdfFormat); // else the dialog forgets the paper for that of the printer
     printer->setPageLayout(now);
     if (QPageSetupDialog(printer.get(), window).exec() == QDialog::Accepted)
-        paper = printer->pageLayout();
+        writePaper(printer->pageLayout());
 }
 
 std::shared_ptr<QPrinter> choosePrinter(const QString& title)
@@ -308,11 +366,21 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
     for (const char* const part : {"pagesRadioButton", "pagesLineEdit"})
         if (auto* const widget = dialog.findChild<QWidget*>(part))
             widget->hide();
+    PrintChoices choices = readChoices();
+    auto* const file = dialog.findChild<QLineEdit*>("filename");
+    if (const QString folder = QString::fromStdString(choices.folder);
+        file && !folder.isEmpty() && QFileInfo(folder).isDir())
+        file->setText(folder + '/' + QFileInfo(file->text()).fileName());
     bool areSeen = false;
     if (auto* const properties = dialog.findChild<QAbstractButton*>("properties"))
         QObject::connect(properties, &QAbstractButton::clicked, [&areSeen] { areSeen = true; });
     if (dialog.exec() != QDialog::Accepted)
         return nullptr;
+    if (printer->outputFormat() == QPrinter::PdfFormat) {
+        const std::string folder = QFileInfo(printer->outputFileName()).absolutePath().toStdString();
+        if (std::exchange(choices.folder, folder) != folder)
+            writeChoices(choices);
+    }
     keepPaper(*printer, areSeen);
     return printer;
 }
