@@ -106,14 +106,16 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         return true;
     }
     auto* const box = qobject_cast<QComboBox*>(object);
-    const int row = box && !box->isEditable()
-                        ? findNumber(box->model()->index(std::max(0, box->currentIndex()), box->modelColumn(),
-                                                         box->rootModelIndex()))
-                              .row()
-                        : -1;
+    if (!box || box->isEditable())
+        return false;
+    int row =
+        findNumber(box->model()->index(std::max(0, box->currentIndex()), box->modelColumn(), box->rootModelIndex()))
+            .row();
+    if (row < 0 && m_typed.size() > 1 && m_typed.contains(u' ')) // Qt would open the list, and begin another word there
+        row = box->findText(m_typed, Qt::MatchStartsWith);
     if (row < 0)
         return false;
-    box->view()->keyboardSearch(key.text()); // more digits may follow
+    box->view()->keyboardSearch(key.text()); // more may follow
     if (row != box->currentIndex()) {
         box->setCurrentIndex(row);
         emit box->activated(row);

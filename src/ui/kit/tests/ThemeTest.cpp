@@ -26,6 +26,7 @@ private slots:
     void lettersFindEntriesOfMenus();
     void aStepEndsTheWord();
     void aNumberMeansJustThatOne();
+    void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
     void aKeyLetterActsAtOnce();
     void allTextCanBeRead();
@@ -163,6 +164,19 @@ void ThemeTest::aNumberMeansJustThatOne()
     QTest::qWait(QApplication::keyboardInputInterval() + 1);
     QTest::keyClicks(&verses, "1");
     QCOMPARE(verses.currentText(), "1");
+}
+
+void ThemeTest::blanksBelongToWhatIsTypedInAClosedList()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QComboBox sources;
+    sources.addItems({"Current Book", "All Bibles", "All Open Bibles", "Bible List"});
+    sources.show();
+    QTest::keyClicks(&sources, "all o");
+    QCOMPARE(sources.currentText(), "All Open Bibles");
+    QTest::qWait(QApplication::keyboardInputInterval() + 1);
+    QTest::keyClicks(&sources, "all b");
+    QCOMPARE(sources.currentText(), "All Bibles");
 }
 
 void ThemeTest::keysReachNothingBehindAnOpenList()
