@@ -75,7 +75,10 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
     const LMDRP::_sPlan& before = m_schedule.plan;
     const bool isSame = before.PKID == plan.PKID && before.STARTDATE == plan.STARTDATE && CanToggleRead();
     const QDate lookedAt = isSame ? readingOf(currentItem()).STARTDATE : m_today;
-    const bool isElsewhere = lookedAt != m_today;
+    const bool stays = isSame && (lookedAt != m_today || m_today == QDate::currentDate());
+    const int chosenLevel = isSame ? levelOf(currentItem()) : dayLevel;
+    const int chosen = isSame ? dataOf(currentItem()).toInt() : 0;
+    const std::size_t count = m_schedule.items.size();
     {
         const QSignalBlocker guard(this);
         clear();
@@ -86,9 +89,16 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
         for (int number = 0; number < int(m_schedule.items.size()); ++number)
             addItem(m_schedule.items[number], number);
     }
-    if (const auto day = m_days.find(lookedAt); isElsewhere && day != m_days.end()) {
+    if (const auto day = m_days.find(lookedAt); stays && day != m_days.end()) {
         markDays(QDate::currentDate());
-        chooseItem(day->second);
+        QTreeWidgetItem* item = day->second;
+        while (levelOf(item) < chosenLevel && count == m_schedule.items.size()) { // else the day has other parts now
+            int part = item->childCount() - 1;
+            while (part > 0 && dataOf(item->child(part)).toInt() > chosen)
+                --part;
+            item = item->child(part);
+        }
+        chooseItem(item);
     } else {
         goToToday();
     }

@@ -139,6 +139,9 @@ private slots:
         QVERIFY(m_listener.passages[0].start == whole.start && m_listener.passages[0].end != whole.end);
         m_tree->chooseItem(day->child(1));
         QVERIFY(m_listener.passages[0].start != whole.start && m_listener.passages[0].end == whole.end);
+        fill(newTestament, QDate::currentDate()); // as when the Bible is another one
+        QCOMPARE(m_tree->currentItem()->text(0), "Evening reading");
+        QVERIFY(m_listener.passages[0].start != whole.start);
     }
 
     void theNextDayComesWhereTodaysWasShown()
