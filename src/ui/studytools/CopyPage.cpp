@@ -108,5 +108,6 @@ QWidget* CLMEnhancedDlg::makeTab(const std::vector<SettingDesc*>& options)
     buttons->addStretch(1);
     row->addLayout(buttons);
     layout->addLayout(row);
+    layout->addStretch(1);
     return tab;
 }

@@ -11,8 +11,11 @@
 #include "views/Passages.h"
 #include "views/QuickFind.h"
 
+#include <QApplication>
+#include <QLayout>
 #include <QListWidget>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QTextEdit>
 
 using namespace lm;
@@ -27,6 +30,21 @@ void moveToCorner(QDialog& dialog, const QWidget& window)
     const QPoint corner = window.mapToGlobal(window.rect().bottomLeft());
     constexpr int frame = 3 * look::margin;
     dialog.move(corner.x(), corner.y() - dialog.height() - frame);
+}
+
+/// For a longer question than the one before. The lower edge stays where it is.
+void growToText(QDialog& dialog)
+{
+    if (!dialog.isVisible())
+        return;
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // the layout still knows the last one
+    const QRect room = dialog.screen()->availableGeometry();
+    const int wanted = dialog.layout()->totalMinimumHeightForWidth(dialog.width());
+    const int missing = std::min(wanted, room.height() - 3 * look::margin) - dialog.height();
+    if (missing <= 0)
+        return;
+    dialog.move(dialog.x(), std::max(dialog.y() - missing, room.top()));
+    dialog.resize(dialog.width(), dialog.height() + missing);
 }
 
 /// On paper, below a question without an answer.
@@ -132,7 +150,8 @@ void CLMWorkbookDialog::Show(int question)
     Store();
     m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
     const Workbook::Question& shown = m_workbook.questions[m_question];
-    SetMainInstruction(tr("%1 of %2: %3").arg(m_question + 1).arg(m_workbook.questions.size()).arg(shown.header));
+    const QString number = tr("%1 of %2").arg(m_question + 1).arg(m_workbook.questions.size());
+    SetMainInstruction(shown.header.isEmpty() ? number : number + ": " + shown.header);
     static const QRegularExpression nextBook(QStringLiteral(R"(;\s*(?=\d?\s*\p{L}))"));
     QStringList links;
     for (const QString& passage : shown.passage.toHtmlEscaped().split(nextBook, Qt::SkipEmptyParts))
@@ -147,6 +166,7 @@ void CLMWorkbookDialog::Show(int question)
     m_answer->setFocus();
     m_back->setEnabled(m_question > 0);
     m_next->setEnabled(m_question + 1 < std::ssize(m_workbook.questions));
+    growToText(*this);
 }
 
 CLMWorkbookDialog::~CLMWorkbookDialog()
@@ -195,12 +215,14 @@ void CLMWorkbookDialog::Print()
     for (std::size_t i = 0; i < m_answers.size(); ++i) {
         const Workbook::Question& question = m_workbook.questions[i];
         TemplateValues values;
-        values.set("QUESTION_HEADER",
-                   html(question.header + (question.passage.isEmpty() ? "" : " (" + question.passage + ")")));
+        const bool hasBoth = !question.header.isEmpty() && !question.passage.isEmpty();
+        values.set("QUESTION_HEADER", html(hasBoth ? question.header + " (" + question.passage + ")"
+                                                   : question.header + question.passage));
         values.set("QUESTION_TEXT", html(question.text));
         values.set("ANSWER_HEADER", m_answers[i].isEmpty() ? std::string() : html(tr("Answer")));
         values.set("ANSWER_TEXT", html(m_answers[i].isEmpty() ? roomToWrite : m_answers[i]));
-        text += "<div class=\"question\">" + fillTemplate(form, values) + "</div>";
+        text += m_answers[i].isEmpty() ? "<div class=\"question open\">" : "<div class=\"question\">";
+        text += fillTemplate(form, values) + "</div>";
     }
     printPage(makePage(text));
 }
@@ -220,6 +242,7 @@ void OpenWorkbook(QWidget* parent, const QString& path, int question)
         dialog->setAttribute(Qt::WA_DeleteOnClose);
         moveToCorner(*dialog, *parent);
         dialog->show();
+        growToText(*dialog);
     } catch (const FileError& error) {
         if (QFile::exists(path))
             ShowAppTaskDialogWithContent(parent, QStringLiteral("WorkbookTemplateError"),
