@@ -21,7 +21,7 @@ constexpr char recordName[] = "Answers";
 struct Answers {
     std::vector<QString> texts; ///< also to questions that the file had once
     // Older ones lack all that follows.
-    QString path; ///< of the workbook
+    QString path; ///< of the workbook; of those that come with the program, only the name
     QString title;
     std::vector<QString> questions; ///< which each text answers
     int asked = INT_MAX;            ///< so many of them were in the workbook; those behind them had gone
@@ -84,6 +84,23 @@ std::vector<int> findPlaces(const Workbook& workbook, const Answers& stored)
     return places;
 }
 
+QString programWorkbook(const QString& name)
+{
+    return programDataFile(QStringLiteral("workbooks/") + name);
+}
+
+/// What comes with the program is the same wherever it is installed, also where it is there twice.
+QString placeOf(const QFileInfo& file)
+{
+    const QString path = file.canonicalFilePath();
+    return path == QFileInfo(programWorkbook(file.fileName())).canonicalFilePath() ? file.fileName() : path;
+}
+
+bool isThere(const QString& place)
+{
+    return QFile::exists(place.contains(u'/') ? place : programWorkbook(place));
+}
+
 struct StoredAnswers {
     std::string entry; ///< where they are to be kept
     Answers answers;
@@ -94,7 +111,7 @@ struct StoredAnswers {
 StoredAnswers findAnswers(const Workbook& workbook)
 {
     const QFileInfo file(workbook.path);
-    StoredAnswers found{{}, {{}, file.canonicalFilePath(), workbook.title}};
+    StoredAnswers found{{}, {{}, placeOf(file), workbook.title}};
     for (int number = 1;; ++number) {
         const QString name = file.completeBaseName() + (number > 1 ? QStringLiteral(" #%1").arg(number) : QString());
         const std::string entry = MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), name + QStringLiteral(".xml"));
@@ -106,9 +123,8 @@ StoredAnswers findAnswers(const Workbook& workbook)
         }
         Answers stored;
         readRecord(QByteArray::fromStdString(*text), recordName, stored);
-        const bool isOwn = stored.path == found.answers.path;
-        const bool hasMoved =
-            !stored.path.isEmpty() && stored.title == found.answers.title && !QFile::exists(stored.path);
+        const bool isOwn = stored.path == found.answers.path || stored.path == file.canonicalFilePath();
+        const bool hasMoved = !stored.path.isEmpty() && stored.title == found.answers.title && !isThere(stored.path);
         if (!isOwn && (!found.entry.empty() || !(hasMoved || stored.path.isEmpty())))
             continue;
         found.answers.texts = stored.texts;

@@ -57,6 +57,21 @@ private slots:
         QCOMPARE(lm::readAnswers(make("moved"))[0], "mine");
     }
 
+    void answersAreThereInEachInstallation()
+    {
+        QTemporaryDir folder;
+        for (const char* const place : {"built", "installed"}) {
+            const QString path = folder.filePath(place) + "/workbooks/twice.wbk";
+            lm::writeFile(path, "<Workbook Title='Twice'><Question>Why?</Question></Workbook>");
+            qputenv("LANTERNIST_PROGRAM_DATA", QFile::encodeName(folder.filePath(place)));
+            const lm::Workbook workbook = lm::readWorkbook(path);
+            if (place == std::string("built"))
+                QVERIFY(lm::writeAnswers(workbook, {"mine"}));
+            QCOMPARE(lm::readAnswers(workbook)[0], "mine");
+        }
+        qunsetenv("LANTERNIST_PROGRAM_DATA");
+    }
+
     void answersStayWithTheirQuestions_data()
     {
         QTest::addColumn<QByteArray>("questions");
