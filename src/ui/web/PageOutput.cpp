@@ -372,8 +372,10 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
         file && !folder.isEmpty() && QFileInfo(folder).isDir())
         file->setText(folder + '/' + QFileInfo(file->text()).fileName());
     bool areSeen = false;
-    if (auto* const properties = dialog.findChild<QAbstractButton*>("properties"))
+    if (auto* const properties = dialog.findChild<QAbstractButton*>("properties")) {
+        properties->setMinimumWidth(properties->sizeHint().width());
         QObject::connect(properties, &QAbstractButton::clicked, [&areSeen] { areSeen = true; });
+    }
     if (dialog.exec() != QDialog::Accepted)
         return nullptr;
     if (printer->outputFormat() == QPrinter::PdfFormat) {
