@@ -32,6 +32,7 @@ void Notices::tell(const QString& text)
 void Notices::setWindow(QWidget* window)
 {
     m_window = window;
+    m_looks = 10;
     m_shown.clear(); // with the former window
     QTimer::singleShot(0, this, [this] { show(Keys::come); });
 }
@@ -47,7 +48,9 @@ void Notices::show(Keys keys)
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
-    if (QApplication::activeModalWidget() && !form) {
+    // A message that comes before its window has the keys never gets them.
+    const bool isEarly = !form && keys == Keys::come && !m_window->isActiveWindow() && m_looks-- > 0;
+    if (isEarly || (QApplication::activeModalWidget() && !form)) {
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
     }
