@@ -8,6 +8,7 @@
 #include <QJsonDocument>
 #include <QLoggingCategory>
 #include <QRegularExpression>
+#include <QThread>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 
@@ -41,6 +42,14 @@ void HtmlPage::leaveView()
 {
     m_hasView = false;
     QCoreApplication::removePostedEvents(&m_external);
+    const bool hasScripts = renderProcessPid() && settings()->testAttribute(QWebEngineSettings::JavascriptEnabled);
+    const bool isEnding = QThread::currentThread()->loopLevel() == 0;
+    if (!parent() || !hasScripts || isEnding) // without a parent, it is still being printed
+        return;
+    setParent(nullptr);
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete this; });
+    connect(this, &QWebEnginePage::renderProcessTerminated, this, &QObject::deleteLater);
+    runJavaScript("window.prompt = () => null", [this](const QVariant&) { deleteLater(); });
 }
 
 /// Links are for the program to follow. Most are caught by the page's script, in the form that the book has. Forms and

@@ -21,7 +21,8 @@ public:
     void setReadersBackground();
     /// Whether a script of some page waits for its answer. Its process drops all keys meanwhile.
     static bool isAnswering() { return s_answers > 0; }
-    /// The page is still being printed, and the view goes.
+    /// The view goes. The page may still be printed, and stays until its scripts ask nothing more: the engine forgets
+    /// to answer one whose page has gone, and all pages of that process would wait with it.
     void leaveView();
 
 protected:

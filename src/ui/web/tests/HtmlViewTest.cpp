@@ -4,9 +4,11 @@
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
+#include <QEventLoop>
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 #include <QWebEngineHistory>
 #include <QWebEngineScript>
 
@@ -38,6 +40,7 @@ private slots:
     void knowsWhatLiesUnderThePointer();
     void tellsWhenAFunctionIsMissing();
     void aViewThatIsGoneHearsNoAnswer();
+    void aPageStaysUntilItsScriptsAskNothingMore();
     void menuNamesTheWord();
 
 private:
@@ -379,6 +382,26 @@ void HtmlViewTest::aViewThatIsGoneHearsNoAnswer()
     view->GetBodyInnerHtml([&](const QString&) { ++answers; });
     view.reset();
     QCOMPARE(answers, 0);
+}
+
+/// One that went earlier could leave a script waiting for its answer for ever, and the other pages of its process with
+/// it.
+void HtmlViewTest::aPageStaysUntilItsScriptsAskNothingMore()
+{
+    auto view = std::make_unique<CLMHtmlView>();
+    QVERIFY(showPage(*view, simplePage("text")));
+    const QPointer<QWebEnginePage> page = view->page();
+    bool isThere = false;
+    QEventLoop program;
+    QTimer::singleShot(0, &program, [&] {
+        view->page()->runJavaScript("external.GetPageState()");
+        view.reset();
+        isThere = page;
+        program.quit();
+    });
+    program.exec();
+    QVERIFY(isThere);
+    QTRY_VERIFY(!page);
 }
 
 void HtmlViewTest::menuNamesTheWord()
