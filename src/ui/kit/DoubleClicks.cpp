@@ -22,14 +22,27 @@ bool DoubleClicks::isLost(const Hit& first, const Hit& second)
     return second.widget != first.widget || isNewPopup || isSwitch;
 }
 
+bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
+{
+    const auto seen = m_seen.find(second.widget);
+    const bool isSamePlace = (second.place - first.place).manhattanLength() < QApplication::startDragDistance();
+    return second.widget != first.widget && isSamePlace && seen != m_seen.end() &&
+           !seen->second.hasExpired(QApplication::doubleClickInterval());
+}
+
 /// Windows hear of it first: a widget would already have taken the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
 {
+    if (event->type() == QEvent::Show)
+        m_seen.erase(receiver);
+    else if (event->type() == QEvent::Paint && !m_seen.contains(receiver))
+        m_seen[receiver].start();
     if (!receiver->isWindowType())
         return false;
     if (event->type() == QEvent::MouseButtonPress) { // the second half comes as a press, too, before its own event
         const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-        m_first = std::exchange(m_second, {QApplication::widgetAt(where), QApplication::activePopupWidget()});
+        m_first = std::exchange(m_second, {QApplication::widgetAt(where), QApplication::activePopupWidget(), where});
+        return isImpatient(m_first, m_second);
     }
     return event->type() == QEvent::MouseButtonDblClick && isLost(m_first, m_second);
 }

@@ -1,14 +1,18 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
+
+#include <unordered_map>
 
 namespace lm
 {
 
 /// For readers who double-click everything: the second half of a double click is lost on what the first half has
-/// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched.
+/// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched. Who
+/// clicks again because the answer takes a while doesn't hit either what has only just appeared there.
 class DoubleClicks : public QObject
 {
     Q_OBJECT
@@ -28,10 +32,13 @@ private:
     struct Hit {
         QPointer<QWidget> widget;
         QPointer<QWidget> popup; ///< that was open
+        QPoint place;
     };
 
     static bool isLost(const Hit& first, const Hit& second);
+    bool isImpatient(const Hit& first, const Hit& second) const;
 
+    std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted
     Hit m_first;
     Hit m_second;
 };

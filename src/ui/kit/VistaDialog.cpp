@@ -1,6 +1,7 @@
 #include "kit/VistaDialog.h"
 
 #include "base/Version.h"
+#include "kit/DoubleClicks.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
@@ -125,6 +126,7 @@ QWidget* CLMVistaDialog::createBand()
 
     m_expander = new QPushButton(band);
     m_expander->setFlat(true);
+    m_expander->setProperty(DoubleClicks::isOneClick, true);
     m_expander->hide();
     connect(m_expander, &QPushButton::clicked, this, [this] { ShowDetails(!detailsShown()); });
     m_buttons->addWidget(m_expander);

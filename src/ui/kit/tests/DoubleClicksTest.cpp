@@ -34,6 +34,31 @@ private slots:
         QCOMPARE(removed.size(), 2);
     }
 
+    /// As on a slow computer: the second click was made while there was nothing to see yet.
+    void whoClicksAgainHitsNothingThatHasJustAppeared()
+    {
+        QWidget window;
+        window.resize(200, 200);
+        QPushButton open(&window);
+        QPushButton recolour(&window);
+        recolour.hide();
+        connect(&open, &QPushButton::clicked, &recolour, &QWidget::show);
+        const QSignalSpy recoloured(&recolour, &QPushButton::clicked);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&window));
+        const DoubleClicks clicks(&window);
+        const auto click = [&] { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(9, 9)); };
+
+        click();
+        QTRY_VERIFY(recolour.isVisible() && !recolour.visibleRegion().isEmpty());
+        QTest::qWait(50);
+        click();
+        QCOMPARE(recoloured.size(), 0);
+        QTest::qWait(QApplication::doubleClickInterval());
+        click();
+        QCOMPARE(recoloured.size(), 1);
+    }
+
     void switchesStayOn_data()
     {
         QTest::addColumn<QAbstractButton*>("pane");
