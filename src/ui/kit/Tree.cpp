@@ -89,6 +89,7 @@ Tree::Tree(QWidget* parent)
     setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
+    setAutoScrollMargin(look::tight); // in a low list, more would be half of an item that is in sight
     setFont(treeFont());
     if (const QColor back = treeBackground(); back != colors().base)
         setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
@@ -162,7 +163,7 @@ void Tree::mouseReleaseEvent(QMouseEvent* event)
 {
     QTreeWidget::mouseReleaseEvent(event);
     if (std::exchange(m_isChoosing, false) && currentItem())
-        emit itemChosen(currentItem());
+        chooseItem(currentItem()); // where an item can't be dragged, the view marks the one below the mouse
 }
 
 void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)
@@ -200,7 +201,10 @@ void Tree::startDrag(Qt::DropActions actions)
     if (!canMove(currentItem()))
         return;
     dragTime.start();
+    // By whole items, a list at whose edge the mouse waits a moment would rush to its end.
+    setVerticalScrollMode(ScrollPerPixel);
     QTreeWidget::startDrag(actions);
+    setVerticalScrollMode(ScrollPerItem);
     m_isChoosing = false;
     // The mouse has marked it, and no click follows, wherever it was dropped.
     if (currentItem())

@@ -199,7 +199,8 @@ void CLMLibMan::showMenu(const QPoint& position)
     QMenu menu;
     if (!m_plans || !m_plans->FillMenu(menu, m_tree->chosen()))
         FillMenu(menu);
-    menu.exec(m_tree->viewport()->mapToGlobal(position));
+    if (!menu.isEmpty()) // one that nobody sees would take the next click
+        menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 
 // --- what is chosen
