@@ -254,6 +254,7 @@ void CLMHtmlView::TakeNewStyles()
     const std::size_t now = lm::styleSheetVersion();
     if (std::exchange(m_colours, now) == now)
         return;
+    setZoomFactor(1); // a wheel that was turned with the Ctrl key would go on changing the size that was chosen
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
     for (QQuickWidget* const canvas : findChildren<QQuickWidget*>()) {
         canvas->setClearColor(page()->backgroundColor());
