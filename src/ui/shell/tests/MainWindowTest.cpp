@@ -180,6 +180,29 @@ private slots:
         }
     }
 
+    void whoWritesGoesOnThereWhereverTheWindowGoes()
+    {
+        Program program;
+        PassageDoc* const other = program.open();
+        PassageDoc* const document = program.open();
+        QLineEdit note(document->page());
+        note.show();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        note.setFocus();
+        for (const int command : {lm::dockRightCommand, lm::dockLeftCommand, lm::detachCommand, lm::attachCommand,
+                                  lm::dockBottomCommand, lm::undockAllCommand, lm::detachCommand}) {
+            program.commands().run(command);
+            QTest::qWait(0);
+            if (!QApplication::activeWindow()) // as the system does when one has closed
+                program.activateWindow();
+            QTRY_COMPARE(QApplication::focusWidget(), &note);
+        }
+        program.documents().activate(other);
+        QTRY_COMPARE(QApplication::focusWidget(), other->page());
+        program.documents().activate(document);
+        QTRY_COMPARE(QApplication::focusWidget(), &note);
+    }
+
     void ctrlTabGoesFromTabToTab()
     {
         Program program;
