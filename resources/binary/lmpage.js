@@ -622,7 +622,7 @@ function AdjustDocumentColors() {
         const text = parse(looks.color).slice(0, 3);
         const [red, green, blue, isThere] = parse(looks.backgroundColor);
         let rule = "";
-        if (getLightness(text) < leastOfText)
+        if (looks.color !== usual && getLightness(text) < leastOfText)
             rule += `color: ${isBlack(text) ? usual : lighten(text, leastOfText)} !important; `;
         const line = parse(looks.borderBottomColor).slice(0, 3);
         if (looks.borderBottomStyle !== "none" && getLightness(line) < leastOfText)
