@@ -101,9 +101,10 @@ void removeDividers(QString& html)
 
 void startLineWithEachVerse(QString& html)
 {
-    // The anchor of a verse is empty and has its number for a name, or it holds the verse's number.
-    static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+[\"']?></a>)|"
-                                         "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+[\"']?><(?!/a)))");
+    // The anchor of a verse is empty and has its number for a name, or it holds the verse's number. Windows tell those
+    // of the first verses how far to scroll.
+    static const auto verse = expression("(<a[^>]*?name=[\"']?\\d+\\b[^>]*></a>)|"
+                                         "(?=<a name=[\"']?(?:SyncTree[\"']? id=[\"']?T:|\\d+\\b[^>]*><(?!/a)))");
     // Cells, paragraphs and texts out of columns begin a line themselves, and so does what follows a paragraph.
     static const auto atStart = expression("(<(?:td|div|/?p)\\b[^>]*>(?:\\s|<(?!br|/?(?:td|p|div)\\b)[^>]*>)*)<br>");
     html.replace(verse, QStringLiteral("\\1<br>")).replace(atStart, QStringLiteral("\\1"));

@@ -55,6 +55,10 @@ void PassageTextTest::pageBecomesText_data()
         "<p style=\"x\"><a name=\"2\"><span style=\"y\"><sup>1</sup></span></a><span style=\"y\">λόγος</span>"
         "<span id=\"lemma\" style=\"display: none\">λόγος</span>",
         "<br>λόγος");
+    row("the first verses in a window", "flmh",
+        "<p><a name=\"0\" style=\"scroll-margin-top: 59px;\"></a><b>John</b></p>"
+        "<p><a name=\"2\" style=\"scroll-margin-top: 96.5px;\"><span><sup>1</sup></span></a>a</p>",
+        "<br><b>John</b><br>a");
     // Whatever the options say, nothing stays that only the program can follow.
     const char* const verse = "<p style='font-family:LMGreekHebrew, serif; color:red'><a name=1><sup>1</sup></a>In the"
                               " beginning<sup><a href='linkToStrongs H7225'>H7225</a></sup><span id=\"lemma\">x</span>"
