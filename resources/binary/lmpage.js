@@ -312,15 +312,19 @@ function GetWordUnderCursor(x, y) {
     return cleanWord(getWordAt(x, y)?.toString() ?? "");
 }
 
-/** Where the raised number right behind the word leads to, as Strong's numbers stand. */
+/** Where the raised number leads to that the word is, or that stands right behind it, as Strong's numbers do. */
 function getNumberLink(x, y) {
     const word = getWordAt(x, y);
-    if (!word || word.endContainer.data.slice(word.endOffset).trim())
+    const getLink = text => text.parentElement.closest("sup a[href]")?.getAttribute("href") ?? "";
+    if (!word)
         return "";
+    const ownLink = getLink(word.endContainer);
+    if (ownLink || word.endContainer.data.slice(word.endOffset).trim())
+        return ownLink;
     const texts = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);
     texts.currentNode = word.endContainer;
     while (texts.nextNode() && !texts.currentNode.data.trim());
-    return texts.currentNode.parentElement.closest("sup a[href]")?.getAttribute("href") ?? "";
+    return getLink(texts.currentNode);
 }
 
 /** What stands behind a word and the apostrophe of one that lost its last letter. */

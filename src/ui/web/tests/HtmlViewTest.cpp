@@ -357,6 +357,9 @@ void HtmlViewTest::knowsWhatLiesUnderThePointer()
     QCOMPARE(view.GetHitInfo().m_strongsNumber, "G1515");
     QVERIFY(!view.GetHitInfo().m_bOverLink);
     QCOMPARE(view.GetHitInfo().m_morphology, "");
+    pointAt("document.querySelector('sup').getBoundingClientRect().left + 9");
+    QCOMPARE(view.GetHitInfo().m_word, "G1515");
+    QCOMPARE(view.GetHitInfo().m_strongsNumber, "G1515");
     pointAt("500");
     QCOMPARE(view.GetHitInfo().m_word, "");
 }
