@@ -121,6 +121,9 @@ void addCases(std::vector<GreekWord>& words)
 QByteArray morphologyTag(const QByteArray& partOfSpeech, const QByteArray& parsing, const QString& lemma)
 {
     static const QByteArray places = "ptvmcngd";
+    // The source calls "not" an adverb, but for questions.
+    if (partOfSpeech == "D-" && kindOf("X-", lemma) == 'N')
+        return "QN";
     QByteArray tag = tagPatterns().value(partOfSpeech);
     for (char& letter : tag) {
         if (letter == 'k')

@@ -39,7 +39,8 @@ void GreekBooksTest::formsGetTheProgramsTags_data()
     row("question", "RI ----NSM- τίς", "APTNM-S");
     row("adverb", "D- -------- νῦν", "AB-----");
     row("conjunction", "C- -------- ἵνα", "CS");
-    row("negation", "X- -------- οὐ", "QN");
+    row("negation", "D- -------- οὐ", "QN");
+    row("negation in a question", "X- -------- οὐ", "QN");
 }
 
 void GreekBooksTest::formsGetTheProgramsTags()
