@@ -229,7 +229,7 @@ function linkTypedReference(lineEnd = "") {
     const longest = 100;
     const before = Math.max(0, caret - longest);
     const text = node.data.slice(before, caret) + lineEnd;
-    const found = /[:.]\d+([-–]\d+)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
+    const found = /[:.]\d+([-–]\d+|ff?)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
     if (!found)
         return;
     selection.setBaseAndExtent(node, before + found.start, node, before + found.end);

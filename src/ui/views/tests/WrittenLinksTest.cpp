@@ -29,6 +29,7 @@ private slots:
         row("John 3.16 ", "John 3.16");
         row("as in John 3:16-18, ", "John 3:16-18");
         row("as 1 John 4:8.\"", "1 John 4:8");
+        row("(1 Cor 13:4ff) ", "1 Cor 13:4ff");
         row("Song of Solomon 2:1)", "Song of Solomon 2:1");
         row("we meet at 3:16 ", "");
         row("Jonathan 3:16 ", "");
