@@ -124,7 +124,7 @@ bool MainWindow::event(QEvent* event)
             // A book that the program was started with is in front by now.
             CLMDocBase* const active = m_documents.active();
             LoadDockingLayout(std::exchange(m_layoutToCome, {}));
-            if (active)
+            if (active && !isReaderBeside())
                 m_documents.activate(active);
         });
     const bool isNew = event->type() == QEvent::WinIdChange;
@@ -156,6 +156,13 @@ bool MainWindow::isActiveElsewhere() const
     return document && document->GetMainView() && document->GetMainView()->window() != this;
 }
 
+/// He may type where to go before all windows are there.
+bool MainWindow::isReaderBeside() const
+{
+    const QWidget* const focus = QApplication::focusWidget();
+    return focus && focus != this && focus->window() == this && !documentOf(focus);
+}
+
 void MainWindow::dragEnterEvent(QDragEnterEvent* event)
 {
     event->setDropAction(Qt::CopyAction); // some programs delete what they gave away to be moved
@@ -182,7 +189,9 @@ void MainWindow::reclaimFloatingDocks()
         m_isClickAwaited = true;
         dock->hide();
         dock->windowHandle()->setTransientParent(windowHandle());
+        dock->windowHandle()->setProperty("_q_showWithoutActivating", true); // a reader may be typing already
         dock->show();
+        dock->windowHandle()->setProperty("_q_showWithoutActivating", {});
     }
     // The system gives the keys to the window that is shown last, which is no choice of the reader's.
     if (m_isClickAwaited)
@@ -196,7 +205,8 @@ void MainWindow::reclaimFloatingDocks()
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
-        comeForward(m_documents);
+        if (!isReaderBeside())
+            comeForward(m_documents);
     });
     QTimer::singleShot(openingTime, this, [this] { m_layoutToCome.clear(); });
 }

@@ -131,6 +131,7 @@ private:
     void removeView(CLMDocBase* document);
     void showActive(CLMDocBase* document);
     bool isActiveElsewhere() const;
+    bool isReaderBeside() const;
     void awaitClick();
     void returnKeys();
     void followFocus(const QWidget* focus);
