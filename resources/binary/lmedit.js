@@ -266,6 +266,18 @@ function addLooks(holder, place) {
     }
 }
 
+/** The engine leaves out a blank at either end of what it inserts, and the words would stick to their neighbours. */
+function keepOuterBlanks(holder) {
+    const texts = holder.ownerDocument.createTreeWalker(holder, NodeFilter.SHOW_TEXT);
+    const first = texts.firstChild();
+    texts.currentNode = holder;
+    const last = texts.lastChild();
+    if (first)
+        first.data = first.data.replace(/^ (?!\s)/, "\u00a0");
+    if (last)
+        last.data = last.data.replace(/(?<!\s) $/, "\u00a0");
+}
+
 function handOverOwnText(event) {
     const range = getSelectionRange();
     const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
@@ -280,6 +292,7 @@ function handOverOwnText(event) {
     }
     addLooks(holder, place);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
+    keepOuterBlanks(holder);
     const data = event.clipboardData ?? event.dataTransfer;
     data.setData("text/html", holder.innerHTML);
     data.setData("text/plain", document.getSelection().toString());
@@ -367,6 +380,8 @@ function cleanHtml(html) {
     for (const line of page.querySelectorAll("div + br"))
         if (isBlock(line.previousSibling) && isBlock(line.nextSibling))
             line.outerHTML = "<div><br></div>";
+    if (!page.body.querySelector("p, div, h1, h2, h3, h4, h5, h6, li, table, pre")) // some words of a line
+        keepOuterBlanks(page.body);
     return page.body.innerHTML.replaceAll("<!---->", "").trim();
 }
 

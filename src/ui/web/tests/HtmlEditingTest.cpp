@@ -217,6 +217,7 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
+    row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
@@ -238,7 +239,7 @@ void HtmlEditingTest::aLongLineIsPastedAndUndone()
     m_editing->Execute("insertHTML", "And " + QString("<b>God</b> said ").repeated(5000));
     type("x");
     QCOMPARE(html().count("<b>God</b> said"), 5000);
-    QVERIFY(html().endsWith("saidx</a></p>"));
+    QVERIFY(html().endsWith("said x</a></p>"));
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
@@ -374,18 +375,19 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
 {
     m_editing->Execute("insertHTML", "one <b>two three</b>");
     QVERIFY(m_editing->Settle());
-    const auto leave = [this](const char* way) {
+    const auto leave = [this](const char* way, int letters) {
         const QString script = "(word => {"
-                               "document.getSelection().setBaseAndExtent(word, 0, word, 3);"
+                               "document.getSelection().setBaseAndExtent(word, 0, word, %2);"
                                "const event = new ClipboardEvent('%1', {clipboardData: new DataTransfer(), "
                                "bubbles: true});"
                                "word.parentElement.dispatchEvent(event);"
                                "return event.clipboardData.getData('text/html');"
                                "})(document.querySelector('b').firstChild)";
-        return evaluate(*m_view, script.arg(way)).toString();
+        return evaluate(*m_view, script.arg(way).arg(letters)).toString();
     };
-    QCOMPARE(leave("copy"), "<b>two</b>");
-    QCOMPARE(leave("cut"), "<b>two</b>");
+    QCOMPARE(leave("copy", 3), "<b>two</b>");
+    QCOMPARE(leave("copy", 4), "<b>two&nbsp;</b>"); // any other blank would get lost where it is pasted
+    QCOMPARE(leave("cut", 3), "<b>two</b>");
     QVERIFY(!html().contains("two"));
 }
 
