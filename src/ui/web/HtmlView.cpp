@@ -73,6 +73,9 @@ public:
         // The engine makes a new widget for the keys whenever it likes.
         if (event->type() == QEvent::ChildAdded) {
             QObject* const child = static_cast<QChildEvent*>(event)->child();
+            const auto* const widget = qobject_cast<QWidget*>(child);
+            if (widget && widget->isWindow())
+                return false; // a dialog over the page
             child->installEventFilter(this);
             // Until the page is painted, there is its background.
             if (auto* const canvas = qobject_cast<QQuickWidget*>(child)) {

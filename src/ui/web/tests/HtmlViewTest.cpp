@@ -4,7 +4,9 @@
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
+#include <QDialog>
 #include <QEventLoop>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
@@ -42,6 +44,7 @@ private slots:
     void aViewThatIsGoneHearsNoAnswer();
     void aPageStaysUntilItsScriptsAskNothingMore();
     void menuNamesTheWord();
+    void fieldsOfADialogAreReplacedByWhatIsTyped();
 
 private:
     static QByteArray simplePage(const QByteArray& text)
@@ -425,6 +428,19 @@ void HtmlViewTest::menuNamesTheWord()
                       "function first() { return document.querySelector('p').getBoundingClientRect(); }");
     QCOMPARE(captions(), QStringList({"Search for \"Grace\"", "Pronounce \"Grace\" -", "Quick Define \"Grace\"",
                                       "Web Define \"Grace\""}));
+}
+
+void HtmlViewTest::fieldsOfADialogAreReplacedByWhatIsTyped()
+{
+    CLMHtmlView view;
+    QDialog dialog(&view);
+    QLineEdit name("John 3:16", &dialog);
+    QLineEdit category("Default", &dialog);
+    dialog.show();
+    QVERIFY(QTest::qWaitForWindowActive(&dialog));
+    name.setFocus();
+    QTest::keyClick(&name, Qt::Key_Tab);
+    QCOMPARE(category.selectedText(), "Default");
 }
 
 WEB_TEST_MAIN(HtmlViewTest)
