@@ -536,9 +536,10 @@ bool MainWindow::eventFilter(QObject* object, QEvent* event)
 {
     const auto* const widget = qobject_cast<QWidget*>(object);
     if (widget && event->type() == QEvent::MouseButtonPress && std::exchange(m_isClickAwaited, false)) {
+        const QWidget* const focus = QApplication::focusWidget();
         if (documentOf(widget))
             followFocus(widget);
-        else if (documentOf(QApplication::focusWidget()))
+        else if (!focus || (focus != widget && !focus->isAncestorOf(widget)))
             setFocus(); // until the click has done its work
     } else if (widget && event->type() == QEvent::MouseButtonRelease) {
         qApp->removeEventFilter(this);
