@@ -80,7 +80,8 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         event->accept();
         return true;
     }
-    if (event->type() != QEvent::KeyPress)
+    // Below a field that makes suggestions, one types into the field.
+    if (event->type() != QEvent::KeyPress || static_cast<const QWidget*>(object)->focusProxy())
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     m_isWordOver = m_isWordOver || m_list != object;

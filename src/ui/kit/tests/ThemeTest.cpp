@@ -4,6 +4,7 @@
 #include "kit/Tree.h"
 
 #include <QComboBox>
+#include <QCompleter>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -26,6 +27,7 @@ private slots:
     void lettersFindEntriesOfMenus();
     void aStepEndsTheWord();
     void aNumberMeansJustThatOne();
+    void suggestionsTakeNothingFromTheirField();
     void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
     void aKeyLetterActsAtOnce();
@@ -164,6 +166,18 @@ void ThemeTest::aNumberMeansJustThatOne()
     QTest::qWait(QApplication::keyboardInputInterval() + 1);
     QTest::keyClicks(&verses, "1");
     QCOMPARE(verses.currentText(), "1");
+}
+
+void ThemeTest::suggestionsTakeNothingFromTheirField()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QLineEdit file;
+    file.setCompleter(new QCompleter({"Notes 26.12.db3"}, &file));
+    file.show();
+    QTest::keyClicks(&file, "Notes ");
+    QTRY_VERIFY(file.completer()->popup()->isVisible());
+    QTest::keyClicks(file.completer()->popup(), "27.12");
+    QCOMPARE(file.text(), "Notes 27.12");
 }
 
 void ThemeTest::blanksBelongToWhatIsTypedInAClosedList()
