@@ -171,7 +171,7 @@ public:
         m_format.setFlags(entry);
         entry.set("TRANSLATION", lm::toHtml(m_abbreviation));
         std::string reference;
-        for (const BCVRange& part : m_map.InTranslation(passage, m_numbering)) {
+        for (const BCVRange& part : partsOf(passage)) {
             const std::optional<BCVRange> present = addVerses(entry, m_map.GetVerses(m_numbering, part), goOn);
             if (!present)
                 return std::nullopt;
@@ -184,6 +184,17 @@ public:
     }
 
 private:
+    /// What follows in the passage follows in the copy, wherever this Bible has it.
+    std::vector<BCVRange> partsOf(const BCVRange& passage) const
+    {
+        std::vector<BCVRange> parts = m_map.InTranslation(passage, m_numbering);
+        std::ranges::stable_sort(parts, {}, [&](const BCVRange& part) {
+            const BCV asked = m_map.InTranslation(part.start, passage.start.translation);
+            return std::tuple(asked.b, asked.c, asked.v);
+        });
+        return parts;
+    }
+
     /// From the first to the last that the book has, as the copy is headed by them. Nothing when `goOn` says no.
     std::optional<BCVRange> addVerses(lm::TemplateValues& entry, std::vector<BCV> verses,
                                       const std::function<bool()>& goOn) const

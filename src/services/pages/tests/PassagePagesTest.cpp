@@ -99,7 +99,7 @@ void PassagePagesTest::passagesOfSeveralBibles()
     // What stands apart in a Bible has its own citation, which can be typed as it is.
     const BCVRange end{{45, 16, 23, "KJV"}, {45, 16, 27, "KJV"}};
     QCOMPARE(textOf(m_pages.BuildPassagePageForAction({end}, {inOtherOrder}, CLMPassagePages::Action::StandardCopy)),
-             "Romans 14:24 (WEB); Romans 16:23 (WEB) Now to him Gaius");
+             "Romans 16:23 (WEB); Romans 14:24 (WEB) Gaius Now to him");
     // What the user says of the book stands once above its passages, and a chapter is headed as one.
     const BCVRange chapter{{45, 8, 0}, {45, 8, 0}};
     QCOMPARE(
