@@ -4,6 +4,8 @@
 #include "kit/MenuSearch.h"
 #include "kit/ReportTable.h"
 #include "kit/ScreenReader.h"
+#include "kit/SmallScreens.h"
+#include "kit/VistaDialog.h"
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
@@ -89,6 +91,8 @@ public:
         // The controls in it have the keys. With them, it would show nothing.
         if (qobject_cast<QScrollArea*>(widget))
             widget->setFocusPolicy(Qt::NoFocus);
+        if (qobject_cast<QDialog*>(widget) && !qobject_cast<CLMVistaDialog*>(widget))
+            widget->installEventFilter(&m_smallScreens);
         if (qobject_cast<QMenu*>(widget))
             widget->installEventFilter(&m_menuSearch);
         if (qobject_cast<QAbstractItemView*>(widget) || qobject_cast<QComboBox*>(widget))
@@ -170,6 +174,7 @@ private:
     MenuSearch m_menuSearch;
     ListSearch m_listSearch;
     KeyLetters m_keyLetters;
+    SmallScreens m_smallScreens;
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)

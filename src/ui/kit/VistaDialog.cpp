@@ -43,12 +43,6 @@ void setText(QLabel* label, const QString& text)
         label->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
 }
 
-QSize roomOn(const QScreen& screen)
-{
-    constexpr QSize frame(16, 40); // of the window, which isn't there yet
-    return screen.availableSize() - frame;
-}
-
 } // namespace
 
 QFormLayout* lm::makeForm()

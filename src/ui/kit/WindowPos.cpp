@@ -66,6 +66,11 @@ QRect lm::onScreen(QRect place)
     return place;
 }
 
+QSize lm::roomOn(const QScreen& screen)
+{
+    return screen.availableSize().shrunkBy(frame);
+}
+
 bool CLMWindowPos::Save(const char* name) const
 {
     if (!m_window)

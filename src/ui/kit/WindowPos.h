@@ -3,6 +3,8 @@
 #include <QString>
 
 class QRect;
+class QScreen;
+class QSize;
 class QWidget;
 
 namespace lm
@@ -10,6 +12,9 @@ namespace lm
 
 /// The place, or the next one on a screen that is there.
 QRect onScreen(QRect place);
+
+/// What the frame of a window that isn't there yet will leave to its content.
+QSize roomOn(const QScreen& screen);
 
 /// Puts a new window in the middle of another, or of the screen that the other is about to fill.
 void centerOn(QWidget& window, const QWidget& other);

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QFileInfo>
@@ -321,6 +322,23 @@ void deliver(const QPrinter& printer, const QString& path, const std::function<v
     queue->start("lp", arguments + makeQueueOptions(printer) << "--" << path);
 }
 
+/// Copies, another order and shades of grey are for printers; a file has none of them.
+void offerWhatIsDone(QPrintDialog& dialog)
+{
+    auto* const copies = dialog.findChild<QWidget*>("copies");
+    auto* const colours = dialog.findChild<QWidget*>("colorMode");
+    auto* const printers = dialog.findChild<QComboBox*>("printers");
+    if (!copies || !colours || !printers)
+        return;
+    const auto offer = [=, &dialog] {
+        const bool isFile = dialog.printer()->outputFormat() == QPrinter::PdfFormat;
+        copies->parentWidget()->setEnabled(!isFile);
+        colours->setEnabled(!isFile);
+    };
+    QObject::connect(printers, &QComboBox::currentIndexChanged, &dialog, offer);
+    offer();
+}
+
 } // namespace
 
 void copyToClipboard(const QString& html, const QString& text)
@@ -366,6 +384,7 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
     for (const char* const part : {"pagesRadioButton", "pagesLineEdit"})
         if (auto* const widget = dialog.findChild<QWidget*>(part))
             widget->hide();
+    offerWhatIsDone(dialog);
     PrintChoices choices = readChoices();
     auto* const file = dialog.findChild<QLineEdit*>("filename");
     if (const QString folder = QString::fromStdString(choices.folder);

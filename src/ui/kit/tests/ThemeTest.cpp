@@ -5,14 +5,18 @@
 
 #include <QComboBox>
 #include <QCompleter>
+#include <QDialogButtonBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QRadioButton>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTreeWidget>
+#include <QVBoxLayout>
 #include <QtTest>
 
 class ThemeTest : public QObject
@@ -31,6 +35,7 @@ private slots:
     void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
     void aKeyLetterActsAtOnce();
+    void buttonsOfLargeDialogsStayOnTheScreen();
     void allTextCanBeRead();
 };
 
@@ -223,6 +228,30 @@ void ThemeTest::aKeyLetterActsAtOnce()
     QVERIFY(verses.isChecked());
     QTest::keyClick(&dialog, Qt::Key_B, Qt::AltModifier);
     QCOMPARE(QApplication::focusWidget(), pages.widget(1));
+}
+
+void ThemeTest::buttonsOfLargeDialogsStayOnTheScreen()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QDialog dialog; // as the toolkit has them
+    auto* const layout = new QVBoxLayout(&dialog);
+    auto* const line = new QHBoxLayout;
+    layout->addLayout(line);
+    auto* const more = new QLabel;
+    more->setMinimumSize(200, 3000);
+    more->hide();
+    line->addWidget(new QLineEdit);
+    layout->addWidget(more);
+    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    layout->addWidget(buttons);
+    const auto areInSight = [&] {
+        const QRect room = dialog.screen()->availableGeometry();
+        return room.contains(QRect(buttons->mapToGlobal(QPoint()), buttons->size()));
+    };
+    dialog.show();
+    dialog.move(dialog.screen()->availableGeometry().bottomLeft() - QPoint(0, dialog.height()));
+    more->show();
+    QTRY_VERIFY(dialog.height() > 300 && areInSight());
 }
 
 void ThemeTest::allTextCanBeRead()

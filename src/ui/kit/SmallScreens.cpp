@@ -1,0 +1,71 @@
+#include "kit/SmallScreens.h"
+
+#include "kit/WindowPos.h"
+
+#include <QBoxLayout>
+#include <QDialog>
+#include <QEvent>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+
+namespace lm
+{
+
+namespace
+{
+
+/// All but the buttons, which come last.
+void scrollPage(QBoxLayout& layout, int widest)
+{
+    auto* const page = new QWidget;
+    auto* const lines = new QVBoxLayout(page);
+    lines->setContentsMargins({});
+    while (layout.count() > 1) {
+        QLayoutItem* const line = layout.takeAt(0);
+        if (QWidget* const widget = line->widget()) {
+            lines->addWidget(widget); // which is then the page's
+            delete line;
+        } else if (QLayout* const parts = line->layout()) {
+            lines->addLayout(parts);
+        } else {
+            lines->addItem(line);
+        }
+    }
+    auto* const scroller = new QScrollArea;
+    scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setWidgetResizable(true);
+    scroller->setWidget(page);
+    const int bar = scroller->verticalScrollBar()->sizeHint().width();
+    scroller->setMinimumWidth(std::min(page->minimumSizeHint().width() + bar, widest));
+    layout.insertWidget(0, scroller, 1);
+}
+
+void fitScreen(QDialog& dialog)
+{
+    const QSize room = roomOn(*dialog.screen());
+    const QSize wanted = dialog.size().expandedTo(dialog.sizeHint());
+    auto* const layout = qobject_cast<QBoxLayout*>(dialog.layout());
+    const bool isTall = layout && layout->totalMinimumSize().height() > room.height();
+    if (isTall && layout->count() > 1) {
+        const QMargins margins = layout->contentsMargins();
+        scrollPage(*layout, room.width() - margins.left() - margins.right());
+        layout->activate();
+    }
+    if (isTall || dialog.height() > room.height() || dialog.width() > room.width())
+        dialog.resize(wanted.boundedTo(room));
+}
+
+} // namespace
+
+bool SmallScreens::eventFilter(QObject* object, QEvent* event)
+{
+    auto& dialog = static_cast<QDialog&>(*object);
+    if (event->type() == QEvent::Show || (event->type() == QEvent::LayoutRequest && dialog.isVisible()))
+        fitScreen(dialog);
+    if (event->type() == QEvent::Resize && dialog.isVisible() && !event->spontaneous())
+        dialog.setGeometry(onScreen(dialog.geometry()));
+    return false;
+}
+
+} // namespace lm
