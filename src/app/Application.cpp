@@ -31,6 +31,7 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QSet>
+#include <QThread>
 #include <QTimer>
 #include <QWindow>
 
@@ -130,12 +131,21 @@ int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mo
     else
         OpenUserData();
     m_server.Register(QDBusConnection::sessionBus());
-    instance.Listen();
+    instance.Listen([app = QPointer(this)] { return app && app->IsReady(); });
     std::atexit(saveWithoutDisplay);
     if (!m_isToldToEnd)
         QCoreApplication::exec();
     SaveSettings();
     return EXIT_SUCCESS;
+}
+
+bool CLMApp::IsReady() const
+{
+    // A window that closes may wait for its pages first, and would go with all that comes meanwhile. A question waits
+    // for the user, and he for the window.
+    const bool isWaiting = QThread::currentThread()->loopLevel() > 1 && !QApplication::activeModalWidget() &&
+                           !QApplication::activePopupWidget();
+    return !m_isOver && !m_splash && !isWaiting && (!m_frame || m_frame->isVisible());
 }
 
 void CLMApp::OpenLibrary()
@@ -185,8 +195,8 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
 
 void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books)
 {
-    // The window lets events through while it is made, another request among them.
-    if (m_splash) {
+    // The window lets events through while it is made, another request among them. One that was closed goes first.
+    if (m_splash || (m_frame && !m_frame->isVisible())) {
         QTimer::singleShot(longestWait, this, [=, this] { CreateMainWindow(address, books); });
         return;
     }
@@ -260,7 +270,7 @@ void CLMApp::EndWhenUnused()
         if (m_frame || m_server.HasClients())
             m_server.Register(QDBusConnection::sessionBus());
         else
-            QCoreApplication::exit();
+            Quit();
     });
 }
 
@@ -273,6 +283,12 @@ void CLMApp::End()
     // It takes its floating windows along. Closed on their own, they would be missing at the next start.
     if (m_frame)
         m_frame->close();
+    Quit();
+}
+
+void CLMApp::Quit()
+{
+    m_isOver = true;
     QCoreApplication::exit();
 }
 

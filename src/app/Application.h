@@ -31,6 +31,8 @@ public:
     int Run(CSingleInstance& instance, const QStringList& arguments, Mode mode);
 
 private:
+    /// For another start, which gets a window then. Who comes too late runs on his own.
+    bool IsReady() const;
     void OpenLibrary();
     void OpenUserData();
     /// Installs the books, and shows the main window with the address and the books that were named one by one.
@@ -42,6 +44,7 @@ private:
     void ShowWithPage();
     void EndWhenUnused();
     void End();
+    void Quit();
     void SaveSettings() const;
 
     lm::Notices m_notices;
@@ -54,4 +57,5 @@ private:
     std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
     bool m_isToldToEnd = false;
+    bool m_isOver = false;
 };

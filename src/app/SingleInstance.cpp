@@ -6,10 +6,10 @@
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QDeadlineTimer>
-#include <QLocalSocket>
 #include <QStandardPaths>
 #include <QSysInfo>
 #include <QThread>
+#include <QTimer>
 
 #include <cerrno>
 
@@ -23,6 +23,8 @@ constexpr int patience = 20'000;
 /// One that is starting removes within this time what a killed one left.
 constexpr int removal = 500;
 constexpr int nextTry = 10;
+/// Within this time a program hears that its window was closed before it was started again.
+constexpr int moment = 50;
 constexpr auto format = QDataStream::Qt_6_0;
 
 /// The data may lie on a disk that holds no sockets, such as a memory stick.
@@ -114,8 +116,9 @@ bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
     return true;
 }
 
-void CSingleInstance::Listen()
+void CSingleInstance::Listen(std::function<bool()> isReady)
 {
+    m_isReady = std::move(isReady);
     if (!m_lock || !m_lock->isHeld())
         return;
     const QString folder = socketFolder(QFileInfo(m_address).path());
@@ -147,11 +150,21 @@ void CSingleInstance::receive()
             stream >> arguments;
             if (!stream.commitTransaction())
                 return;
-            socket->write("!");
-            socket->flush();
             // Whoever hears of it may ask the user something, and the socket doesn't live as long as that takes.
-            QMetaObject::invokeMethod(
-                this, [this, arguments] { emit secondInstance(arguments); }, Qt::QueuedConnection);
+            QTimer::singleShot(moment, this, [this, it = QPointer(socket), arguments] { take(it, arguments); });
         });
     }
+}
+
+void CSingleInstance::take(const QPointer<QLocalSocket>& socket, const QStringList& arguments)
+{
+    if (!socket)
+        return; // the other one has given up
+    if (!m_isReady()) {
+        QTimer::singleShot(nextTry, this, [=, this] { take(socket, arguments); });
+        return;
+    }
+    socket->write("!");
+    socket->flush();
+    emit secondInstance(arguments);
 }

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QLocalServer>
+#include <QLocalSocket>
+#include <QPointer>
 
+#include <functional>
 #include <memory>
 
 namespace lm
@@ -24,18 +27,21 @@ public:
     bool Create(const QString& data, const QStringList& arguments);
     /// The user's data is open in a program that can't be reached. Two would overwrite each other's notes.
     const QString& GetProblem() const { return m_problem; }
-    /// Takes what other starts hand over, from the next turn of the event loop on. Until then they wait.
-    void Listen();
+    /// Takes what other starts hand over, from the next turn of the event loop on. Until then they wait, and whenever
+    /// `isReady` says no. If the program ends meanwhile, one of them is the running one.
+    void Listen(std::function<bool()> isReady);
 
 signals:
     void secondInstance(const QStringList& arguments);
 
 private:
     void receive();
+    void take(const QPointer<QLocalSocket>& socket, const QStringList& arguments);
 
     QString m_problem;
     QString m_address; ///< the file in the user's data that tells where the running program listens
     std::unique_ptr<lm::FolderLock> m_lock;
     std::unique_ptr<lm::FolderLock> m_place; ///< where its socket lies
     QLocalServer m_server;
+    std::function<bool()> m_isReady;
 };

@@ -15,6 +15,7 @@ private slots:
     void argumentsArrive_data();
     void argumentsArrive();
     void startsAtTheSameMomentAllArrive();
+    void whoeverStartsItWhileItEndsHasHisOwn();
     void eachHasItsOwnUserData();
     void nobodyWaitsForAnotherComputer();
     void startsMeetWithoutRoomOnTheDisk();
@@ -57,7 +58,7 @@ QList<QStringList> SingleInstanceTest::startAgain(const QString& data, const QLi
             if (!CSingleInstance().Create(data, arguments))
                 ++ended;
         });
-    running.Listen();
+    running.Listen([] { return true; });
     qputenv("XDG_RUNTIME_DIR", QFile::encodeName(elsewhere.path()));
     const bool allEnded =
         QTest::qWaitFor([&] { return ended == starts.size() && arrived.size() == starts.size(); }, 20'000);
@@ -94,6 +95,27 @@ void SingleInstanceTest::startsAtTheSameMomentAllArrive()
     QCOMPARE(arrived, starts);
 }
 
+void SingleInstanceTest::whoeverStartsItWhileItEndsHasHisOwn()
+{
+    const QTemporaryDir data;
+    auto ending = std::make_unique<CSingleInstance>();
+    QVERIFY(ending->Create(data.path(), {}));
+    const QSignalSpy arrived(ending.get(), &CSingleInstance::secondInstance);
+    bool isAsked = false;
+    ending->Listen([&] {
+        isAsked = true;
+        return false;
+    });
+    bool runs = false;
+    std::thread other([&] { runs = CSingleInstance().Create(data.path(), {}); });
+    const bool hasCome = QTest::qWaitFor([&] { return isAsked; }, 10'000);
+    ending.reset();
+    other.join();
+    QVERIFY(hasCome);
+    QVERIFY(runs);
+    QCOMPARE(arrived.size(), 0);
+}
+
 void SingleInstanceTest::eachHasItsOwnUserData()
 {
     const QTemporaryDir one;
@@ -127,7 +149,7 @@ void SingleInstanceTest::startsMeetWithoutRoomOnTheDisk()
     CSingleInstance running;
     QVERIFY(running.Create(data.path(), {}));
     QSignalSpy arrived(&running, &CSingleInstance::secondInstance);
-    running.Listen();
+    running.Listen([] { return true; });
     std::thread other([&] { CSingleInstance().Create(data.path(), {"kjv.zid"}); });
     const bool hasArrived = arrived.wait(10'000);
     other.join();
