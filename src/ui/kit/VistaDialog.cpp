@@ -282,10 +282,26 @@ void CLMVistaDialog::fitScreen()
         for (QComboBox* const list : findChildren<QComboBox*>())
             list->setMinimumWidth(list->minimumSizeHint().width() / 2); // it can do with a part of its longest entry
     // Lines that wrap need more height than they say, as a message on hundreds of books.
-    QSize least = layout()->totalMinimumSize();
-    if (layout()->hasHeightForWidth())
-        least.setHeight(layout()->totalMinimumHeightForWidth(
-            (testAttribute(Qt::WA_Resized) ? size() : sizeHint()).expandedTo(least).width()));
+    const auto getLeast = [this] {
+        QSize least = layout()->totalMinimumSize();
+        if (layout()->hasHeightForWidth())
+            least.setHeight(layout()->totalMinimumHeightForWidth(
+                (testAttribute(Qt::WA_Resized) ? size() : sizeHint()).expandedTo(least).width()));
+        return least;
+    };
+    QSize least = getLeast();
+    // What scrolls by itself gives way first.
+    constexpr int leastOfList = 120;
+    for (QAbstractScrollArea* const list : findChildren<QAbstractScrollArea*>()) {
+        const int spare = std::min(list->minimumHeight() - leastOfList, least.height() - room.height());
+        if (spare <= 0)
+            continue;
+        list->setMinimumHeight(list->minimumHeight() - spare);
+        for (QWidget* around = list->parentWidget(); around != this; around = around->parentWidget())
+            if (around->layout())
+                around->layout()->activate();
+        least = getLeast();
+    }
     if (least.height() > room.height() && !m_scroller) {
         QWidget* const page = layout()->itemAt(0)->widget();
         m_scroller = new QScrollArea;

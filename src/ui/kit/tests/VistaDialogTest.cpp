@@ -37,6 +37,20 @@ private slots:
                 QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
     }
 
+    void longListsGiveWayToTheFieldsBelow()
+    {
+        CLMVistaDialog dialog;
+        auto* const list = new QTreeWidget;
+        list->setMinimumHeight(dialog.screen()->availableSize().height());
+        dialog.body()->addWidget(list);
+        dialog.form()->addRow(QStringLiteral("&Name:"), new QLineEdit);
+        dialog.addOkCancel();
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        QVERIFY(!dialog.findChild<QScrollArea*>());
+        QVERIFY(dialog.height() <= dialog.screen()->availableSize().height());
+    }
+
     void longMessagesScroll()
     {
         lm::TaskDialog dialog(nullptr);
