@@ -8,6 +8,52 @@
 #include <QGridLayout>
 #include <QToolButton>
 
+namespace
+{
+
+/// The alphabet, in as many rows as it takes.
+class LetterBar : public QWidget
+{
+public:
+    LetterBar()
+        : m_layout(new QGridLayout(this))
+    {
+        setAutoFillBackground(true);
+        m_layout->setContentsMargins(2, 2, 2, 2);
+        m_layout->setSpacing(0);
+    }
+    void add(QToolButton* button)
+    {
+        m_buttons.append(button);
+        arrange();
+    }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { arrange(); }
+
+private:
+    void arrange()
+    {
+        const int least = fontMetrics().horizontalAdvance(u'W') + 2;
+        const int mostInRow = std::clamp(contentsRect().width() / least, 3, 13);
+        const int rows = (26 + mostInRow - 1) / mostInRow;
+        const int inRow = (26 + rows - 1) / rows;
+        if (inRow == m_inRow && m_layout->count() == m_buttons.size())
+            return;
+        m_inRow = inRow;
+        for (QToolButton* const button : m_buttons)
+            m_layout->removeWidget(button);
+        for (int i = 0; i < m_buttons.size(); ++i)
+            m_layout->addWidget(m_buttons[i], i / inRow, i % inRow);
+    }
+
+    QGridLayout* m_layout;
+    QList<QToolButton*> m_buttons;
+    int m_inRow = 0;
+};
+
+} // namespace
+
 CLMTopicTree::CLMTopicTree(LM::CLMGlobalObjects& services, QWidget* parent)
     : ContentsPane(services, &CLMBookCache::GetDefaultTopicalBook, parent)
 {
@@ -28,12 +74,7 @@ void CLMTopicTree::ShowBook()
 
 QWidget* CLMTopicTree::makeLetters()
 {
-    constexpr int perRow = 13;
-    auto* const bar = new QWidget;
-    bar->setAutoFillBackground(true);
-    auto* const layout = new QGridLayout(bar);
-    layout->setContentsMargins(2, 2, 2, 2);
-    layout->setSpacing(0);
+    auto* const bar = new LetterBar;
     auto* const letters = new QButtonGroup(bar);
     for (int i = 0; i < 26; ++i) {
         auto* const button = new QToolButton;
@@ -44,7 +85,7 @@ QWidget* CLMTopicTree::makeLetters()
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         connect(button, &QToolButton::clicked, this, [this, letter] { ShowLetter(letter); });
         letters->addButton(button);
-        layout->addWidget(button, i / perRow, i % perRow);
+        bar->add(button);
     }
     return bar;
 }

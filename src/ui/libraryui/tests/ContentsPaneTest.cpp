@@ -120,6 +120,15 @@ private slots:
         QCOMPARE(dynamic_cast<BookDoc*>(m_window->documents().active())->section, 3001);
     }
 
+    void lettersCanBeReadInANarrowPane()
+    {
+        CLMTopicTree pane(LM::services());
+        pane.resize(110, 400);
+        pane.show();
+        for (const QAbstractButton* const letter : pane.findChildren<QAbstractButton*>())
+            QTRY_VERIFY(letter->width() > letter->fontMetrics().horizontalAdvance(letter->text()));
+    }
+
 private:
     std::unique_ptr<QTemporaryDir> m_folder;
     std::unique_ptr<lm::MainWindow> m_window;
