@@ -129,6 +129,8 @@ function GoToAnchor(name, isAtTop) {
         positionMarker(verse);
         uncoverCurrentVerse(); // in a low window the headings leave no room for it
     }
+    placedAt = -1;
+    noteReadingPlace(); // the page may have had no need to scroll
 }
 
 /**
@@ -165,6 +167,8 @@ function GetLastSelectionAnchor() {
 function moveMarker(index) {
     last = index;
     positionMarker(index);
+    if (!readingPlace)
+        noteReadingPlace(); // else the next start would show that verse on top
     external.AnchorChanged(getAnchorName(index));
 }
 
@@ -560,13 +564,17 @@ function onTextResize() {
 function keepReadingPlace() {
     if (isPrinting || isFolded())
         return;
+    const isLower = window.innerHeight < shownSize.split(",")[1];
     shownSize = getWindowSize();
     onWindowResize();
+    if (!readingPlace && window.scrollY === 0)
+        readingPlace = "0,0"; // nobody has scrolled yet
     if (readingPlace)
         goToReadingPlace(readingPlace);
-    else if (window.scrollY > 0 && last >= 0)
+    else if (last >= 0)
         ScrollIntoAnchor(last);
-    if (isBible() && last >= 0)
+    // The first line stays where it is as long as the number of the verse can be seen. Who opens a note on it sees all of it.
+    if (isBible() && last >= 0 && (isLower || !isMarkerInSight()))
         uncoverCurrentVerse();
     if (readingPlace)
         placedAt = window.scrollY;

@@ -87,6 +87,8 @@ private slots:
     void theCurrentVerseIsOneInSight();
     void anotherWindowSizeKeepsTheVersesInSight();
     void otherLettersKeepTheReadersPlace();
+    void aNarrowerWindowKeepsItsFirstLine();
+    void aPlaceWithoutScrollingIsTold();
     void theLastColoursHold();
     void aPaneBelowTheTextLeavesTheCurrentVerse();
     void aLowWindowStaysAtItsVerse_data();
@@ -489,6 +491,39 @@ void PageScriptTest::otherLettersKeepTheReadersPlace()
         QCOMPARE(evaluate(*m_view, "readingPlace").toString(), "297,20");
     }
     QCOMPARE(m_view->told, QStringList());
+}
+
+void PageScriptTest::aNarrowerWindowKeepsItsFirstLine()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    m_view->resize(601, 500);
+    QTRY_COMPARE(number("window.innerWidth"), 601);
+    // The verse begins in the last line but one.
+    evaluate(*m_view, "last = 1; const padding = parseInt(getComputedStyle(bookView).paddingTop);"
+                      "bookView.style.paddingTop = 450 - getMarkerTop() + padding + 'px'");
+    QCOMPARE(number("getMarkerTop()"), 450);
+    QVERIFY(number("getVerseRange(last).getBoundingClientRect().bottom") > 500);
+    m_view->resize(600, 500);
+    QTRY_COMPARE(number("window.innerWidth"), 600);
+    QTest::qWait(100);
+    QCOMPARE(number("window.scrollY"), 0);
+    // Narrower still, the page has to go down to it, and comes back.
+    m_view->resize(521, 500);
+    QTRY_VERIFY(number("window.scrollY") > 0);
+    QTest::qWait(200); // the page tells where the reader is once scrolling has ended
+    m_view->resize(600, 500);
+    QTRY_COMPARE(number("window.scrollY"), 0);
+}
+
+/// The program forgets it with each way to another verse, and asks for it at the next start.
+void PageScriptTest::aPlaceWithoutScrollingIsTold()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "moveMarker(4)");
+    QTRY_COMPARE(m_view->place, "0,0");
+    m_view->place.clear();
+    evaluate(*m_view, "GoToAnchor('T:3', true)");
+    QTRY_COMPARE(m_view->place, "0,0");
 }
 
 /// Others may come before those before them are there.
