@@ -83,22 +83,29 @@ void CMainFrame::ShowHoverInfo(const QPoint& point, const std::string& url)
         m_leaveTimer.start(leaveTime);
 }
 
-void CMainFrame::ShowGlossary(const QPoint& point, const std::string& url)
+/// What the reader asked for, not what his pointer rests on.
+bool CMainFrame::explain(const QPoint& point, const std::string& url)
 {
     m_leaveTimer.stop();
-    showInformation(placeOfReader(point), url);
+    if (!showInformation(placeOfReader(point), url))
+        return false;
+    static_cast<CLMInfoPane*>(pane(informationPane)->widget())->ReadAloud();
+    return true;
+}
+
+void CMainFrame::ShowGlossary(const QPoint& point, const std::string& url)
+{
+    explain(point, url);
 }
 
 void CMainFrame::ShowMorphology(const QPoint& point, const std::string& url)
 {
-    m_leaveTimer.stop();
-    showInformation(placeOfReader(point), url);
+    explain(point, url);
 }
 
 void CMainFrame::ShowQuickDefine(const QPoint& point, const std::string& url)
 {
-    m_leaveTimer.stop();
-    if (showInformation(placeOfReader(point), url))
+    if (explain(point, url))
         return;
     const CLMLocationPtr location = CreateLocationFromUrl(url);
     const auto* const place = dynamic_cast<const CLMQuickDefineLocation*>(location.get());

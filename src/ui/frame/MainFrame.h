@@ -54,6 +54,7 @@ private:
     bool isInformationPopup() const;
     /// False when there is nothing to show.
     bool showInformation(const QPoint& point, const std::string& url);
+    bool explain(const QPoint& point, const std::string& url);
     void hideLeftInformation();
 
     lm::Ribbon* m_ribbon = nullptr;

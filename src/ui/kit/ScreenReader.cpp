@@ -1,5 +1,7 @@
 #include "kit/ScreenReader.h"
 
+#include "kit/SpokenText.h"
+
 #include <QAbstractItemView>
 #include <QAccessibleObject>
 #include <QApplication>
@@ -196,6 +198,7 @@ void hear(QAccessibleEvent* event)
 void lm::helpScreenReaders()
 {
     QAccessible::installUpdateHandler(hear);
+    correctSpokenTexts();
 }
 
 void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)

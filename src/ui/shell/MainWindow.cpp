@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
+#include "kit/ScreenReader.h"
 #include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
@@ -233,7 +234,12 @@ void MainWindow::addPane(ToolPane pane)
     });
     for (const int command : pane.commands)
         m_commands.add(command, pane.icon, pane.title,
-                       {.run = [this, dock, id = pane.id] { showPane(id, !isInSight(*dock)); },
+                       {.run =
+                            [this, dock, id = pane.id] {
+                                const bool isWanted = !isInSight(*dock);
+                                showPane(id, isWanted);
+                                say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
+                            },
                         .isChecked = [dock] { return isInSight(*dock); }});
 }
 

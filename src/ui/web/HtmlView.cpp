@@ -174,7 +174,7 @@ void CLMHtmlView::DescribePage()
     if (whole)
         connect(whole, &QWidget::windowTitleChanged, this, &CLMHtmlView::DescribePage, Qt::UniqueConnection);
     CallPageScript("describePage", {accessibleName(), GetLanguage()});
-    if (QAccessible::isActive() && hasKeys())
+    if (hasKeys() || (m_isAwaited && !m_isLoading))
         m_arrival.start();
 }
 
@@ -187,8 +187,11 @@ bool CLMHtmlView::hasKeys() const
 void CLMHtmlView::sayPlace()
 {
     CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
-        if (hasKeys() && text.toString() != std::exchange(m_saidPlace, text.toString()))
-            lm::say(m_saidPlace);
+        const bool isAwaited = std::exchange(m_isAwaited, false);
+        if (!isAwaited && (!hasKeys() || text.toString() == m_saidPlace))
+            return;
+        m_saidPlace = text.toString();
+        lm::say(m_saidPlace);
     });
 }
 

@@ -66,6 +66,8 @@ public:
 
     /// Tells readers who don't see the page where they are.
     void DescribePage();
+    /// Screen readers read the page that is loading, though the keys are elsewhere.
+    void SayNextPage() { m_isAwaited = true; }
     /// In which most of the text is written, as "en"; empty when nobody knows.
     virtual QString GetLanguage() const { return QStringLiteral("en"); }
 
@@ -110,6 +112,7 @@ private:
     QTimer m_hoverDelay;
     QTimer m_arrival; ///< he hears one place, however many he passes
     QString m_saidPlace;
+    bool m_isAwaited = false;
     QPoint m_restingPointer{-1, -1};
     std::string m_target; ///< the address asked for last
     std::size_t m_colours = 0;

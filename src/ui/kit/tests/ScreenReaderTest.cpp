@@ -100,6 +100,22 @@ private slots:
         QCOMPARE(said, QStringList({"Choose: Search", "Search"}));
     }
 
+    void wordsAreAskedForAtBothEndsOfAText()
+    {
+        QLineEdit field("John 3:16 (a");
+        const QAccessibleTextInterface* const text = QAccessible::queryAccessibleInterface(&field)->textInterface();
+        const auto wordAt = [text](int place) {
+            int start = 0;
+            int end = 0;
+            return text->textAtOffset(place, QAccessible::WordBoundary, &start, &end);
+        };
+        QCOMPARE(wordAt(0), "John");
+        QCOMPARE(wordAt(8), "16");
+        QCOMPARE(wordAt(text->characterCount()), "");
+        field.setText(" (a");
+        QCOMPARE(wordAt(0), " (");
+    }
+
     void commandsAreHeardInEachOfTheirMenus()
     {
         QAction copy("Copy");

@@ -97,6 +97,11 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     return true;
 }
 
+void CLMInfoPane::ReadAloud()
+{
+    m_page->readPage();
+}
+
 void lm::addInformationPane(MainWindow& window)
 {
     window.addPane({.id = CLMInfoPane::paneId,

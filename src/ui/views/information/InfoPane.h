@@ -26,6 +26,8 @@ public:
 
     /// False, and everything stays as it is, when there is nothing to show for the address.
     bool ShowLocationUrl(const std::string& url);
+    /// Screen readers read what it is about to show.
+    void ReadAloud();
 
 private:
     void restore();

@@ -96,6 +96,11 @@ void TabbedPage::showMessage(const QString& title, const QString& text)
     m_page->ShowLocation(makeMessagePage(title, text));
 }
 
+void TabbedPage::readPage()
+{
+    m_page->SayNextPage();
+}
+
 /// -1 when the book has nothing about this place.
 int TabbedPage::findShownTab() const
 {

@@ -28,6 +28,8 @@ public:
     void leaveBook() { m_shown = {}; }
     /// In place of tabs.
     void showMessage(const QString& title, const QString& text);
+    /// Aloud, to readers who don't see it.
+    void readPage();
     QToolButton* addButton(const char* icon, const QString& text);
 
     /// What is chosen from the menu of a word: a CLMHtmlCtrl::WordCommand.
