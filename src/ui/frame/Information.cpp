@@ -131,8 +131,9 @@ void CMainFrame::ShowMediaUrl(const std::string& url)
 /// Once the pointer is neither on the link nor on what it showed.
 void CMainFrame::hideLeftInformation()
 {
-    const auto* const page = FindDocView<CLMHtmlView>(documents().active());
-    const bool isOnLink = page && page->underMouse() && page->GetHitInfo().m_bOverLink;
+    const bool isOnLink = std::ranges::any_of(findChildren<CLMHtmlView*>(), [](const CLMHtmlView* page) {
+        return page->underMouse() && page->GetHitInfo().m_bOverLink;
+    });
     QDockWidget* const dock = pane(informationPane);
     if (isOnLink || dock->frameGeometry().contains(QCursor::pos()))
         return;

@@ -6,7 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
-#include "web/HtmlView.h"
+#include "views/PageDocument.h"
 
 namespace lm
 {
@@ -14,16 +14,21 @@ namespace lm
 namespace
 {
 
+const CLMHtmlView* findPage(const MainWindow& window)
+{
+    const auto* const document = dynamic_cast<const PageDocument*>(window.documents().active());
+    return document ? document->GetPage() : nullptr;
+}
+
 QString selection(const MainWindow& window)
 {
-    const auto* const page = FindDocView<CLMHtmlView>(window.documents().active());
+    const CLMHtmlView* const page = findPage(window);
     return page ? page->GetHitInfo().m_selectedText.trimmed() : QString();
 }
 
 void defineSelection(MainWindow& window)
 {
-    const auto* const page = FindDocView<CLMHtmlView>(window.documents().active());
-    const QString word = page->GetHitInfo().GetDictionaryForm(selection(window));
+    const QString word = findPage(window)->GetHitInfo().GetDictionaryForm(selection(window));
     window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
 }
 

@@ -20,6 +20,8 @@ public:
 
     /// Where a word of the page is looked for: in the default Bible, unless the window is about other books.
     virtual std::vector<BookId> GetSearchedBooks() const;
+    /// Whose text is copied, printed or looked up: the one that the reader is in.
+    virtual CLMHtmlView* GetPage() const { return m_page; }
 
 protected:
     /// The page is the window itself or stands in it.
@@ -27,8 +29,6 @@ protected:
 
     /// The commands in it are those of this document. There is no menu when `build` answers false.
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
-    /// Whose text is copied, printed or looked up: the one that the reader is in.
-    virtual CLMHtmlView* GetPage() const { return m_page; }
     /// What a printed page is called.
     virtual QString GetPaperTitle() const { return GetTitle(); }
     /// What each of its sheets says that it is from.
