@@ -19,6 +19,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "views/PageDocument.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
@@ -393,6 +394,17 @@ private slots:
         m_frame->dockPane(informationPane, Qt::RightDockWidgetArea);
         m_frame->ShowHoverInfo(room.center(), verse);
         QVERIFY(!m_frame->pane(informationPane)->isFloating());
+    }
+
+    void whatIsSelectedCanBeLookedUpBesideAnOpenNote()
+    {
+        m_frame->commands().run(noteBarCommand);
+        const QAction* const define = m_frame->commands().action(defineSelectionCommand);
+        QVERIFY(!define->isEnabled());
+        auto* const page = dynamic_cast<const PageDocument&>(*GetActiveDocument()).GetPage()->page();
+        const auto select = [page] { page->runJavaScript("document.getSelection().selectAllChildren(bookView)"); };
+        QTRY_VERIFY((select(), define->isEnabled()));
+        m_frame->commands().run(noteBarCommand);
     }
 
     void everyButtonShowsWhatItDoes()
