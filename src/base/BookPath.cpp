@@ -33,7 +33,7 @@ QString findBookFile(const QString& folder, const QString& name)
     if (relative.isEmpty() || folder.isEmpty())
         return {};
     QString found = QDir(folder).filePath(relative);
-    if (QFileInfo::exists(found))
+    if (const QFileInfo file(found); file.isFile() || file.isDir())
         return found;
 
     found = folder;

@@ -12,7 +12,8 @@ namespace lm
 /// folder it is meant for.
 QString relativeBookPath(const QString& name);
 
-/// The file or folder that such a name means below `folder`, or an empty text. The spelling that fits exactly wins.
+/// The file or folder that such a name means below `folder`, or an empty text. The spelling that fits exactly wins. A
+/// pipe is neither.
 QString findBookFile(const QString& folder, const QString& name);
 
 } // namespace lm

@@ -35,6 +35,9 @@ void writeFile(const QString& path, QByteArrayView bytes)
 
 QByteArray readFile(const QString& path)
 {
+    // Whoever opens a pipe waits for what never comes.
+    if (const QFileInfo info(path); info.exists() && !info.isFile())
+        throw FileError(path, QStringLiteral("this is no file"));
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         throw FileError(path, file.errorString());

@@ -6,6 +6,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <sys/stat.h>
+
 class FilesTest : public QObject
 {
     Q_OBJECT
@@ -49,6 +51,15 @@ private slots:
         for (const char* file : {"maps/Jerusalem.jpg", "two.txt", "TWO.TXT"})
             lm::writeFile(folder + u'/' + QLatin1String(file), "x");
         QCOMPARE(lm::findBookFile(folder, name), found.isEmpty() ? QString() : folder + u'/' + found);
+    }
+
+    void nobodyWaitsForAPipe()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath(QStringLiteral("pipe"));
+        QCOMPARE(mkfifo(QFile::encodeName(path), S_IRWXU), 0);
+        QCOMPARE(lm::findBookFile(folder.path(), QStringLiteral("pipe")), QString());
+        QVERIFY_EXCEPTION_THROWN(lm::readFile(path), lm::FileError);
     }
 
     void aFileThatCannotBeWrittenKeepsTheOldOne()
