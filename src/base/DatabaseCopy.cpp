@@ -21,14 +21,18 @@ bool lm::copyDatabase(const QString& from, const QString& to)
     return true;
 }
 
+bool lm::canWriteDatabase(const QString& path)
+{
+    return QFileInfo(path).isWritable() && QFileInfo(QFileInfo(path).path()).isWritable();
+}
+
 std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection& database, const QString& path,
                                                    sqlite3x::sqlite3_connection::Access access)
 {
-    const QFileInfo file(path);
     // To read it, SQLite wants to write beside it.
-    if (file.exists() && !(file.isWritable() && QFileInfo(file.path()).isWritable())) {
+    if (QFile::exists(path) && !canWriteDatabase(path)) {
         auto folder = std::make_unique<QTemporaryDir>();
-        const QString copy = folder->filePath(file.fileName());
+        const QString copy = folder->filePath(QFileInfo(path).fileName());
         if (copyDatabase(path, copy)) {
             database.open(copy, sqlite3x::sqlite3_connection::Access::readOnly);
             return folder;

@@ -13,6 +13,9 @@ namespace lm
 /// False when the file can't be read, or there is no room.
 bool copyDatabase(const QString& from, const QString& to);
 
+/// Whether the file is there, and SQLite can write it and the journal beside it.
+bool canWriteDatabase(const QString& path);
+
 /// Opens a database; where nothing can be written, a copy of it that can only be read. That one lives as long as the
 /// answer, which is null for a database that was opened itself.
 std::unique_ptr<QTemporaryDir> openWhereItLies(sqlite3x::sqlite3_connection& database, const QString& path,

@@ -4,8 +4,10 @@
 #include "base/DatabaseCopy.h"
 #include "base/SafeFile.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QThread>
 #include <QtEndian>
 
 #include <sqlite3.h>
@@ -230,13 +232,31 @@ bool replaceFirstPage(const QString& path, Connection& sibling)
 
 } // namespace
 
+bool isEmptied(const QString& path)
+{
+    constexpr int moment = 500, pause = 20;
+    const auto isEmpty = [&path] { return QFile::exists(path) && QFileInfo(path).size() == 0; };
+    for (const QDeadlineTimer end(moment); isEmpty() && !end.hasExpired();)
+        QThread::msleep(pause);
+    if (!isEmpty())
+        return false;
+    try {
+        // Whoever has begun to write it may have to wait for a busy disk.
+        Connection database(path, Connection::Access::existing);
+        database.set_busy_timeout(patience);
+        const sqlite3x::sqlite3_txn transaction(database);
+        return isEmpty();
+    } catch (const database_error& error) {
+        return error.reason() != database_error::Reason::busy && isEmpty();
+    }
+}
+
 bool needsRescue(const QString& path, const TablesToCheck& tables)
 {
     const bool isInterrupted = QFile::exists(complete(path));
     if (!QFile::exists(path))
         return isInterrupted;
-    // A power cut or a copy onto a full disk leaves that. SQLite would take it for a new one.
-    if (QFileInfo(path).size() == 0)
+    if (isEmptied(path))
         return true;
     try {
         Connection database(path, Connection::Access::existing);

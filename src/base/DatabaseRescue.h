@@ -10,6 +10,10 @@
 namespace lm
 {
 
+/// Whether nothing is left in the file, as after a power cut or a copy onto a full disk. SQLite would take it for a new
+/// one. Another program that is making it at this moment is waited for.
+bool isEmptied(const QString& path);
+
 /// Whether the file is damaged. `tables` names those of the open database that have to be whole; it answers with none
 /// for a file that is to be left alone, and throws when something else lies there. All is looked
 /// through after suspectDamage(). What a killed program left beside a whole file goes.

@@ -124,10 +124,14 @@ Result CLibrary::read(Operation&& operation) const
 }
 
 template <typename Operation, typename Result>
-Result CLibrary::change(Operation&& operation) const
+Result CLibrary::change(Operation&& operation)
 {
     const std::lock_guard lock(m_mutex);
     try {
+        // Whoever was told that it can't be written may have seen to that.
+        if (m_state == State::readOnly && lm::canWriteDatabase(m_fileName) &&
+            CLibrary().Open(m_fileName) == State::opened)
+            Open(QString(m_fileName));
         lm::requireFileInPlace(m_connection);
         return operation();
     } catch (const std::exception& error) {
@@ -199,23 +203,29 @@ CLibrary::State CLibrary::Open(const QString& path)
 CLibrary::State CLibrary::connect(const QString& path)
 {
     try {
-        const bool isEmptied = QFile::exists(path) && QFileInfo(path).size() == 0;
+        const bool isEmptied = lm::isEmptied(path);
         m_copy = lm::openWhereItLies(m_connection, path, sqlite3_connection::Access::create);
         m_connection.set_busy_timeout(patience);
-        const int version = m_connection.execute_int("PRAGMA user_version");
-        if (version > schemaVersion)
+        const auto readVersion = [this] { return m_connection.execute_int("PRAGMA user_version"); };
+        const auto hasNothing = [this] { return m_connection.execute_int("SELECT count(*) FROM sqlite_master") == 0; };
+        if (readVersion() > schemaVersion)
             return State::newerVersion;
-        const int tables = m_connection.execute_int(
-            "SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name IN ('LIBRARY', 'FOLDER')");
-        const bool isNew = m_connection.execute_int("SELECT count(*) FROM sqlite_master") == 0;
         // Books on damaged pages would be missing without a word.
-        if (isEmptied || (!isNew && (tables != 2 || m_connection.execute_string("PRAGMA quick_check(1)") != "ok")))
+        const auto isWhole = [this] {
+            return m_connection.execute_int("SELECT count(*) FROM sqlite_master "
+                                            "WHERE type = 'table' AND name IN ('LIBRARY', 'FOLDER')") == 2 &&
+                   m_connection.execute_string("PRAGMA quick_check(1)") == "ok";
+        };
+        if (isEmptied || (!hasNothing() && !isWhole()))
             return State::notACatalogue;
         if (sqlite3_db_readonly(m_connection.handle(), "main"))
             return State::readOnly;
 
         lm::keepInOneFile(m_connection);
         sqlite3_txn transaction(m_connection);
+        // Only now no other program can be making it.
+        const bool isNew = hasNothing();
+        const int version = readVersion();
         if (isNew)
             m_connection.run_script(createLibrary);
         m_connection.run_script(createAdditions);

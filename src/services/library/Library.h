@@ -144,7 +144,7 @@ private:
     template <typename Operation, typename Result = std::invoke_result_t<Operation>>
     Result read(Operation&& operation) const;
     template <typename Operation, typename Result = std::invoke_result_t<Operation>>
-    Result change(Operation&& operation) const;
+    Result change(Operation&& operation);
 
     // These throw: what a change builds on must not be taken for missing.
     template <typename... Values>

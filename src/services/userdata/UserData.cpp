@@ -202,6 +202,11 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work)
     {
         const std::lock_guard lock(m_mutex);
         try {
+            // Whoever was told that it can't be written may have seen to that.
+            if (m_database.is_open() && sqlite3_db_readonly(m_database.handle(), "main") && canWriteDatabase(m_path)) {
+                m_database.close();
+                m_problem = open(m_database, m_path);
+            }
             if (m_database.is_open()) {
                 requireFileInPlace(m_database);
                 m_database.execute("begin immediate");

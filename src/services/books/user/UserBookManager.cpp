@@ -337,8 +337,7 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
     const auto changed = qScopeGuard([this] { m_isChanging = false; });
     try {
         // Whoever was told that it can't be written may have seen to that.
-        if (const QFileInfo file(m_header.GetDatabasePath());
-            m_copy && file.isWritable() && QFileInfo(file.path()).isWritable()) {
+        if (m_copy && lm::canWriteDatabase(m_header.GetDatabasePath())) {
             m_database.close();
             Open();
         }

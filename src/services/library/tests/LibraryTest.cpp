@@ -1,11 +1,14 @@
 #include "library/Library.h"
 
 #include "base/SafeFile.h"
+#include "base/tests/ReadOnlyFolder.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <atomic>
+#include <future>
 #include <set>
 
 using namespace LMLibrary;
@@ -205,6 +208,39 @@ private slots:
         QCOMPARE(m_library->Open(m_path), State::notACatalogue);
         QVERIFY(!CLibrary::Rescue(m_path).isEmpty());
         QCOMPARE(m_library->Open(m_path), State::created);
+    }
+
+    void severalMakeOneCatalogue()
+    {
+        for (int round = 0; round < 8; ++round) {
+            const QString path = m_folder->filePath(QStringLiteral("%1.db3").arg(round));
+            std::atomic<int> waiting = 4;
+            const auto open = [&] {
+                CLibrary library;
+                for (--waiting; waiting > 0;)
+                    ;
+                return library.Open(path) == State::created ? library.GetChildren(0)->folders.size() : 0;
+            };
+            std::vector<std::future<std::size_t>> programs;
+            for (int i = waiting; i > 0; --i)
+                programs.push_back(std::async(std::launch::async, open));
+            for (std::future<std::size_t>& program : programs)
+                QCOMPARE(program.get(), 10u);
+        }
+    }
+
+    void whatBecameWritableIsWritten()
+    {
+        QVERIFY(m_library->SetFilled());
+        {
+            const ReadOnlyFolder shared(m_folder->path());
+            QCOMPARE(m_library->Open(m_path), State::readOnly);
+            QCOMPARE(m_library->AddFolder("Mine", 1), 0u);
+        }
+        QVERIFY(m_library->AddFolder("Mine", 1));
+        QCOMPARE(m_library->state(), State::opened);
+        QVERIFY(CLibrary().Open(m_path) == State::opened);
+        QCOMPARE(m_library->GetChildren(1)->folders.size(), 1u);
     }
 
     void aLockedCatalogueIsToldFromAMissingFolder_data()

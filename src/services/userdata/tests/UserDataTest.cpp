@@ -3,6 +3,7 @@
 #include "base/DatabaseRescue.h"
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
+#include "base/tests/ReadOnlyFolder.h"
 #include "userdata/NotesManager.h"
 
 #include <QCoreApplication>
@@ -188,6 +189,19 @@ private slots:
         QVERIFY(!addNote(store, "x"));
         QCOMPARE(failed.at(0).at(0).toString(), store.GetProblem());
         QCOMPARE(lm::readFile(m_path), content);
+    }
+
+    void whatBecameWritableIsWritten()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        {
+            const ReadOnlyFolder data(m_folder->path());
+            QVERIFY(store.Open(m_path));
+            QVERIFY(!addNote(store, "too early"));
+        }
+        QVERIFY(addNote(store, "now"));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
     }
 
     void aLockedFileIsReadAndLosesNothing()
