@@ -134,7 +134,9 @@ bool Import::OnProgress(float percentage, const QString& text)
 void Import::finish()
 {
     if (!m_source.archive.isEmpty() && !isInterruptionRequested()) {
-        m_report.parts.push_back(importSettings(m_source.archive, m_numbers));
+        const QString workbooks =
+            m_source.numbers.isEmpty() ? QString() : QFileInfo(m_source.numbers).path() + QStringLiteral("/workbooks");
+        m_report.parts.push_back(importSettings(m_source.archive, workbooks, m_numbers));
         ShowChangedSettings();
     }
     if (!m_source.userData.isEmpty()) {

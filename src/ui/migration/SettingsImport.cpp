@@ -8,8 +8,10 @@
 #include "core/UserArchive.h"
 #include "locations/InternalUrl.h"
 #include "shell/StudyView.h"
+#include "studytools/Workbook.h"
 
 #include <QCoreApplication>
+#include <QDir>
 
 namespace lm
 {
@@ -40,36 +42,80 @@ QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::in
     return isChanged ? writeRecord("StudyView", view) : text;
 }
 
-/// Study views and answers are known by their names.
-void importOwnFiles(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
+void tellCount(ImportPart& part, const QString& text, int count)
+{
+    if (count > 0)
+        part.came.push_back(text.arg(count));
+}
+
+/// Study views are known by their names.
+void importStudyViews(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     UserArchive own;
-    int studyViews = 0;
-    int workbooks = 0;
+    int came = 0;
     for (const std::string& name : old.names()) {
-        const bool isStudyView = name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\');
-        if (!isStudyView && !name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
+        if (!name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\'))
             continue;
         const bool isPartOfOne = name.ends_with(".layout");
         const std::optional<UserArchive::Entry> entry = old.read(name);
-        if (const std::optional<UserArchive::Entry> present = own.read(name)) {
-            if (isStudyView || !entry || present->bytes == entry->bytes)
-                part.known += !isPartOfOne;
-            else
-                part.problems.push_back(tr("%1: you have other answers here. They stay as they are.")
-                                            .arg(QString::fromStdString(name.substr(name.find('\\') + 1))));
+        if (own.info(name)) {
+            part.known += !isPartOfOne;
         } else if (entry && entry->isWhole) {
-            own.write(name, isStudyView ? renumber(entry->bytes, numbers) : entry->bytes);
-            (isStudyView ? studyViews : workbooks) += !isPartOfOne;
+            own.write(name, renumber(entry->bytes, numbers));
+            came += !isPartOfOne;
         } else {
             part.problems.push_back(tr("%1 is damaged.").arg(QString::fromStdString(name)));
         }
     }
     own.save();
-    for (const auto& [count, text] :
-         {std::pair(studyViews, tr("Study views: %1")), std::pair(workbooks, tr("Workbooks with your answers: %1"))})
-        if (count > 0)
-            part.came.push_back(text.arg(count));
+    tellCount(part, tr("Study views: %1"), came);
+}
+
+/// The reader's own ones, which lie in a folder beside his books. Answers with their places here, by their names in the
+/// old folder.
+std::map<QString, QString> importWorkbooks(const QString& folder, ImportPart& part)
+{
+    const QDir here(CLMAppPaths().GetWorkbooksFolder());
+    std::map<QString, QString> places;
+    int came = 0;
+    for (const QFileInfo& file : QDir(folder).entryInfoList({QStringLiteral("*.wbk")}, QDir::Files)) {
+        try {
+            const QString title = readWorkbook(file.filePath()).title;
+            QString place = here.filePath(file.fileName());
+            for (int number = 2; QFile::exists(place) && readWorkbook(place).title != title; ++number)
+                place = here.filePath(QStringLiteral("%1-%2.wbk").arg(file.completeBaseName()).arg(number));
+            if (!QFile::exists(place)) {
+                writeFile(place, readFile(file.filePath()));
+                ++came;
+            }
+            places[file.fileName()] = place;
+        } catch (const FileError& error) {
+            part.problems.push_back(QString::fromUtf8(error.what()));
+        }
+    }
+    tellCount(part, tr("Workbooks: %1"), came);
+    return places;
+}
+
+void importAnswers(const UserArchive& old, const std::map<QString, QString>& places, ImportPart& part)
+{
+    int came = 0;
+    for (const std::string& name : old.names()) {
+        if (!name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
+            continue;
+        const QString title = QString::fromStdString(name).section(u'\\', -1);
+        const std::optional<UserArchive::Entry> entry = old.read(name);
+        if (!entry || !entry->isWhole) {
+            part.problems.push_back(tr("%1 is damaged.").arg(title));
+            continue;
+        }
+        const TakenAnswers taken = takeAnswers(name, entry->bytes, places);
+        came += taken == TakenAnswers::came;
+        part.known += taken == TakenAnswers::known;
+        if (taken == TakenAnswers::differ)
+            part.problems.push_back(tr("%1: you have other answers here. They stay as they are.").arg(title));
+    }
+    tellCount(part, tr("Workbooks with your answers: %1"), came);
 }
 
 void importPreferences(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
@@ -97,7 +143,8 @@ void importPreferences(const UserArchive& old, const std::map<std::int32_t, std:
 
 } // namespace
 
-ImportPart importSettings(const QString& archive, const std::map<std::int32_t, std::int32_t>& numbers)
+ImportPart importSettings(const QString& archive, const QString& workbooks,
+                          const std::map<std::int32_t, std::int32_t>& numbers)
 {
     ImportPart part{tr("Preferences, study views and answers")};
     try {
@@ -106,7 +153,8 @@ ImportPart importSettings(const QString& archive, const std::map<std::int32_t, s
         const UserArchive old(archive);
         if (old.isDamaged())
             throw FileError(archive, tr("it is damaged"));
-        importOwnFiles(old, numbers, part);
+        importStudyViews(old, numbers, part);
+        importAnswers(old, importWorkbooks(workbooks, part), part);
         importPreferences(old, numbers, part);
     } catch (const FileError& error) {
         part.problems.push_back(QString::fromUtf8(error.what()));

@@ -101,6 +101,41 @@ bool isThere(const QString& place)
     return QFile::exists(place.contains(u'/') ? place : programWorkbook(place));
 }
 
+std::string entryFor(const QString& name, int number)
+{
+    const QString whole = name + (number > 1 ? QStringLiteral(" #%1").arg(number) : QString());
+    return MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), whole + QStringLiteral(".xml"));
+}
+
+/// What was answered to questions that have no place now is kept behind them.
+void keepOthers(Answers& answers, const Answers& others, const std::vector<int>& places)
+{
+    for (int place = 0; place < std::ssize(others.texts); ++place)
+        if (std::ranges::find(places, place) == places.end() && !others.texts[place].isEmpty()) {
+            answers.texts.push_back(others.texts[place]);
+            answers.questions.push_back(others.questions[place]);
+        }
+}
+
+/// What isn't answered here is taken from there.
+TakenAnswers fillIn(Answers& here, const Answers& there)
+{
+    Workbook asked;
+    for (const QString& name : here.questions)
+        asked.questions.push_back({partOf(name, header), {}, partOf(name, wording)});
+    const std::vector<int> places = findPlaces(asked, there);
+    const std::vector<QString> before = here.texts;
+    bool isOther = false;
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        const QString answer = places[i] < 0 ? QString() : there.texts[places[i]];
+        if (before[i].isEmpty())
+            here.texts[i] = answer;
+        isOther = isOther || (!answer.isEmpty() && answer != here.texts[i]);
+    }
+    keepOthers(here, there, places);
+    return isOther ? TakenAnswers::differ : here.texts == before ? TakenAnswers::known : TakenAnswers::came;
+}
+
 struct StoredAnswers {
     std::string entry; ///< where they are to be kept
     Answers answers;
@@ -113,8 +148,7 @@ StoredAnswers findAnswers(const Workbook& workbook)
     const QFileInfo file(workbook.path);
     StoredAnswers found{{}, {{}, placeOf(file), workbook.title}};
     for (int number = 1;; ++number) {
-        const QString name = file.completeBaseName() + (number > 1 ? QStringLiteral(" #%1").arg(number) : QString());
-        const std::string entry = MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), name + QStringLiteral(".xml"));
+        const std::string entry = entryFor(file.completeBaseName(), number);
         const std::optional<std::string> text = ReadUserArchiveText(entry);
         if (!text) {
             if (found.entry.empty())
@@ -195,12 +229,46 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     found.answers.texts.resize(workbook.questions.size());
     found.answers.questions = namesOf(workbook);
     found.answers.asked = int(workbook.questions.size());
-    for (int place = 0; place < std::ssize(before.texts); ++place)
-        if (std::ranges::find(places, place) == places.end() && !before.texts[place].isEmpty()) {
-            found.answers.texts.push_back(before.texts[place]);
-            found.answers.questions.push_back(before.questions[place]);
-        }
+    keepOthers(found.answers, before, places);
     return WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString());
+}
+
+TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks)
+{
+    const QString oldName = QString::fromStdString(entry).section(u'\\', -1);
+    Answers there;
+    if (readRecord(text, recordName, there) == RecordState::unreadable)
+        throw FileError(oldName, QObject::tr("it is damaged"));
+    const QString folder = u'/' + QFileInfo(CLMAppPaths().GetWorkbooksFolder()).fileName() + u'/';
+    if (const auto came = workbooks.find(QFileInfo(there.path).fileName());
+        came != workbooks.end() && there.path.endsWith(folder + came->first))
+        there.path = QFileInfo(came->second).canonicalFilePath();
+    there.questions.resize(there.texts.size());
+    const auto store = [](const std::string& name, const Answers& answers) {
+        if (!WriteUserArchiveEntry(name, writeRecord(recordName, answers).toStdString()))
+            throw FileError(CLMAppPaths().GetUserArchiveFile(), QObject::tr("it can't be written"));
+    };
+
+    const QString name = QFileInfo(there.path.isEmpty() ? oldName : there.path).completeBaseName();
+    for (int number = 1;; ++number) {
+        const std::optional<std::string> present = ReadUserArchiveText(entryFor(name, number));
+        if (!present) {
+            store(entryFor(name, number), there);
+            return TakenAnswers::came;
+        }
+        Answers here;
+        readRecord(QByteArray::fromStdString(*present), recordName, here);
+        if (here.path.isEmpty())
+            return here.texts == there.texts ? TakenAnswers::known : TakenAnswers::differ;
+        const bool hasMoved = here.title == there.title && isThere(here.path) && !isThere(there.path);
+        if (here.path != there.path && (there.path.isEmpty() || !hasMoved))
+            continue;
+        here.questions.resize(here.texts.size());
+        const TakenAnswers taken = fillIn(here, there);
+        if (taken != TakenAnswers::known)
+            store(entryFor(name, number), here);
+        return taken;
+    }
 }
 
 } // namespace lm

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <map>
+#include <string>
 #include <vector>
 
 namespace lm
@@ -34,5 +36,11 @@ std::vector<Workbook> listWorkbooks();
 /// The user's answers, one for each question, which his archive keeps.
 std::vector<QString> readAnswers(const Workbook& workbook);
 bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers);
+
+/// How answers out of another installation's archive fit to those that are here.
+enum class TakenAnswers { came, known, differ };
+/// Takes those that the same workbook lacks here. `entry` is their name there; `workbooks` are the places here of those
+/// that lay in the folder of workbooks there, by file name. Throws an lm::FileError when they can't be read or stored.
+TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks);
 
 } // namespace lm

@@ -16,6 +16,7 @@
 #include "migration/EarlierData.h"
 #include "migration/SettingsImport.h"
 #include "shell/StudyView.h"
+#include "studytools/Workbook.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -172,7 +173,7 @@ private slots:
         QVERIFY(view.Save());
         QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
         CLMSettings::Reset(std::make_unique<CLMSettings>());
-        lm::importSettings(path("old.db"), {{901, 903}, {4711, 4711}});
+        lm::importSettings(path("old.db"), {}, {{901, 903}, {4711, 4711}});
         QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 903);
         QCOMPARE(CLMSettings::Instance()->m_booksettings.m_commentaries,
                  (LMBookSelect::BookList{{4711, true}, {903, false}}));
@@ -182,6 +183,31 @@ private slots:
         QCOMPARE(imported.m_documents[0].m_lBookId, 903);
         QCOMPARE(imported.m_documents[0].m_strURL, "lm://book/default/903/7");
         QCOMPARE(imported.m_documents[1].m_lBookId, 4711);
+    }
+
+    void answersFindTheirWorkbook()
+    {
+        const auto write = [](const QString& folder, const char* title) {
+            const QString file = folder + "/workbooks/lesson.wbk";
+            lm::writeFile(file, QByteArray("<Workbook Title='") + title +
+                                    "'><Question>Who?</Question><Question>Why?</Question></Workbook>");
+            return lm::readWorkbook(file);
+        };
+        QVERIFY(lm::writeAnswers(write(path("new"), "Mark"), {"Mark's", ""}));
+        QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("mark.db")));
+        QVERIFY(lm::writeAnswers(write(path("new"), "Luke"), {"", "Luke's"}));
+        write(path("disk/shared"), "Mark");
+        const lm::ImportPart part = lm::importSettings(path("mark.db"), path("disk/shared/workbooks"));
+        QCOMPARE(part.problems, std::vector<QString>());
+        QCOMPARE(lm::readAnswers(lm::readWorkbook(path("new/workbooks/lesson.wbk"))),
+                 (std::vector<QString>{"", "Luke's"}));
+        const lm::Workbook came = lm::readWorkbook(path("new/workbooks/lesson-2.wbk"));
+        QCOMPARE(lm::readAnswers(came), (std::vector<QString>{"Mark's", ""}));
+
+        // What was answered since then stays, also when that comes once more.
+        QVERIFY(lm::writeAnswers(came, {"", "later"}));
+        QVERIFY(lm::importSettings(path("mark.db"), path("disk/shared/workbooks")).problems.empty());
+        QCOMPARE(lm::readAnswers(came), (std::vector<QString>{"Mark's", "later"}));
     }
 
     /// Numbers of own books are drawn by lot, so two libraries may give the same one to different books.
