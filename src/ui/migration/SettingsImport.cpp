@@ -103,17 +103,19 @@ void importAnswers(const UserArchive& old, const std::map<QString, QString>& pla
     for (const std::string& name : old.names()) {
         if (!name.starts_with(CLMAppPaths::GetAnswersFolder().toStdString() + '\\'))
             continue;
-        const QString title = QString::fromStdString(name).section(u'\\', -1);
         const std::optional<UserArchive::Entry> entry = old.read(name);
-        if (!entry || !entry->isWhole) {
-            part.problems.push_back(tr("%1 is damaged.").arg(title));
-            continue;
+        const QString file = QString::fromStdString(name).section(u'\\', -1);
+        try {
+            if (!entry || !entry->isWhole)
+                throw FileError(file, tr("it is damaged"));
+            const TakenAnswers taken = takeAnswers(name, entry->bytes, places);
+            came += taken == TakenAnswers::came;
+            part.known += taken == TakenAnswers::known;
+            if (taken == TakenAnswers::differ)
+                part.problems.push_back(tr("%1: you have other answers here. They stay as they are.").arg(file));
+        } catch (const FileError& error) {
+            part.problems.push_back(QString::fromUtf8(error.what()));
         }
-        const TakenAnswers taken = takeAnswers(name, entry->bytes, places);
-        came += taken == TakenAnswers::came;
-        part.known += taken == TakenAnswers::known;
-        if (taken == TakenAnswers::differ)
-            part.problems.push_back(tr("%1: you have other answers here. They stay as they are.").arg(title));
     }
     tellCount(part, tr("Workbooks with your answers: %1"), came);
 }

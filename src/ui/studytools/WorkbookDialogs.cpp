@@ -148,6 +148,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
 void CLMWorkbookDialog::Show(int question)
 {
     Store();
+    ReadOthers();
     m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
     const Workbook::Question& shown = m_workbook.questions[m_question];
     const QString number = tr("%1 of %2").arg(m_question + 1).arg(m_workbook.questions.size());
@@ -174,12 +175,20 @@ CLMWorkbookDialog::~CLMWorkbookDialog()
     Store(); // the program ends, and nobody has closed the window
 }
 
+/// An import may have brought some.
+void CLMWorkbookDialog::ReadOthers()
+{
+    if (m_isStored)
+        m_answers = readAnswers(m_workbook);
+}
+
 /// Answers false when the disk is full, and tries again later.
 bool CLMWorkbookDialog::Store()
 {
     m_keep.stop();
     if (m_question < 0 || (m_isStored && m_answers[m_question] == m_answer->toPlainText()))
         return true;
+    ReadOthers();
     m_answers[m_question] = m_answer->toPlainText();
     m_isStored = writeAnswers(m_workbook, m_answers);
     m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet. Make room on the disk."));

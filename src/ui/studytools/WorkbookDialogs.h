@@ -44,6 +44,7 @@ public:
     void done(int result) override;
 
 private:
+    void ReadOthers();
     bool Store();
     void Print();
 
