@@ -55,6 +55,7 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
     } else if (checkUserDataBackup(path).isEmpty()) {
         found.userData = path;
     }
+    found.settings = found.archive;
     found.numbers = found.catalogue;
     for (const QString& folder : {place.path(), QFileInfo(place.path()).path()})
         if (place.isFile() && found.numbers.isEmpty())

@@ -15,10 +15,14 @@ struct EarlierData {
     QString place;          ///< what was looked at
     QString catalogue = {}; ///< or a folder with own books alone
     QString userData = {};  ///< notes, bookmarks and highlights
-    QString archive = {};   ///< preferences, study views and answers
+    QString archive = {};   ///< study views and answers
+    QString settings = {};  ///< the same file, for its preferences
     QString numbers = {};   ///< the catalogue that tells which books the others are about, wanted or not
 
-    bool isEmpty() const { return catalogue.isEmpty() && userData.isEmpty() && archive.isEmpty(); }
+    bool isEmpty() const
+    {
+        return catalogue.isEmpty() && userData.isEmpty() && archive.isEmpty() && settings.isEmpty();
+    }
 };
 
 /// In a data folder, in one that holds it, such as a home folder, or of one file alone. `problem` says why there is

@@ -136,7 +136,10 @@ void Import::finish()
     if (!m_source.archive.isEmpty() && !isInterruptionRequested()) {
         const QString workbooks =
             m_source.numbers.isEmpty() ? QString() : QFileInfo(m_source.numbers).path() + QStringLiteral("/workbooks");
-        m_report.parts.push_back(importSettings(m_source.archive, workbooks, m_numbers));
+        m_report.parts.push_back(importAnswers(m_source.archive, workbooks, m_numbers));
+    }
+    if (!m_source.settings.isEmpty() && !isInterruptionRequested()) {
+        m_report.parts.push_back(importSettings(m_source.settings, m_numbers));
         ShowChangedSettings();
     }
     if (!m_source.userData.isEmpty()) {

@@ -53,7 +53,8 @@ CLMImportDialog::CLMImportDialog(QWidget* parent, int parts)
     const std::tuple<QString, QString EarlierData::*, Part> choices[] = {
         {tr("&Books"), &EarlierData::catalogue, books},
         {tr("&Notes, bookmarks and highlights"), &EarlierData::userData, notes},
-        {tr("&Preferences in place of yours, study views and answers"), &EarlierData::archive, settings}};
+        {tr("&Study views, workbooks and answers"), &EarlierData::archive, answers},
+        {tr("&Preferences in place of yours"), &EarlierData::settings, settings}};
     for (const auto& [text, name, part] : choices) {
         m_choices.push_back({new QCheckBox(text), name, (parts & part) != 0});
         layout->addWidget(m_choices.back().box);

@@ -23,7 +23,7 @@ class CLMImportDialog : public CLMVistaDialog
     Q_OBJECT
 
 public:
-    enum Part { books = 1, notes = 2, settings = 4 };
+    enum Part { books = 1, notes = 2, answers = 4, settings = 8 };
 
     /// With these parts ticked, as far as the folder has them.
     CLMImportDialog(QWidget* parent, int parts);

@@ -57,7 +57,7 @@ void RunAutoImport(QWidget* parent)
 {
     CLMLibraryVersionDetect earlier;
     earlier.Detect();
-    showDialog(parent, Part::books | Part::notes, earlier.GetFolders());
+    showDialog(parent, Part::books | Part::notes | Part::answers, earlier.GetFolders());
 }
 
 QDialog* OfferAutoImport(QWidget* parent)
@@ -67,7 +67,8 @@ QDialog* OfferAutoImport(QWidget* parent)
     std::vector<QString> folders = earlier.GetFolders();
     // What somebody else of this machine has written isn't offered unasked.
     std::erase_if(folders, [](const QString& folder) { return QFileInfo(folder).ownerId() != getuid(); });
-    return folders.empty() ? nullptr : showDialog(parent, Part::books | Part::notes | Part::settings, folders);
+    constexpr int all = Part::books | Part::notes | Part::answers | Part::settings;
+    return folders.empty() ? nullptr : showDialog(parent, all, folders);
 }
 
 void ImportLibraryFile(const QString& path, const std::function<void(bool isWhole)>& done)

@@ -145,23 +145,37 @@ void importPreferences(const UserArchive& old, const std::map<std::int32_t, std:
 
 } // namespace
 
-ImportPart importSettings(const QString& archive, const QString& workbooks,
-                          const std::map<std::int32_t, std::int32_t>& numbers)
+static ImportPart importArchive(const QString& archive, const QString& name,
+                                const std::function<void(const UserArchive& old, ImportPart& part)>& import)
 {
-    ImportPart part{tr("Preferences, study views and answers")};
+    ImportPart part{name};
     try {
         if (!QFile::exists(archive))
             throw FileError(archive, tr("there is no such file any longer"));
         const UserArchive old(archive);
         if (old.isDamaged())
             throw FileError(archive, tr("it is damaged"));
-        importStudyViews(old, numbers, part);
-        importAnswers(old, importWorkbooks(workbooks, part), part);
-        importPreferences(old, numbers, part);
+        import(old, part);
     } catch (const FileError& error) {
         part.problems.push_back(QString::fromUtf8(error.what()));
     }
     return part;
+}
+
+ImportPart importAnswers(const QString& archive, const QString& workbooks,
+                         const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    return importArchive(archive, tr("Study views, workbooks and answers"),
+                         [&](const UserArchive& old, ImportPart& part) {
+                             importStudyViews(old, numbers, part);
+                             importAnswers(old, importWorkbooks(workbooks, part), part);
+                         });
+}
+
+ImportPart importSettings(const QString& archive, const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    return importArchive(archive, tr("Preferences"),
+                         [&](const UserArchive& old, ImportPart& part) { importPreferences(old, numbers, part); });
 }
 
 } // namespace lm

@@ -173,7 +173,8 @@ private slots:
         QVERIFY(view.Save());
         QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
         CLMSettings::Reset(std::make_unique<CLMSettings>());
-        lm::importSettings(path("old.db"), {}, {{901, 903}, {4711, 4711}});
+        lm::importAnswers(path("old.db"), {}, {{901, 903}, {4711, 4711}});
+        lm::importSettings(path("old.db"), {{901, 903}, {4711, 4711}});
         QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 903);
         QCOMPARE(CLMSettings::Instance()->m_booksettings.m_commentaries,
                  (LMBookSelect::BookList{{4711, true}, {903, false}}));
@@ -197,7 +198,7 @@ private slots:
         QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("mark.db")));
         QVERIFY(lm::writeAnswers(write(path("new"), "Luke"), {"", "Luke's"}));
         write(path("disk/shared"), "Mark");
-        const lm::ImportPart part = lm::importSettings(path("mark.db"), path("disk/shared/workbooks"));
+        const lm::ImportPart part = lm::importAnswers(path("mark.db"), path("disk/shared/workbooks"));
         QCOMPARE(part.problems, std::vector<QString>());
         QCOMPARE(lm::readAnswers(lm::readWorkbook(path("new/workbooks/lesson.wbk"))),
                  (std::vector<QString>{"", "Luke's"}));
@@ -206,7 +207,7 @@ private slots:
 
         // What was answered since then stays, also when that comes once more.
         QVERIFY(lm::writeAnswers(came, {"", "later"}));
-        QVERIFY(lm::importSettings(path("mark.db"), path("disk/shared/workbooks")).problems.empty());
+        QVERIFY(lm::importAnswers(path("mark.db"), path("disk/shared/workbooks")).problems.empty());
         QCOMPARE(lm::readAnswers(came), (std::vector<QString>{"Mark's", "later"}));
     }
 
