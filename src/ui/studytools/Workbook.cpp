@@ -101,6 +101,12 @@ bool isThere(const QString& place)
     return QFile::exists(place.contains(u'/') ? place : programWorkbook(place));
 }
 
+/// A file may have become another workbook.
+bool isAnother(const QString& title, const std::vector<QString>& questions, const Answers& stored)
+{
+    return title != stored.title && std::ranges::find_first_of(questions, stored.questions) == questions.end();
+}
+
 std::string entryFor(const QString& name, int number)
 {
     const QString whole = name + (number > 1 ? QStringLiteral(" #%1").arg(number) : QString());
@@ -157,7 +163,8 @@ StoredAnswers findAnswers(const Workbook& workbook)
         }
         Answers stored;
         readRecord(QByteArray::fromStdString(*text), recordName, stored);
-        const bool isOwn = stored.path == found.answers.path || stored.path == file.canonicalFilePath();
+        const bool isOwn = (stored.path == found.answers.path || stored.path == file.canonicalFilePath()) &&
+                           !isAnother(workbook.title, namesOf(workbook), stored);
         const bool hasMoved = !stored.path.isEmpty() && stored.title == found.answers.title && !isThere(stored.path);
         if (!isOwn && (!found.entry.empty() || !(hasMoved || stored.path.isEmpty())))
             continue;
@@ -261,7 +268,8 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         if (here.path.isEmpty())
             return here.texts == there.texts ? TakenAnswers::known : TakenAnswers::differ;
         const bool hasMoved = here.title == there.title && isThere(here.path) && !isThere(there.path);
-        if (here.path != there.path && (there.path.isEmpty() || !hasMoved))
+        const bool isSame = here.path == there.path && !isAnother(there.title, there.questions, here);
+        if (!isSame && (there.path.isEmpty() || !hasMoved))
             continue;
         here.questions.resize(here.texts.size());
         const TakenAnswers taken = fillIn(here, there);

@@ -57,6 +57,23 @@ private slots:
         QCOMPARE(lm::readAnswers(make("moved"))[0], "mine");
     }
 
+    void aFileThatBecameAnotherWorkbookHasNoAnswers()
+    {
+        QTemporaryDir folder;
+        const auto make = [&](const char* title, const char* question) {
+            const QString path = folder.filePath("monthly.wbk");
+            lm::writeFile(path, QByteArray("<Workbook Title='") + title + "'><Question Header='Day 1'>" + question +
+                                    "</Question></Workbook>");
+            return lm::readWorkbook(path);
+        };
+        QVERIFY(lm::writeAnswers(make("Mark", "Who?"), {"John Mark"}));
+        QCOMPARE(lm::readAnswers(make("Mark, mended", "Who?"))[0], "John Mark");
+        const lm::Workbook next = make("Luke", "When?");
+        QCOMPARE(lm::readAnswers(next)[0], "");
+        QVERIFY(lm::writeAnswers(next, {"In the days of Herod"}));
+        QCOMPARE(lm::readAnswers(make("Mark", "Who?"))[0], "John Mark");
+    }
+
     void answersAreThereInEachInstallation()
     {
         QTemporaryDir folder;
