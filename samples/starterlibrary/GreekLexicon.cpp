@@ -207,6 +207,10 @@ void LexiconMaker::write(const QString& source)
 {
     static const QRegularExpression blanks("\\s+");
     QString text = QString(source).replace(blanks, " ");
+    // Hyphens join words, dashes part them.
+    text.replace(QLatin1String("--"), QStringLiteral("\u2014"));
+    if (text == u"-")
+        text = QStringLiteral("\u2013");
     if (m_isLineStart && text.startsWith(u' '))
         text.remove(0, 1);
     if (m_isCount)

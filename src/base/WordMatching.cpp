@@ -101,6 +101,9 @@ const CaseFolding::Letters& CaseFolding::letters()
 QString wordKey(QStringView word, WordMatching matching)
 {
     QString key = plainWord(word);
+    // Dictionaries show by hyphens how a Greek word is put together.
+    if (key.contains(u'-') && key.back().script() == QChar::Script_Greek)
+        key.remove(u'-');
     if (!matching.diacritics)
         key = FoldDiacritics(std::move(key));
     if (!matching.caseSensitive) {

@@ -33,9 +33,8 @@ bool IsWordLetter(char16_t c)
 {
     if (c < 0x80)
         return isBetween(c | 0x20, u'a', u'z');
-    return isBetween(c, 0xC0, 0x1BF) || isBetween(c, 0x1C4, 0x236) || isBetween(c, 0x2B0, 0x2B8) ||
-           isBetween(c, 0x300, 0x36F) || c == 0x386 || isBetween(c, 0x388, 0x3FB) || isBetween(c, 0x410, 0x44F) ||
-           isBetween(c, 0x591, 0x5F4) || isBetween(c, 0x1F00, 0x1FFE) || isBetween(c, 0xFB00, 0xFB4F);
+    return isBetween(c, 0xC0, 0x2B8) || isBetween(c, 0x300, 0x36F) || c == 0x386 || isBetween(c, 0x388, 0x52F) ||
+           isBetween(c, 0x591, 0x5F4) || isBetween(c, 0x1E00, 0x1FFE) || isBetween(c, 0xFB00, 0xFB4F);
 }
 
 QStringView ExtractLetterWord(QStringView text, Wildcards wildcards)

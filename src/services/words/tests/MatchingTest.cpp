@@ -39,6 +39,7 @@ private slots:
         row("α\u0301\u0313νθρωπος", "ἄνθρωπος", Never);
         row("ω", "ᾧ", WithDiacritics);
         row("λόγος", "λόγου", Always);
+        row("ἄγνωστος", "ἄ-γνωστος", Never);
         row("ברא", "בָּרָא", WithDiacritics);
         row("בָּרָא", "ב\u05B8\u05BCרא", WithDiacritics);
         row("ש\u05B8\u05C1ם", "\uFB2A\u05B8ם", Never);

@@ -62,7 +62,8 @@ private slots:
         row("corazo\u0301n\u00A0de\tDios", "1:corazón 1:de 1:Dios");
         row("δι’ αὐτοῦ, λόγος· *ογος", "2:δι 2:αὐτοῦ 2:λόγος 2~*ογος");
         row("בְּרֵאשִׁית על־פני", "6:בְּרֵאשִׁית 6:על־פני");
-        row("слово", "1:слово");
+        row("слово ещё Ісус", "1:слово 1:ещё 1:Ісус");
+        row("ḥesed psychḗ ɔdɔ", "1:ḥesed 1:psychḗ 1:ɔdɔ");
         row("λόγος N-GSM V??A", "2:λόγος 3:N-GSM 3~V??A", greek);
         row("λόγος AND N-GSM", "4:λόγος AND 3:N-GSM", lemma);
         row("λόγος : N-GSM θεός", "5:λόγος|N-GSM 4:θεός", lemma);
@@ -97,7 +98,7 @@ private slots:
         row("a (b AND)", SearchError::WordOrder);
         row(") a", SearchError::BracketOrder);
         row("loγος", SearchError::InvalidWord);
-        row("love ещё", SearchError::InvalidWord);
+        row("love 愛", SearchError::InvalidWord);
         row("love (peace)", SearchError::InvalidWord, phrase);
         row("love AND peace", SearchError::InvalidWord, phrase);
         row("λόγος", SearchError::InvalidWord, titles);

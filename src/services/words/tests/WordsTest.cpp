@@ -25,6 +25,7 @@ private slots:
         row("‘Don’t,’ Jesus’ word…", {"Don't", "Jesus", "word"});
         row("Größe, Übermut; ¿Qué? ¡Señor!", {"Größe", "Übermut", "Qué", "Señor"});
         row("δι᾽ αὐτοῦ· ἀλλ’ ὁ", {"δι", "αὐτοῦ", "ἀλλ", "ὁ"});
+        row("ḥesed, ʿāḇōḏ; Её ɔdɔ", {"ḥesed", "āḇōḏ", "Её", "ɔdɔ"});
         row("עַל־פְּנֵי הַמָּיִם׃", {"עַל־פְּנֵי", "הַמָּיִם"});
         row("one<b", {"one"});
         row("", {});
