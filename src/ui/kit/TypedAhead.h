@@ -3,17 +3,15 @@
 #include <QAbstractNativeEventFilter>
 #include <QObject>
 
-#include <vector>
+#include <deque>
 
-class QWidget;
 struct xcb_key_press_event_t;
 
 namespace lm
 {
 
-/// For fast typists: the system gives the keys to a dialog a moment after it has blocked the window behind it, and Qt
-/// drops what is typed there in between. It reaches the dialog, in its order. So does what is typed while a dialog
-/// closes reach the window behind it.
+/// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
+/// Otherwise Qt drops what is typed while a dialog opens or closes.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter
 {
     Q_OBJECT
@@ -23,15 +21,16 @@ public:
     ~TypedAhead() override;
 
 protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
-    void handOn(const QWidget* focus);
-    void sendAgain(xcb_key_press_event_t key);
+    void handOn();
 
-    std::vector<xcb_key_press_event_t> m_held;
-    int m_last = 0;       ///< key that took its usual way
-    int m_onTheirWay = 0; ///< those that were sent again and haven't come back; what is typed now comes behind them
+    std::deque<xcb_key_press_event_t> m_held;
+    int m_last = 0;          ///< key that took its way
+    bool m_isAtWork = false; ///< that key
+    int m_coming = 0;        ///< keys that were sent again
 };
 
 } // namespace lm

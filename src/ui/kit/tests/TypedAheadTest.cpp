@@ -28,11 +28,13 @@ private slots:
         dialog.show();
         QVERIFY(QTest::qWaitForWindowActive(&dialog));
         QVERIFY(!isHeld(typed));
+        QCoreApplication::processEvents();
 
         QTest::keyClicks(&name, "An");
         QWidget* const list = name.completer()->popup();
         QTRY_COMPARE(QGuiApplication::focusWindow(), list->windowHandle());
         QVERIFY(!isHeld(typed));
+        QCoreApplication::processEvents();
         list->close();
 
         behind.windowHandle()->requestActivate();
@@ -49,8 +51,25 @@ private slots:
         key.detail = 36;
         key.event = xcb_window_t(behind.winId());
         QVERIFY(!isHeld(typed, key));
+        QCoreApplication::processEvents();
         key.event = xcb_window_t(QDialog().winId());
         QVERIFY(isHeld(typed, key));
+    }
+
+    void aKeyWaitsForWhatTheOneBeforeItOpens()
+    {
+        QWidget window;
+        window.show();
+        TypedAhead typed(&window);
+        xcb_key_press_event_t key{};
+        key.event = xcb_window_t(window.winId());
+        QVERIFY(!isHeld(typed, key));
+        QVERIFY(isHeld(typed, key));
+
+        TypedAhead unhurried(&window);
+        QVERIFY(!isHeld(unhurried, key));
+        QCoreApplication::processEvents();
+        QVERIFY(!isHeld(unhurried, key));
     }
 
 private:
