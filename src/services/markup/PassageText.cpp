@@ -165,7 +165,7 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
         startLineWithEachVerse(html);
     if (options && options->bRemoveVerseMarks.value.second)
         removeSuperscripts(html);
-    if (!options || options->bRemoveHyperlinks.value.second)
+    if (!options || options->bRemoveHyperlinks.value.second || !CLMSettings::Instance()->m_strongsnumbers)
         removeRaisedLinks(html);
     if (options && options->bRemoveHyperlinks.value.second)
         removeHyperlinks(html);

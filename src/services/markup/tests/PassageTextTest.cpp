@@ -1,6 +1,6 @@
 #include "markup/PassageText.h"
 
-#include "core/CopySettings.h"
+#include "core/Settings.h"
 
 #include <QTest>
 
@@ -68,6 +68,7 @@ void PassageTextTest::pageBecomesText_data()
     row("numbers of verses alone", "h", verse,
         "<p style=' color:red'><sup>1&nbsp;</sup>In the beginning<span></span> God</p>");
     row("numbers of words too", "f", verse, "<sup>1&nbsp;</sup>In the beginning<sup>H7225</sup> God<sup>*</sup>");
+    row("numbers that windows hide", "f-", verse, "<sup>1&nbsp;</sup>In the beginning God");
     row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
         "<font size=\"3\">a</font>");
     row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
@@ -93,6 +94,7 @@ void PassageTextTest::pageBecomesText()
     settings.bVersePerLine.value.second = options.contains('l');
     settings.bRemoveVerseMarks.value.second = options.contains('m');
     settings.bRemoveHyperlinks.value.second = options.contains('h');
+    CLMSettings::Instance()->m_strongsnumbers = !options.contains('-');
     const bool hasOptions = options != "as it stands";
     QCOMPARE(QByteArray::fromStdString(CleanPassageText(html.toStdString(), hasOptions ? &settings : nullptr)), text);
 }
