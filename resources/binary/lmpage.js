@@ -160,7 +160,8 @@ function isRaisedNumber(raised) {
 /** A copy of what lies in the range, as far as it is text. */
 function getContents(range) {
     const holder = document.createElement("div");
-    const texts = getSelectedTexts(range).filter(({ isName }) => !isName);
+    const hasNames = document.querySelectorAll(".parallel h4").length > 1; // that of a single column is its heading
+    const texts = getSelectedTexts(range).filter(({ isName }) => !isName || !hasNames);
     if (texts.length)
         holder.innerHTML = getColumnsHtml(texts);
     else

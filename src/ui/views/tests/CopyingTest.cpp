@@ -192,13 +192,20 @@ private slots:
 
     void passagesAreCopiedAsAsked()
     {
+        using Action = CLMPassagePages::Action;
         CLMSettings& settings = *CLMSettings::Instance();
         settings.m_booksettings.m_passagebibles = {{std::int32_t(bible), true}};
         auto& cleaning = settings.m_enhanced.StandardCopySettings;
+        auto& citing = settings.m_enhanced.BibleSettings;
         for (int step = 0; step < m_steps; ++step) {
-            for (auto* const option : cleaning.GetOptions())
-                option->value.second = m_chance.bounded(2);
+            for (LMEcSettings::CBaseSettings* const options :
+                 std::initializer_list<LMEcSettings::CBaseSettings*>{&cleaning, &citing})
+                for (auto* const option : options->GetOptions())
+                    option->value.second = m_chance.bounded(2);
             cleaning.bRemoveVerseMarks.value.second = true;
+            for (auto* const fact : {&citing.Title, &citing.Edition, &citing.Copyright})
+                fact->value.second = false;
+            const Action action = m_chance.bounded(2) ? Action::EnhancedCopy : Action::StandardCopy;
             std::vector<BCVRange> passages;
             QString wanted;
             for (int i = 0; i < 3; ++i) {
@@ -208,9 +215,9 @@ private slots:
                 if (textOf(passage).isEmpty() || textOf({passage.end, passage.end}).isEmpty())
                     continue;
                 passages.push_back(passage);
-                wanted += cite(passage) + textOf(passage);
+                wanted += action == Action::StandardCopy ? cite(passage) + textOf(passage) : write(passage);
             }
-            QVERIFY(CopySelectedPassages(passages, CLMPassagePages::Action::StandardCopy, PassageSource::bibleList));
+            QVERIFY(CopySelectedPassages(passages, action, PassageSource::bibleList));
             const QString copied = QApplication::clipboard()->text();
             QCOMPARE(findFault(copied.simplified(), wanted.simplified()), "");
             // An empty line between two passages, and no other.
@@ -244,6 +251,28 @@ private:
     static QString cite(const BCVRange& passage)
     {
         return QString::fromStdString(FormatBCVRange(*LM::services().m_bookMap, passage)) + " (WEB) ";
+    }
+
+    /// With the citations that the reader wants.
+    QString write(const BCVRange& passage) const
+    {
+        const auto& options = CLMSettings::Instance()->m_enhanced.BibleSettings;
+        const auto isOn = [](const auto& option) { return option.value.second; };
+        const auto name = [&](const std::string& reference) {
+            if (!isOn(options.bIncludeCitation))
+                return QString();
+            const char* const bible = isOn(options.bAttributesParentheses) ? " (WEB) " : " WEB ";
+            return QString::fromStdString(reference) + (isOn(options.bIncludeTranslationName) ? bible : " ");
+        };
+        const CLMBookMap& map = *LM::services().m_bookMap;
+        const bool isShort = isOn(options.bAttributesAbbrevBookName);
+        if (isOn(options.bAttributesAboveText))
+            return name(FormatBCVRangeEx(map, passage, isShort)) + textOf(passage) + ' ';
+        QString text;
+        for (BCV verse = passage.start; verse.v <= passage.end.v; ++verse.v)
+            if (const QString words = textOf({verse, verse}); !words.isEmpty())
+                text += name(FormatBCVEx(map, verse, isShort)) + words + ' ';
+        return text;
     }
 
     static void draw(const CLMBookDoc& document, const QVariantList& places)

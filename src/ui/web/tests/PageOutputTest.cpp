@@ -68,6 +68,7 @@ private slots:
     void allWaysOutOfAPageTakeTheSame();
     void booksSideBySideAreCopiedByBook_data();
     void booksSideBySideAreCopiedByBook();
+    void aSingleColumnIsCopiedWithItsHeading();
     void fetchesNothingFromOutside();
     void endsEachTaskInItsTurn();
     void countsWordsAsPagesDo_data();
@@ -160,6 +161,18 @@ void PageOutputTest::booksSideBySideAreCopiedByBook()
                            .arg(last))
             .toString(),
         "text");
+}
+
+void PageOutputTest::aSingleColumnIsCopiedWithItsHeading()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr><td><h4>John 1:1-18</h4>"
+                                        "<tr><td>In the beginning</table>")
+                               ->bytes()));
+    QCOMPARE(evaluate(view, "document.getSelection().selectAllChildren(document.body);"
+                            "getSelectionToCopy()[1].replace(/\\s+/g, ' ').trim()")
+                 .toString(),
+             "John 1:1-18 In the beginning");
 }
 
 void PageOutputTest::fetchesNothingFromOutside()
