@@ -1,5 +1,6 @@
 #include "books/user/UserBook.h"
 
+#include "base/DatabaseRescue.h"
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
@@ -159,6 +160,7 @@ private slots:
     void aDamagedBookGivesWhatItStillHolds();
     void textsOutliveALostFirstPage();
     void textsOutliveADamagedTree();
+    void noDamagedItemIsTakenForAnother();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
     void twoProgramsWriteOneBook();
@@ -578,6 +580,37 @@ void UserBookTest::textsOutliveADamagedTree()
     QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains(QStringLiteral("still here")));
     const auto top = book->GetUserBookStructure()->GetChildKeys(0);
     QCOMPARE(std::ranges::count(top, section, &CLMBookStructure::Child::key), 1);
+}
+
+/// As rows come out of a damaged page.
+void UserBookTest::noDamagedItemIsTakenForAnother()
+{
+    const QString file = path(Organisation::Words);
+    const std::int32_t section = open(file)->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    sqlite3x::sqlite3_connection(file).run_script(
+        "insert into TOPICS values (0, null); insert into SUBTOPICS values (1, 0x20000000, null, null);"
+        "insert into SUBTOPICS values (0x10000001, 7, null, null); insert into SECTIONS (PKID) values (0), (5);"
+        "insert into SECTIONS (PKID, RAWDATA) values (6, x'610000'); insert into SECTIONPARENTS values (6, null, null);"
+        "insert into WSYNC values (6, 'damage me')");
+    constexpr int pageSize = 4096;
+    QByteArray bytes = lm::readFile(file);
+    const qsizetype lost = bytes.indexOf("damage me") / pageSize * pageSize;
+    lm::writeFile(file, bytes.replace(lost, pageSize, QByteArray(pageSize, '?')));
+    lm::suspectDamage(file);
+
+    const auto book = open(file);
+    const auto tree = book->GetUserBookStructure();
+    const auto top = tree->GetChildKeys(0);
+    constexpr std::size_t letters = 26;
+    QCOMPARE(top.size(), letters + 3);
+    const auto find = [&](const char* title) {
+        const auto item = std::ranges::find(top, QLatin1String(title), &CLMBookStructure::Child::title);
+        return item == top.end() ? 0 : item->key;
+    };
+    QCOMPARE(tree->GetChildKeys(find("Topic 26")).front().title, "Topic 1");
+    QCOMPARE(find("Text"), section);
+    QCOMPARE(find("Item 6"), 6);
+    QVERIFY(tree->DeleteItem(6) && book->CanDisplay(CLMBookLocation(bookId, section)));
 }
 
 void UserBookTest::aFullDiskIsNoDamage()

@@ -149,16 +149,24 @@ int readHighestDeleted(sqlite3x::sqlite3_connection& database, ItemKind kind)
     }
 }
 
-/// Texts whose place in the tree is lost come to its top, places whose text is lost go.
+/// Texts whose place in the tree is lost come to its top, places whose text is lost go. So do items whose damaged key
+/// would be taken for that of another kind, or of the book itself.
 constexpr char mendTree[] = R"sql(
-insert into TOPICS (PKID, CAPTION) select distinct TOPICID, 'Topic ' || (TOPICID - 0x20000000) from SUBTOPICS
+delete from TOPICS where PKID / 0x10000000 <> 2;
+delete from SUBTOPICS where PKID / 0x10000000 <> 1;
+delete from SECTIONS where PKID not between 1 and 0x0FFFFFFF or coalesce(CAPTION, RAWDATA) is null;
+update SUBTOPICS set TOPICID = (select coalesce(max(PKID), 0x20000000) + 1 from TOPICS)
+    where TOPICID / 0x10000000 <> 2 and PKID > 0x10000000;
+insert into TOPICS (PKID) select distinct TOPICID from SUBTOPICS
     where TOPICID <> 0 and TOPICID not in (select PKID from TOPICS);
+update TOPICS set CAPTION = 'Topic ' || (PKID - 0x20000000) where coalesce(CAPTION, '') = '';
+update SUBTOPICS set CAPTION = 'Topic ' || (PKID - 0x10000000) where coalesce(CAPTION, '') = '';
+update SECTIONS set CAPTION = 'Item ' || PKID where coalesce(CAPTION, '') = '';
 delete from SECTIONPARENTS where PKID not in (select PKID from SECTIONS);
 update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
-    where PARENTTYPE = 0 and PARENTID not in (select PKID from TOPICS)
-    or PARENTTYPE = 1 and PARENTID not in (select PKID from SUBTOPICS);
-insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS
-    where PKID < 0x10000000 and PKID not in (select PKID from SECTIONPARENTS);
+    where not coalesce(PARENTTYPE = 0 and PARENTID in (select PKID from TOPICS)
+                       or PARENTTYPE = 1 and PARENTID in (select PKID from SUBTOPICS), false);
+insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
 } // namespace
@@ -268,6 +276,8 @@ void CLMUserBookManager::Rescue(const QString& file)
         const int highestPlace = database.execute_int("select coalesce(max(PKID), 0) from SECTIONPARENTS");
         const int highestParent =
             database.execute_int("select coalesce(max(PARENTID), 0) from SECTIONPARENTS where PARENTTYPE = 1");
+        // Triggers would take what has the same key along.
+        sqlite3_db_config(database.handle(), SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
         database.run_script(mendTree);
         sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
         for (const auto& [kind, highest] :
