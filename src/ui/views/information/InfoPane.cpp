@@ -92,7 +92,7 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     const std::pair defaults(idOf(FindDefaultBible(*services.m_library)),
                              idOf(FindDefaultDictionary(*services.m_library)));
     if (std::exchange(m_defaults, defaults) != defaults)
-        m_page->leaveBook();
+        m_page->chooseBook({});
     m_page->setTabs(std::move(found.tabs), found.defaultIndex);
     return true;
 }

@@ -58,7 +58,11 @@ TabbedPage::TabbedPage(MainWindow& window, int paneId)
     connect(addButton("refresh", tr("Refresh")), &QToolButton::clicked, m_page, &QWebEngineView::reload);
     m_buttons->addWidget(makeDockButton(window, paneId));
 
-    connect(m_tabBar, &QTabBar::currentChanged, this, &TabbedPage::showTab);
+    connect(m_tabBar, &QTabBar::currentChanged, this, [this](int index) {
+        showTab(index);
+        m_chosen = m_shown.book;
+        emit bookChosen(m_chosen);
+    });
     connect(m_page, &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::string link = address.toStdString();
         emit linkClicked(ConvertBookLinkToUrl(link, m_shown.book).value_or(link));
@@ -76,7 +80,9 @@ QToolButton* TabbedPage::addButton(const char* icon, const QString& text)
 void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
 {
     m_tabs = std::move(tabs);
-    const int shown = findShownTab();
+    int front = findTab(m_chosen);
+    if (front < 0)
+        front = findTab(m_shown.book);
     {
         const QSignalBlocker blocker(m_tabBar);
         // A single long name needs no buttons to scroll to its end.
@@ -85,7 +91,7 @@ void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
             m_tabBar->removeTab(m_tabBar->count() - 1);
         for (const TabLocation& tab : m_tabs)
             m_tabBar->addTab(QString(tab.name).replace(u'&', QStringLiteral("&&")));
-        m_tabBar->setCurrentIndex(shown < 0 ? defaultIndex : shown);
+        m_tabBar->setCurrentIndex(front < 0 ? defaultIndex : front);
     }
     showTab(m_tabBar->currentIndex());
 }
@@ -102,11 +108,10 @@ void TabbedPage::readPage()
 }
 
 /// -1 when the book has nothing about this place.
-int TabbedPage::findShownTab() const
+int TabbedPage::findTab(BookId book) const
 {
-    const auto found = std::ranges::find_if(
-        m_tabs, [this](const TabLocation& tab) { return tab.name == m_shown.name && tab.book == m_shown.book; });
-    return found == m_tabs.end() ? -1 : int(found - m_tabs.begin());
+    const auto found = std::ranges::find(m_tabs, book, &TabLocation::book);
+    return !book || found == m_tabs.end() ? -1 : int(found - m_tabs.begin());
 }
 
 void TabbedPage::showTab(int index)

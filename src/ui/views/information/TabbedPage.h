@@ -22,10 +22,14 @@ class TabbedPage : public QWidget
 public:
     TabbedPage(MainWindow& window, int paneId);
 
-    /// The reader stays with the book that he chose while it is among them.
+    /// The book that the reader chose is in front where it is among them, else the last one that he saw.
     void setTabs(std::vector<TabLocation> tabs, int defaultIndex = 0);
-    /// From now on he gets the default one again.
-    void leaveBook() { m_shown = {}; }
+    /// For the next tabs, as if the reader had done it; 0 for the default one.
+    void chooseBook(BookId book)
+    {
+        m_chosen = book;
+        m_shown = {};
+    }
     /// In place of tabs.
     void showMessage(const QString& title, const QString& text);
     /// Aloud, to readers who don't see it.
@@ -36,11 +40,12 @@ public:
     static void runWordCommand(int command, const QString& word);
 
 signals:
+    void bookChosen(BookId book);
     /// The link's own address, or what it leads to in the book of the page.
     void linkClicked(const std::string& url);
 
 private:
-    int findShownTab() const;
+    int findTab(BookId book) const;
     void showTab(int index);
 
     QTabBar* m_tabBar;
@@ -48,6 +53,7 @@ private:
     CLMHtmlCtrl* m_page;
     std::vector<TabLocation> m_tabs;
     TabLocation m_shown;
+    BookId m_chosen{};
 };
 
 } // namespace lm

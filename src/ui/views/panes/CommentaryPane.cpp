@@ -1,6 +1,7 @@
 #include "views/panes/CommentaryPane.h"
 
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "libraryui/BookChoiceDialog.h"
 #include "locations/BookLocation.h"
@@ -12,6 +13,17 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+namespace
+{
+
+/// The commentary in front, until the next start.
+std::string entryName()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("commentary.txt"));
+}
+
+} // namespace
+
 CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
     : m_page(new lm::TabbedPage(window, lm::commentaryPane))
 {
@@ -21,6 +33,9 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
     connect(m_page->addButton("settings", tr("Configure commentary list")), &QToolButton::clicked, this,
             &CLMCommentaryPane::OnConfigure);
     connect(m_page, &lm::TabbedPage::linkClicked, this, [](const std::string& url) { OpenUrl(url); });
+    m_page->chooseBook(lm::BookId(QString::fromStdString(ReadUserArchiveText(entryName()).value_or("")).toInt()));
+    connect(m_page, &lm::TabbedPage::bookChosen, this,
+            [](lm::BookId book) { WriteUserArchiveEntry(entryName(), std::to_string(book)); });
 }
 
 void CLMCommentaryPane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)

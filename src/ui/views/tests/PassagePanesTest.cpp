@@ -1,6 +1,7 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
@@ -8,6 +9,7 @@
 #include "views/BookDoc.h"
 #include "views/panes/CommentaryPane.h"
 #include "web/HtmlCtrl.h"
+#include "zidwriter/ZidWriter.h"
 
 #include <QTabBar>
 #include <QtTest>
@@ -60,6 +62,38 @@ private slots:
         program.showPane(lm::commentaryPane);
         QCOMPARE(tabs->count(), 1);
         QTRY_VERIFY(page->GetURL() != first);
+    }
+
+    void theChosenCommentaryIsInFront()
+    {
+        ReadingDesk desk;
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        QTemporaryDir folder;
+        LMLibrary::_sBook other = *LM::services().m_library->FindBook(henry);
+        other.PKID = 0;
+        other.BOOKID = lm::BookId(henry + 1);
+        other.LOCATION = folder.filePath("other.zid");
+        lm::ZidWriter book({.id = other.BOOKID, .title = "Other", .category = "Commentaries", .syncType = "verse"});
+        book.beginNode({.level = 0, .title = "Other", .startsPage = true});
+        constexpr std::uint8_t john = 61;
+        for (const std::uint8_t chapter : {3, 4})
+            book.beginNode({.level = 1, .sync = {john, chapter}, .startsPage = true});
+        book.write(other.LOCATION);
+        QVERIFY(LM::services().m_library->AddBook(other));
+        int chosen = 0;
+        for (const bool isRestarted : {false, true}) {
+            Program program;
+            lm::addCommentaryPane(program);
+            program.open(kingJames)->OnSync(verse(43, 3, 16), true);
+            program.showPane(lm::commentaryPane);
+            auto* const tabs = program.pane(lm::commentaryPane)->widget()->findChild<QTabBar*>();
+            QCOMPARE(tabs->count(), 2);
+            if (!isRestarted)
+                tabs->setCurrentIndex(chosen = 1 - tabs->currentIndex());
+            goTo(verse(66, 1, 1)); // of which none speaks
+            goTo(verse(43, 4, 1));
+            QCOMPARE(tabs->currentIndex(), chosen);
+        }
     }
 
     void theSameNumbersMayBeAnotherVerse()
