@@ -47,9 +47,11 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
-        for (CLMUserBookDoc* const window : FindWindows(*GetBook()))
+        for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {
+            window->m_page->ForgetDeletedSections();
             if (window != this)
                 window->ShowContentsChanges();
+        }
         // The page may show a name that is another now.
         if (!m_edited && GetBook()->CanDisplay(*GetLocation()))
             m_page->Refresh();

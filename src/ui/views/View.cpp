@@ -88,9 +88,9 @@ void CLMView::SetPrinting(CLMBookPtr book)
 {
     const lm::SectionsBySubject sections = lm::sectionsBySubject(*book->GetStructure());
     const auto find = [&sections, before = m_structure](std::int32_t key) {
-        return lm::findSubject(sections, lm::subjectOf(*before, key), key).value_or(0);
+        return lm::findSubject(sections, lm::subjectOf(*before, key), key);
     };
-    const std::int32_t section = find(m_section);
+    const std::int32_t section = find(m_section).value_or(0);
     lm::Way<std::int32_t> way = m_way;
     way.Rename(find);
     SetBook(std::move(book));
@@ -314,6 +314,14 @@ void CLMView::ForgetWay()
 {
     m_way.Clear();
     m_way.GoOn(m_section);
+}
+
+void CLMView::ForgetDeletedSections()
+{
+    m_way.Rename([this](std::int32_t key) {
+        const bool isThere = m_book->CanDisplay(CLMBookLocation(m_book->GetInformation()->GetBookId(), key));
+        return isThere ? std::optional(key) : std::nullopt;
+    });
 }
 
 void CLMView::Retrace(int step)

@@ -69,6 +69,8 @@ public:
     bool CanGoForward() const { return m_way.CanStep(1); }
     /// It begins where the reader is now.
     void ForgetWay();
+    /// It leads past them.
+    void ForgetDeletedSections();
     /// Grows with each place that he goes on to from here.
     std::size_t GetStep() const { return m_way.GetPosition(); }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 namespace lm
@@ -32,19 +34,33 @@ public:
             m_places[m_current] = std::move(place);
     }
 
-    /// The places have other names now.
+    /// The places have other names now: the optional ones that `name` gives. Those without one are forgotten.
     template <class Name>
     void Rename(Name name)
     {
-        for (Place& place : m_places)
-            place = name(place);
+        const Way before = std::exchange(*this, {});
+        for (std::size_t i = 0; i < before.m_places.size(); ++i) {
+            if (std::optional<Place> place = name(before.m_places[i]))
+                m_places.push_back(std::move(*place));
+            if (i == before.m_current && !IsEmpty())
+                m_current = m_places.size() - 1;
+        }
     }
 
     std::size_t GetPosition() const { return m_current; }
-    bool CanStep(int step) const { return m_current + step < m_places.size(); } // below 0 it is the greatest number
-    Place Step(int step) { return m_places[m_current += step]; }
+    bool CanStep(int step) const { return Find(step) < m_places.size(); }
+    Place Step(int step) { return m_places[m_current = Find(step)]; }
 
 private:
+    /// The next place that is another one.
+    std::size_t Find(int step) const
+    {
+        std::size_t next = m_current + step;
+        while (next < m_places.size() && m_places[next] == m_places[m_current]) // below 0 it is the greatest number
+            next += step;
+        return next;
+    }
+
     std::vector<Place> m_places;
     std::size_t m_current = 0;
 };

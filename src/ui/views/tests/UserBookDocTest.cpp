@@ -155,6 +155,20 @@ private slots:
         QCOMPARE(questions, 0);
     }
 
+    void theWayBackLeadsPastWhatWasDeleted()
+    {
+        const auto structure = book().GetUserBookStructure();
+        const std::int32_t chapter = *structure->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+        for (const std::int32_t section : {chapter, m_sixteen, m_seventeen}) {
+            m_window->GoToSection(section);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(section));
+        }
+        QVERIFY(structure->DeleteItem(m_sixteen));
+        emit m_window->GetMainView()->findChild<CLMUserBookTOCView*>()->contentsChanged();
+        m_window->GetCommands().at(lm::backCommand).run();
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), chapter);
+    }
+
     void whatIsRemovedIsTheEntryInSight()
     {
         dynamic_cast<lm::ContentsWindow*>(m_window->GetMainView())->SetTOCVisible(false);
