@@ -2,16 +2,21 @@
 
 #include "kit/SpokenText.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAccessibleObject>
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPointer>
 #include <QTextEdit>
+#include <QTimer>
 #include <QTreeView>
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 namespace
 {
@@ -154,6 +159,26 @@ void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& 
     }
 }
 
+/// Buttons follow the text, many at once and some several times. Readers who are told of more than they can take in
+/// miss what is said meanwhile, so they hear of what has changed when all is quiet again.
+void tellEnabledLater(QWidget* widget, const Tell& tell)
+{
+    static std::vector<std::pair<QPointer<QWidget>, bool>> changed; // and whether it was enabled
+    if (std::ranges::find(changed, widget, [](const auto& one) { return one.first.data(); }) != changed.end())
+        return;
+    changed.emplace_back(widget, !widget->isEnabled());
+    if (changed.size() > 1)
+        return;
+    QTimer::singleShot(1500, qApp, [tell] {
+        for (const auto& [part, wasEnabled] : std::exchange(changed, {})) {
+            QAccessible::State state;
+            state.disabled = true;
+            if (part && part->isEnabled() != wasEnabled)
+                tell(QAccessibleStateChangeEvent(part, state));
+        }
+    });
+}
+
 /// What has the keys in a page, which is drawn by a widget in it that has no name.
 QAccessibleInterface* findInPage(QWidget* canvas)
 {
@@ -228,6 +253,14 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
     case QAccessible::NameChanged:
         if (view && view->hasFocus())
             return tellRow(*view, tell);
+        [[fallthrough]];
+    case QAccessible::DescriptionChanged:
+        if (qobject_cast<QAbstractButton*>(widget) && !widget->hasFocus())
+            return; // it is told with the focus
+        break;
+    case QAccessible::StateChanged:
+        if (widget && !widget->hasFocus() && static_cast<QAccessibleStateChangeEvent&>(event).changedStates().disabled)
+            return tellEnabledLater(widget, tell);
         break;
     case QAccessible::TableModelChanged:
         // Qt has noted it by now, and would do so twice.

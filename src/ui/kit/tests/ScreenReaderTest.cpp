@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QTest>
 #include <QTextBrowser>
 #include <QTreeWidget>
@@ -98,6 +99,23 @@ private slots:
         });
         QTest::keyClick(&text, Qt::Key_Tab);
         QCOMPARE(said, QStringList({"Choose: Search", "Search"}));
+    }
+
+    void buttonsThatFollowTheTextDrownNothing()
+    {
+        QPushButton button("Undo");
+        int told = 0;
+        const auto tell = [&told](QAccessibleEvent&&) { ++told; };
+        QAccessible::State enabled;
+        enabled.disabled = true;
+        for (const bool isEnabled : {false, true}) {
+            button.setEnabled(isEnabled);
+            QAccessibleStateChangeEvent change(&button, enabled);
+            lm::correctSpeech(change, tell);
+            QAccessibleEvent name(&button, QAccessible::NameChanged);
+            lm::correctSpeech(name, tell);
+        }
+        QCOMPARE(told, 0);
     }
 
     void wordsAreAskedForAtBothEndsOfAText()
