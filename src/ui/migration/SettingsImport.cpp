@@ -78,6 +78,8 @@ std::map<QString, QString> importWorkbooks(const QString& folder, ImportPart& pa
     const QDir here(CLMAppPaths().GetWorkbooksFolder());
     std::map<QString, QString> places;
     int came = 0;
+    if (folder.isEmpty()) // which would be the present one
+        return places;
     for (const QFileInfo& file : QDir(folder).entryInfoList({QStringLiteral("*.wbk")}, QDir::Files)) {
         try {
             const QString title = readWorkbook(file.filePath()).title;

@@ -178,8 +178,10 @@ CLMWorkbookDialog::~CLMWorkbookDialog()
 /// An import may have brought some.
 void CLMWorkbookDialog::ReadOthers()
 {
-    if (m_isStored)
-        m_answers = readAnswers(m_workbook);
+    const std::vector<QString> stored = m_isStored ? readAnswers(m_workbook) : m_answers;
+    for (std::size_t i = 0; i < stored.size(); ++i)
+        if (m_answers[i].isEmpty())
+            m_answers[i] = stored[i];
 }
 
 /// Answers false when the disk is full, and tries again later.

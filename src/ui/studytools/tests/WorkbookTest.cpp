@@ -11,6 +11,13 @@
 
 #include <set>
 
+static void forgetLastRun(const QString& answers)
+{
+    for (const std::string& entry :
+         FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), answers)))
+        RemoveUserArchiveEntry(entry);
+}
+
 class WorkbookTest : public QObject
 {
     Q_OBJECT
@@ -35,9 +42,7 @@ private slots:
 
     void workbooksOfOneNameHaveAnswersOfTheirOwn()
     {
-        for (const std::string& entry : // of the last run
-             FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), "lesson*.xml")))
-            RemoveUserArchiveEntry(entry);
+        forgetLastRun("lesson*.xml");
         QTemporaryDir folder;
         const auto make = [&](const char* place) {
             const QString path = folder.filePath(place) + "/lesson.wbk";
@@ -59,6 +64,7 @@ private slots:
 
     void aFileThatBecameAnotherWorkbookHasNoAnswers()
     {
+        forgetLastRun("monthly*.xml");
         QTemporaryDir folder;
         const auto make = [&](const char* title, const char* question) {
             const QString path = folder.filePath("monthly.wbk");
@@ -136,9 +142,7 @@ private slots:
         };
         QRandomGenerator random(number("LM_SEED", 1));
         const auto chance = [&](std::size_t below) { return random.bounded(int(below)); };
-        for (const std::string& entry : // of the last run
-             FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), "chance*.xml")))
-            RemoveUserArchiveEntry(entry);
+        forgetLastRun("chance*.xml");
 
         struct Question {
             QString header, text, answer;
