@@ -192,11 +192,15 @@ std::optional<int> CCoreDeco::TreeFind(std::string_view text, Find what) const
 
     lm::TokenStream tokens(*m_book, {}); // read on, from title to title
     const auto titled = [&](int first, int end) -> std::optional<int> {
+        std::optional<int> longer;
         for (int node = first; node < end; ++node) {
-            if (lowerCase(titleOf(node, NameType::Long, tokens)) == wanted)
+            const std::string title = lowerCase(titleOf(node, NameType::Long, tokens));
+            if (title == wanted)
                 return node;
+            if (!longer && !wanted.empty() && title.starts_with(wanted + ','))
+                longer = node;
         }
-        return std::nullopt;
+        return longer;
     };
     switch (what) {
     case Find::Path:

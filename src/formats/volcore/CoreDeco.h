@@ -96,7 +96,7 @@ public:
     /// What TreeFind looks for. Letter case doesn't matter, square brackets around the text neither.
     enum class Find {
         Path,     ///< titles from level 1 down: Genesis\3
-        Title,    ///< a node of the tree
+        Title,    ///< a node of the tree; what stands before a comma in its title may do
         Glossary, ///< a glossary entry
         Sync      ///< book, chapter and verse: 1,3,15
     };

@@ -104,7 +104,7 @@ void CLMSearchResultDoc::AddCommands()
     add(
         goToSourceCommand, [this] { GoToSource(); }, isAtHit);
     add(
-        saveResultsCommand, [this] { AskAndSave(); }, [this] { return m_isFinished && (m_isModified || IsUnsaved()); });
+        saveResultsCommand, [this] { AskAndSave(); }, [this] { return m_isFinished && CanSave(); });
     add(
         copyResultsCommand, [this] { SendResults(CLMMSHtmlTask::taskCopy); }, hasHits);
     add(
@@ -293,6 +293,12 @@ void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
 bool CLMSearchResultDoc::IsUnsaved() const
 {
     return m_results.hitCount() > 0 && !m_services.store.HasSavedResult(m_run);
+}
+
+/// A search that was never saved and has nothing left would leave nothing behind.
+bool CLMSearchResultDoc::CanSave() const
+{
+    return IsUnsaved() || (m_isModified && m_services.store.HasSavedResult(m_run));
 }
 
 bool CLMSearchResultDoc::SaveResults()

@@ -64,6 +64,7 @@ private:
     void GoToSource();
     bool CanSearchWithin() const;
     void SearchWithin();
+    bool CanSave() const;
     void AskAndSave();
     /// Hands all that was found to the queue of unseen pages, which copies or prints it.
     void SendResults(int task);

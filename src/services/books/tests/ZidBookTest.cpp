@@ -279,7 +279,7 @@ void ZidBookTest::wordsAreFoundInSmallAndCapitalLetters()
 {
     lm::ZidWriter writer(
         {.id = 8, .title = "Wörterbuch", .abbreviation = "WB", .category = "Dictionaries", .syncType = "word"});
-    for (const char* title : {"Oel", "Öl", "Übel"}) {
+    for (const char* title : {"Oel", "Öl", "Übel", "Worms, diet of"}) {
         writer.beginNode({.level = 1, .title = title, .startsPage = true});
         writer.text(title);
     }
@@ -290,6 +290,7 @@ void ZidBookTest::wordsAreFoundInSmallAndCapitalLetters()
     for (const char* word : {"Öl", "öl", "ÖL"})
         QCOMPARE(book.GetStructure()->FindKey(CLMBookReference(QString::fromUtf8(word)), true).value_or(-1), 1);
     QVERIFY(!book.GetStructure()->FindKey(CLMBookReference(QStringLiteral("ol")), true));
+    QVERIFY(book.GetStructure()->FindKey(CLMBookReference(QStringLiteral("worms")), true)); // says more
 }
 
 void ZidBookTest::theUserChoosesFaceSizeAndLayout()
