@@ -538,7 +538,20 @@ function stayInText(event) {
         document.getSelection().collapse(caret.startContainer, caret.startOffset);
 }
 
+/** The engine would undo the first letter of a line with the line before, and leave that letter of what is undone now. */
+function beginLine(event) {
+    const selection = document.getSelection();
+    if (event.inputType !== "insertText" || !selection.isCollapsed || selection.focusNode.nodeType === Node.TEXT_NODE)
+        return;
+    const chosen = getLooks();
+    const caret = selection.getRangeAt(0);
+    selection.removeAllRanges();
+    selection.addRange(caret);
+    restoreLooks(chosen);
+}
+
 document.addEventListener("mousedown", stayInText);
+editedText.addEventListener("beforeinput", beginLine);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("beforeinput", event => {

@@ -40,6 +40,7 @@ private slots:
     void whatCouldntBeStoredIsTriedAgain();
     void twoPagesHaveOneText();
     void undoingALinkTakesNoLetters();
+    void undoingTakesWholeLines();
     void aPictureIsKeptWhole();
 
 private:
@@ -496,6 +497,18 @@ void HtmlEditingTest::undoingALinkTakesNoLetters()
     m_editing->Settle();
     type("and");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">See John 3:16 and</p>");
+}
+
+void HtmlEditingTest::undoingTakesWholeLines()
+{
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "one");
+    QTest::keyClick(keys, Qt::Key_Return);
+    m_editing->Execute("bold");
+    QTest::keyClicks(keys, "two");
+    QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><b>two</b></p>");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><br></p>");
 }
 
 void HtmlEditingTest::aPictureIsKeptWhole()
