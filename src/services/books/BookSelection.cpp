@@ -1,6 +1,7 @@
 #include "books/BookSelection.h"
 
 #include "books/DefaultBooks.h"
+#include "library/Editions.h"
 
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
@@ -67,9 +68,8 @@ void InitCompareSelection(CLMBookSettings& settings, CLibrary& library)
 
 void FollowEditions(CLMSettings& settings, CLibrary& library)
 {
-    constexpr std::int32_t newestEdition = 0x7F000000; // whichever it is
     settings.ForEachBook([&library](std::int32_t& id) {
-        const BookPtr book = id < newestEdition ? library.FindBook(id) : nullptr;
+        const BookPtr book = id < lm::newestEdition ? library.FindBook(id) : nullptr;
         if (book)
             id = book->BOOKID;
     });
