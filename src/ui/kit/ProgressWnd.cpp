@@ -49,7 +49,7 @@ Place storedPlace()
     return place;
 }
 
-bool isUserInput(const QEvent* event)
+bool isUserInput(const QObject* receiver, const QEvent* event)
 {
     switch (event->type()) {
     case QEvent::MouseButtonPress:
@@ -57,13 +57,15 @@ bool isUserInput(const QEvent* event)
     case QEvent::MouseButtonRelease:
     case QEvent::ContextMenu:
     case QEvent::Wheel:
-    case QEvent::KeyPress:
-    case QEvent::KeyRelease:
     case QEvent::Shortcut:
-    case QEvent::ShortcutOverride:
     case QEvent::Drop:
     case QEvent::Close:
         return true;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride:
+        // The program itself tells a page by a key what comes next. The reader's come by way of a window.
+        return event->spontaneous() || receiver->inherits("QWidgetWindow");
     default:
         return false;
     }
@@ -191,7 +193,7 @@ void CProgressWnd::StopAll()
 bool CProgressWnd::eventFilter(QObject* receiver, QEvent* event)
 {
     // A message that asks something during the work must get its answer.
-    if (!isUserInput(event) || QApplication::activeModalWidget() || s_isStopped)
+    if (!isUserInput(receiver, event) || QApplication::activeModalWidget() || s_isStopped)
         return false;
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
         if (m_cancelOnEscape)

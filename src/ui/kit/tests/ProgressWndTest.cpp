@@ -1,6 +1,7 @@
 #include "kit/ProgressWnd.h"
 
 #include <QAction>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -95,6 +96,20 @@ private slots:
         QCOMPARE(runs, 0);
         press();
         QCOMPARE(runs, 1);
+    }
+
+    void theProgramsOwnKeysArrive()
+    {
+        QLineEdit field;
+        field.show();
+        CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+        QTimer::singleShot(0, &field, [&] {
+            QTest::keyClick(&field, Qt::Key_A);
+            QKeyEvent own(QEvent::KeyPress, Qt::Key_B, Qt::NoModifier, "b");
+            QCoreApplication::sendEvent(&field, &own);
+        });
+        progress.PeekAndPump();
+        QCOMPARE(field.text(), "b");
     }
 
     void comesBackWhereItWas()
