@@ -72,6 +72,13 @@ std::optional<CLMNote> CLMAnnotationStore::GetNote(std::int32_t note) const
     return first(notes("where PKID = ?", note));
 }
 
+std::optional<CLMNote> CLMAnnotationStore::FindAgain(const CLMNote& note) const
+{
+    std::optional<CLMNote> found = GetNote(note.m_id);
+    // In a backup another one may have this number.
+    return found && found->m_created == note.m_created ? found : GetSectionNotesAt(note.GetLocation());
+}
+
 std::optional<CLMNote> CLMAnnotationStore::GetSectionNotesAt(const CLMBookLocation& section) const
 {
     return first(

@@ -26,6 +26,8 @@ public:
     static constexpr std::int32_t lastKey = std::numeric_limits<std::int32_t>::max();
 
     std::optional<CLMNote> GetNote(std::int32_t note) const;
+    /// The note as it is now, wherever a new printing of its book has it. If it is gone, the first one of its section.
+    std::optional<CLMNote> FindAgain(const CLMNote& note) const;
     /// The first note of the section.
     std::optional<CLMNote> GetSectionNotesAt(const CLMBookLocation& section) const;
     /// Whether the section has a note.

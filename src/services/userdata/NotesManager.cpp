@@ -30,8 +30,7 @@ std::string textOf(const std::optional<CLMNote>& note)
 
 bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known, bool isWriting)
 {
-    std::optional<CLMNote> note =
-        written.GetId() ? store.GetNote(written.GetId()) : store.GetSectionNotesAt(written.GetLocation());
+    std::optional<CLMNote> note = store.FindAgain(written);
     if (note && !known.empty())
         written.SetText(lm::joinTexts(QString::fromStdString(known), QString::fromStdString(note->GetText()),
                                       QString::fromStdString(written.GetText()))
@@ -43,7 +42,9 @@ bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known
     if (!note)
         note = CLMNote(written.GetLocation());
     note->SetText(written.GetText());
-    return store.UpdateNote(*note);
+    const bool isStored = store.UpdateNote(*note);
+    written = *note;
+    return isStored;
 }
 
 } // namespace

@@ -36,7 +36,7 @@ public:
     /// Stores what was written in an editor, and answers why it couldn't. Any thread may call. A note without an id is
     /// the first one of its section. Nothing but blanks is no note, unless the reader goes on writing. `known` is the
     /// text that he changed: what others have made of it since stays too. Without it his own takes the place of any
-    /// other. `note` then has the text that is stored; none when it was deleted.
+    /// other. `note` is then the stored one, without a text when it was deleted.
     QString SaveNoteText(CLMNote& note, const std::string& known = {}, bool isWriting = false);
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);

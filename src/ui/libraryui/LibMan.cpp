@@ -388,7 +388,7 @@ void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
 {
     for (const LMLibrary::_sBook& book : installed.books)
         ShowNewPrinting(book.BOOKID);
-    ReloadTree();
+    emit m_services.m_events->libraryChanged(); // a book printed anew may have other sections, and the same name
     QStringList problems = installed.problems;
     problems.removeDuplicates(); // a library that can't be changed is one for all books
     if (!problems.isEmpty())

@@ -55,6 +55,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
     connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, tree, &CLMAnnotLibTree::NameBooks);
     connect(note->GetPage(), &CLMHtmlView::linkClicked, this,
             [this](const QString& address) { OpenLinkFromBookView(this, GetLinkTarget(address)); });
+    connect(services().m_annotations.get(), &CLMAnnotationStore::opened, this, &CLMAnnotLibDoc::ShowNoteAgain);
     ShowNote(-1);
 }
 
@@ -83,7 +84,17 @@ void CLMAnnotLibDoc::ShowNote(std::int32_t id)
         m_note->SetNote(*note, m_tree->currentItem()->text(0));
     else
         m_note->SetLocation(nullptr, {});
+    m_shown = note;
     RefreshCommands();
+}
+
+/// It may have another place, or be gone.
+void CLMAnnotLibDoc::ShowNoteAgain()
+{
+    const std::optional<CLMNote> note = m_shown ? services().m_annotations->FindAgain(*m_shown) : std::nullopt;
+    if (note)
+        m_tree->SyncToNote(*note);
+    ShowNote(note ? note->GetId() : -1);
 }
 
 void CLMAnnotLibDoc::OnSync(const CLMLocationPtr& location, bool)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "userdata/Note.h"
 #include "views/PageDocument.h"
 
 class CLMAnnotLibTree;
@@ -35,9 +36,11 @@ private:
 
     void AddTreeCommands();
     void ShowNote(std::int32_t note);
+    void ShowNoteAgain();
     void OpenSource(const CLMBookLocation& section);
 
     CLMAnnotLibTree* m_tree;
     CLMHtmlEditorPane* m_note;
     lm::ContentsWindow* m_window;
+    std::optional<CLMNote> m_shown;
 };

@@ -1,6 +1,8 @@
 #include "views/HtmlEditorPane.h"
 
+#include "books/BookCache.h"
 #include "books/ContentFormat.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
@@ -33,11 +35,6 @@ QString emptyNote()
     return QStringLiteral("<p><font face=\"%1\" size=\"%2\"><br></font></p>")
         .arg(QString::fromStdString(format.GetFontFace()))
         .arg(sizes[std::clamp(size, 0, int(std::size(sizes)) - 1)]);
-}
-
-std::optional<CLMNote> getStored(const CLMAnnotationStore& notes, const CLMBookLocation& section, std::int32_t id)
-{
-    return id ? notes.GetNote(id) : notes.GetSectionNotesAt(section);
 }
 
 } // namespace
@@ -160,24 +157,26 @@ void CLMHtmlEditorPane::showStored()
                                         "</p>");
         return;
     }
-    const CLMNote note = getStored(m_notes, *m_section, m_note).value_or(CLMNote(*m_section));
-    m_editor->ShowText({.name = QString("note %1 %2 %3")
+    const std::optional<CLMNote> stored = m_note ? m_notes.GetNote(m_note) : m_notes.GetSectionNotesAt(*m_section);
+    const auto note = std::make_shared<CLMNote>(stored.value_or(CLMNote(*m_section)));
+    // The next printing may have another section of this number.
+    const std::string printing = LM::services().m_bookCache->GetPrinting(m_section->GetBookId());
+    m_editor->ShowText({.name = QString("note %1 %2 %3 %4")
                                     .arg(std::int32_t(m_section->GetBookId()))
                                     .arg(m_section->GetSection())
-                                    .arg(m_note),
+                                    .arg(m_note)
+                                    .arg(printing.c_str()),
                         .blank = emptyNote,
                         .read =
-                            [&notes = m_notes, section = *m_section, id = m_note] {
-                                const std::optional<CLMNote> stored = getStored(notes, section, id);
+                            [&notes = m_notes, note] {
+                                const std::optional<CLMNote> stored = notes.FindAgain(*note);
                                 return stored ? QString::fromStdString(stored->GetText()) : QString();
                             },
                         .keep =
-                            [&manager = m_manager, note = m_note ? note : CLMNote(*m_section)](
-                                QString& html, const QString& known, bool isWriting) {
-                                CLMNote written = note;
-                                written.SetText(html.toStdString());
-                                const QString problem = manager.SaveNoteText(written, known.toStdString(), isWriting);
-                                html = QString::fromStdString(written.GetText());
+                            [&manager = m_manager, note](QString& html, const QString& known, bool isWriting) {
+                                note->SetText(html.toStdString());
+                                const QString problem = manager.SaveNoteText(*note, known.toStdString(), isWriting);
+                                html = QString::fromStdString(note->GetText());
                                 return problem;
                             }});
 }

@@ -3,7 +3,9 @@
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/FontControls.h"
@@ -173,6 +175,31 @@ private slots:
             waitUntil([&] { return text->height() > line; });
             QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
         }
+    }
+
+    void aNoteIsWrittenOnWhereANewPrintingHasIt()
+    {
+        CLMNote loved({kingJames, 3}, "Loved");
+        CLMNote world({kingJames, 4}, "World");
+        QVERIFY(notes().UpdateNote(loved) && notes().UpdateNote(world));
+        CLMDocBase* const library = OpenDocumentByType(dtAnnotationLibrary, nullptr);
+        library->ShowLocation(std::make_shared<CLMAnnotLibLocation>(loved.GetId()));
+        auto* const pane = library->GetMainView()->findChild<CLMHtmlEditorPane*>();
+        const auto write = [&](const QString& text) {
+            pane->setFocus();
+            QTRY_VERIFY_WITH_TIMEOUT(pane->GetPage()->hasFocus(), patience);
+            QTest::keyClicks(QApplication::focusWidget(), text);
+        };
+        write(" first");
+        std::vector<CLMAnnotationStore::Mark> marks;
+        for (const CLMNote& note : {loved, world})
+            marks.push_back({.isNote = true, .id = note.GetId(), .section = note.GetSectionKey() + 1, .isKnown = true});
+        QVERIFY(notes().PlaceMarks(marks, "with a preface"));
+        QTRY_COMPARE_WITH_TIMEOUT(pane->GetLocation()->GetSection(), 4, patience);
+        write(" always");
+        QTRY_COMPARE_WITH_TIMEOUT(stored({kingJames, 4}), "Loved first always", patience);
+        QCOMPARE(stored({kingJames, 5}), "World");
+        QCOMPARE(notes().GetNotesInRange(kingJames).size(), 2u);
     }
 
 private:
