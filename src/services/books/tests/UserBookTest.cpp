@@ -158,6 +158,7 @@ private slots:
     void whatIsNoBookIsLeftAlone_data();
     void whatIsNoBookIsLeftAlone();
     void aDamagedBookGivesWhatItStillHolds();
+    void wordsThatAnotherProgramWritesAreFound();
     void textsOutliveALostFirstPage();
     void textsOutliveADamagedTree();
     void noDamagedItemIsTakenForAnother();
@@ -522,6 +523,17 @@ void UserBookTest::aDamagedBookGivesWhatItStillHolds()
     QVERIFY2(found > count / 2 && found < count, qPrintable(QString::number(found)));
     const std::int32_t added = book.GetUserBookStructure()->AddSection(0, QStringLiteral("New"));
     QVERIFY(added > count && save(book, added, "goes on"));
+}
+
+void UserBookTest::wordsThatAnotherProgramWritesAreFound()
+{
+    const QString file = path(Organisation::None);
+    const auto here = open(file), there = open(file);
+    const std::int32_t section = here->GetUserBookStructure()->AddSection(0, QStringLiteral("One"));
+    QVERIFY(save(*here, section, "grace"));
+    QCOMPARE(find(*here, QStringLiteral("grace")).size(), 1u);
+    QVERIFY(save(*there, section, "peace"));
+    QCOMPARE(find(*here, QStringLiteral("peace")).size(), 1u);
 }
 
 void UserBookTest::textsOutliveALostFirstPage()

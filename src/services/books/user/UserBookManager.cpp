@@ -661,7 +661,9 @@ QDate CLMUserBookManager::GetDateSync(std::int32_t key) const
 PositionTable CLMUserBookManager::FindWord(const QString& word) const
 {
     return Read([&] {
-        if (m_words.isEmpty()) {
+        const int version = m_database.execute_int("pragma data_version");
+        if (const int known = std::exchange(m_wordsVersion, version); known != version || m_words.isEmpty()) {
+            m_words.clear();
             sqlite3_statement statement(m_database, "select PKID, WORD from WORDLIST");
             for (sqlite3_cursor rows = statement.execute_reader(); rows.read();)
                 m_words.insert(lm::wordKey(rows.get_qstring(1), {}), rows.get_int(0));

@@ -123,8 +123,10 @@ private:
     mutable sqlite3x::sqlite3_connection m_database;
     bool m_isChanging = false;
     std::set<std::int32_t> m_deleted;
-    /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word.
+    /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word, and filled
+    /// anew when another program has written in the book.
     mutable QMultiHash<QString, int> m_words;
+    mutable int m_wordsVersion = 0;
 };
 
 } // namespace LMUserBook
