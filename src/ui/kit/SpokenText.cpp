@@ -77,9 +77,7 @@ public:
 
     QRect characterRect(int place) const override
     {
-        const auto widthOf = [this](int count) {
-            return m_field.fontMetrics().horizontalAdvance(text(0, count));
-        };
+        const auto widthOf = [this](int count) { return m_field.fontMetrics().horizontalAdvance(text(0, count)); };
         const QRect all = rect();
         return {all.left() + widthOf(place), all.top(), widthOf(place + 1) - widthOf(place), all.height()};
     }
@@ -107,7 +105,8 @@ private:
 
 QAccessibleInterface* makeField(const QString& type, QObject* object)
 {
-    const bool isField = type == QLatin1String("QLineEdit") && object->objectName() != QLatin1String("qt_spinbox_lineedit");
+    const bool isField =
+        type == QLatin1String("QLineEdit") && object->objectName() != QLatin1String("qt_spinbox_lineedit");
     return isField ? new SpokenField(static_cast<QLineEdit*>(object)) : nullptr;
 }
 

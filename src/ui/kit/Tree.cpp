@@ -3,6 +3,7 @@
 #include "base/TextOrder.h"
 #include "core/Settings.h"
 #include "kit/MenuSearch.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
 
@@ -51,13 +52,6 @@ QColor treeBackground()
 struct SortedItem : QTreeWidgetItem {
     using QTreeWidgetItem::QTreeWidgetItem;
     bool operator<(const QTreeWidgetItem& other) const override { return textOrder()(text(0), other.text(0)); }
-    QVariant data(int column, int role) const override
-    {
-        if (role != Qt::AccessibleTextRole)
-            return QTreeWidgetItem::data(column, role);
-        const QString shown = QTreeWidgetItem::data(column, Qt::AccessibleDescriptionRole).toString();
-        return shown.isEmpty() ? QVariant() : QVariant(text(column) + QStringLiteral(", ") + shown);
-    }
 };
 
 static QString meaningOf(TreeIcon icon)
@@ -88,7 +82,7 @@ Tree::Tree(QWidget* parent)
     setUniformRowHeights(true);
     setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
-    setDragDropOverwriteMode(true); // items are dropped onto others, never between them
+    setDragDropOverwriteMode(true);   // items are dropped onto others, never between them
     setAutoScrollMargin(look::tight); // in a low list, more would be half of an item that is in sight
     setFont(treeFont());
     if (const QColor back = treeBackground(); back != colors().base)
@@ -117,8 +111,14 @@ QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, Tre
 void Tree::setTreeIcon(QTreeWidgetItem* item, TreeIcon icon)
 {
     item->setIcon(0, treeIcon(icon));
-    if (const QString meaning = meaningOf(icon); meaning != item->data(0, Qt::AccessibleDescriptionRole).toString())
-        item->setData(0, Qt::AccessibleDescriptionRole, meaning);
+    const QString meaning = meaningOf(icon);
+    const QString before = item->data(0, Qt::AccessibleDescriptionRole).toString();
+    if (meaning == before)
+        return;
+    item->setData(0, Qt::AccessibleDescriptionRole, meaning);
+    const QTreeWidget* const tree = item->treeWidget();
+    if (tree && tree->hasFocus() && tree->currentItem() == item)
+        say(meaning.isEmpty() ? tr("not %1").arg(before) : meaning);
 }
 
 void Tree::expectChildren(QTreeWidgetItem* item)

@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ScreenReader.h"
 #include "libraryui/LibraryCommands.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
@@ -65,10 +66,17 @@ void CLMBookDoc::ShowSideBySide()
 void CLMBookDoc::AddMarkCommands()
 {
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
-    const auto highlight = [this] { m_view->CallPageScript("HighlightSelection"); };
+    const auto highlight = [this] {
+        m_view->CallPageScript("HighlightSelection");
+        say(tr("highlighted"));
+    };
+    const auto deleteHighlight = [this] {
+        m_view->CallPageScript("UnhighlightSelection");
+        say(tr("highlight deleted"));
+    };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
-    AddCommand(deleteHighlightCommand, {.run = [this] { m_view->CallPageScript("UnhighlightSelection"); },
-                                        .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
+    AddCommand(deleteHighlightCommand,
+               {.run = deleteHighlight, .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
     for (const HighlightColor& color : highlightColors())
         AddCommand(
             color.command,
