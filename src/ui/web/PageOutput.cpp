@@ -293,14 +293,14 @@ void deliver(const QPrinter& printer, const QString& path, const std::function<v
             tellProblem(problem);
         done();
     };
-    if (printer.outputFormat() == QPrinter::PdfFormat) {
-        try {
-            const QByteArray pdf = takeSheets(readFile(path), printer.pageRanges());
+    try {
+        const QByteArray pdf = takeSheets(readFile(path), printer.pageRanges());
+        if (printer.outputFormat() == QPrinter::PdfFormat) {
             writeFile(printer.outputFileName(), pdf);
             return end({});
-        } catch (const std::exception& error) {
-            return end(QString::fromUtf8(error.what()));
         }
+    } catch (const std::exception& error) {
+        return end(QString::fromUtf8(error.what()));
     }
     QStringList arguments{"-d", printer.printerName(), "-n", QString::number(printer.copyCount())};
     if (!printer.docName().isEmpty())

@@ -108,8 +108,11 @@ QByteArray lm::takeSheets(const QByteArray& pdf, const QPageRanges& ranges)
     read(file, pdf);
     QPDFPageDocumentHelper document(file);
     int number = 0;
-    for (const QPDFPageObjectHelper& sheet : document.getAllPages())
+    const Sheets sheets = document.getAllPages();
+    for (const QPDFPageObjectHelper& sheet : sheets)
         if (!ranges.contains(++number))
             document.removePage(sheet);
+    if (document.getAllPages().empty())
+        throw std::runtime_error(QObject::tr("The last sheet is number %1.").arg(sheets.size()).toStdString());
     return write(file);
 }

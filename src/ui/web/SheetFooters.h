@@ -13,7 +13,8 @@ namespace lm
 /// there are more. Throws std::exception when it is none.
 QByteArray addSheetFooters(const QByteArray& pdf, const QPageLayout& layout, const QString& source);
 
-/// A PDF file of these sheets alone; of all when there are no ranges. Throws std::exception.
+/// A PDF file of these sheets alone; of all when there are no ranges. Throws std::exception, also when there are none
+/// of them.
 QByteArray takeSheets(const QByteArray& pdf, const QPageRanges& ranges);
 
 } // namespace lm

@@ -4,6 +4,7 @@
 #include "markup/PageFrames.h"
 #include "web/OfflineDocument.h"
 #include "web/PageOutput.h"
+#include "web/SheetFooters.h"
 
 #include <QAbstractScrollArea>
 #include <QBuffer>
@@ -285,6 +286,7 @@ void PageOutputTest::printsToFiles()
     QVERIFY2(pdf.contains("/Font"), "the text has become a picture");
     QCOMPARE(pdf.count("/Type /Page "), 2);
     QCOMPARE(pdf.count("/Footer1 "), 2);
+    QVERIFY_EXCEPTION_THROWN(lm::takeSheets(pdf, QPageRanges::fromString("3-4")), std::runtime_error);
 }
 
 void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
