@@ -380,7 +380,7 @@ function getWindowSize() {
 
 function watchDestination() {
     // What moves because the window changes isn't the reader's doing.
-    if (!destination || watchedSize !== getWindowSize() || !window.innerHeight)
+    if (!destination || watchedSize !== getWindowSize() || !window.innerHeight || Math.abs(window.scrollY - placedAt) < 1)
         return;
     const { top } = destination.getBoundingClientRect();
     isDestinationInSight = top > -2 && top < window.innerHeight;
@@ -447,7 +447,7 @@ function isChangingSize() {
 
 /** While the reader writes, they are others each time. */
 function countWrittenWords() {
-    if (getTextElement().isContentEditable)
+    if (getTextElement().isContentEditable || document.querySelector(".simple [contenteditable]"))
         pageWords = null;
 }
 
@@ -520,6 +520,14 @@ function beginReading(place) {
     keepPlaceInReading();
     if (!place && window.scrollY > 0)
         noteReadingPlace(); // the way back led to it
+}
+
+/** Of all other texts, such as articles: what was asked for stays in sight, else the first line. */
+function keepLines() {
+    keepDestination();
+    shownSize = getWindowSize();
+    if (!isDestinationInSight && !document.activeElement?.isContentEditable)
+        keepPlaceInReading();
 }
 
 // ---- What the reader does
@@ -801,6 +809,8 @@ function showText(address, frame, html, state) {
         inner?.replaceWith(...inner.childNodes);
     document.getSelection().removeAllRanges();
     pageWords = selectedText = null;
+    readingPlace = "";
+    placedAt = -1;
     window.scrollTo(0, 0);
     if (frame === "simple")
         AdjustDocumentColors();
@@ -863,7 +873,8 @@ document.addEventListener("selectionchange", OnBodySelect);
 // The pages of books keep the reader's place by themselves.
 if (document.body.className === "simple") {
     AdjustDocumentColors();
-    window.addEventListener("resize", keepDestination);
+    window.keepReadingPlace = keepLines;
+    watchReadingPlace();
     window.addEventListener("scroll", watchDestination, { passive: true });
     window.addEventListener("load", () => {
         findDestination(decodeURIComponent(location.hash.slice(1)));

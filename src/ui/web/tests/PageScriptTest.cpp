@@ -78,6 +78,7 @@ private slots:
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
+    void articlesKeepTheirFirstLine();
     void bookmarksStandBesideTheirLine();
     void aVerseHasItsOwnBookmark_data();
     void aVerseHasItsOwnBookmark();
@@ -317,6 +318,19 @@ void PageScriptTest::whatASearchFoundIsInSight()
     QTRY_VERIFY(
         evaluate(*m_view, "(y => y > 0 && y < innerHeight)(document.querySelector('span').getBoundingClientRect().top)")
             .toBool());
+}
+
+void PageScriptTest::articlesKeepTheirFirstLine()
+{
+    const QByteArray text = QByteArray("<p>" + QByteArray("some words of an article ").repeated(30) + "</p>").repeated(40);
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    evaluate(*m_view, "window.scrollTo(0, getTop(getWordRange(3001)) - 20)");
+    QTest::qWait(200); // until it is noted
+    for (const int width : {400, 700}) {
+        m_view->resize(width, 500);
+        QTRY_COMPARE(number("window.innerWidth"), width);
+        QTRY_VERIFY(qAbs(number("getWordRange(3001).getBoundingClientRect().top") - 20) <= 2);
+    }
 }
 
 void PageScriptTest::bookmarksStandBesideTheirLine()
