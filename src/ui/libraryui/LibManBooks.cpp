@@ -5,6 +5,8 @@
 #include "libraryui/LibMan.h"
 #include "libraryui/LibraryCommands.h"
 #include "libraryui/LibraryTree.h"
+#include "shell/Document.h"
+#include "shell/OpenDocument.h"
 
 using namespace lm;
 
@@ -64,8 +66,11 @@ void CLMLibMan::addOwnBookCommands()
         addCommand(change.id, {}, tr(change.text),
                    {[this, &change] {
                         const LMLibrary::BookPtr book = GetSelectedItem();
-                        if (change.whileOpen || !bookIsOpen(*book))
-                            change.run(window(), book->BOOKID);
+                        if (!change.whileOpen && bookIsOpen(*book))
+                            return;
+                        change.run(window(), book->BOOKID);
+                        if (CLMDocBase* const document = FindOpenBookDocument(book->BOOKID))
+                            document->Refresh();
                     },
                     [this, isOf, &change] { return GetSelectedItem() && isOf(change.category); }});
     }

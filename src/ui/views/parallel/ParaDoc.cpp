@@ -125,12 +125,8 @@ void CLMParaDoc::OnOpenDocument(const QString& path)
     // Whoever opens the window may know what it is to show.
     const BCV passage = GetReadersPassage();
     QTimer::singleShot(0, this, [this, passage] {
-        if (!GetURL().empty())
-            return;
-        if (passage.b)
-            OnSync(std::make_shared<CLMParallelLocation>(passage), true);
         if (GetURL().empty())
-            ShowStart();
+            ShowPassage(passage);
     });
     services().m_history->AddEvent(
         {.m_lType = htOpenParallel, .m_location = std::make_shared<CLMParallelLocation>(*GetBookId(), passage)});
@@ -150,8 +146,9 @@ void CLMParaDoc::ShowKind()
     GetPassages().SetHoldsOthers(GetKind() == ParallelBiblesPlus || GetKind() == ParallelDictionariesPlus);
     m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
     FillVerseCounts();
+    m_shown = {GetKind(), m_book->GetInformation()->GetTitle()};
     const QString kind = GetParallelBookKindName(GetKind());
-    const QString title = QString::fromStdString(m_book->GetInformation()->GetTitle());
+    const QString title = QString::fromStdString(m_shown.second);
     SetTitle(title == kind ? kind : kind + " : " + title);
 }
 
@@ -163,6 +160,16 @@ void CLMParaDoc::FillVerseCounts()
         m_verseCounts->addItem(count == 1 ? tr("1 verse") : tr("%1 verses").arg(count), count);
     m_verseCounts->addItem(tr("Full Chapter"), 0);
     m_verseCounts->setCurrentIndex(m_verseCounts->findData(settings.m_verseCount.m_value));
+}
+
+/// Or the beginning, where its books lack it.
+void CLMParaDoc::ShowPassage(const BCV& passage)
+{
+    const std::string before = GetURL();
+    if (passage.b)
+        OnSync(std::make_shared<CLMParallelLocation>(passage), true);
+    if (GetURL() == before)
+        ShowStart();
 }
 
 void CLMParaDoc::ShowStart()
@@ -383,13 +390,22 @@ void CLMParaDoc::ChangeSettings(const std::function<void(CLMParallelSettings&)>&
 
 void CLMParaDoc::Edit()
 {
-    const _ParallelBookType kind = GetKind();
-    if (!EditParallelBook(GetMainView()->window(), *GetBookId()))
-        return;
-    ShowKind();
-    if (GetKind() != kind)
-        return ShowStart();
+    if (EditParallelBook(GetMainView()->window(), *GetBookId()))
+        Refresh();
+}
+
+void CLMParaDoc::Refresh()
+{
+    const auto shown = m_shown;
+    const CLMParallelBookDesc& now = m_book->GetParallelBookFile()->GetDescriptor();
+    if (shown != std::pair(now.m_eType, now.m_cTitle))
+        ShowKind();
+    if (shown.first != now.m_eType) {
+        const BCV passage = GetReadersPassage();
+        m_verse = {};
+        return ShowPassage(passage);
+    }
     if (m_verse.b)
         SetVerse(m_verse);
-    GetPassages().Renew();
+    HarmonyDocument::Refresh();
 }

@@ -20,6 +20,8 @@ public:
     void OnOpenDocument(const QString& path) override;
     void OnSync(const CLMLocationPtr& location, bool force) override;
     bool IsAt(const CLMLocation& location) const override;
+    /// The reader may have changed the book, from here or from the library.
+    void Refresh() override;
 
     const std::shared_ptr<CLMParallelBook>& GetParallelBook() const { return m_book; }
     /// The verse that the page begins with.
@@ -40,6 +42,7 @@ private:
     void AddLayoutCommands();
     void FillVerseCounts();
     void ShowKind();
+    void ShowPassage(const BCV& passage);
     void ShowStart();
     /// Whether any of its books has it.
     bool HasVerse(const BCV& verse) const;
@@ -53,4 +56,5 @@ private:
     std::shared_ptr<CLMParallelBook> m_book;
     QComboBox* m_verseCounts;
     BCV m_verse;
+    std::pair<_ParallelBookType, std::string> m_shown; ///< the kind of the book, and its title
 };

@@ -253,6 +253,13 @@ private slots:
         m_program->commands().run(lm::horizontalLayoutCommand);
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_layout.m_value, ParallelList);
+
+        // The reader may make something else of it in the library.
+        QVERIFY(!parallel->GetCommands().at(lm::toggleContentsCommand).isEnabled());
+        parallel->GetParallelBook()->GetParallelBookFile()->SetDescriptor({"Events", ParallelGospels, 77});
+        parallel->Refresh();
+        QVERIFY2(parallel->GetTitle().contains("Events"), qPrintable(parallel->GetTitle()));
+        QVERIFY(parallel->GetCommands().at(lm::toggleContentsCommand).isEnabled());
     }
 
     void backAndForwardRetraceTheWay()
