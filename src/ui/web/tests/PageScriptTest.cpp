@@ -2,6 +2,7 @@
 
 #include "markup/PageFrames.h"
 
+#include <QRandomGenerator>
 #include <QTest>
 
 using Ranges = QVector<QPair<int, int>>;
@@ -79,6 +80,8 @@ private slots:
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
     void articlesKeepTheirFirstLine();
+    void theFirstLineStays_data();
+    void theFirstLineStays();
     void bookmarksStandBesideTheirLine();
     void aVerseHasItsOwnBookmark_data();
     void aVerseHasItsOwnBookmark();
@@ -330,6 +333,42 @@ void PageScriptTest::articlesKeepTheirFirstLine()
         m_view->resize(width, 500);
         QTRY_COMPARE(number("window.innerWidth"), width);
         QTRY_VERIFY(qAbs(number("getWordRange(3001).getBoundingClientRect().top") - 20) <= 2);
+    }
+}
+
+void PageScriptTest::theFirstLineStays_data()
+{
+    QTest::addColumn<QByteArray>("head");
+    QTest::newRow("Bible") << LoadBookPageHeadBible()->bytes();
+    QTest::newRow("dictionary") << LoadBookPageHeadNonBible()->bytes();
+    QTest::newRow("article") << QByteArray();
+}
+
+/// Whatever sizes the window and the letters have, one after the other.
+void PageScriptTest::theFirstLineStays()
+{
+    QFETCH(const QByteArray, head);
+    QByteArray text;
+    for (int verse = 1; verse <= 60; ++verse)
+        text += "<p><a name='" + QByteArray::number(verse) + "'><sup>" + QByteArray::number(verse) + "</sup></a>" +
+                QByteArray("<i>some</i> <i>words</i> <i>of</i> <i>length</i> ").repeated(9) + "</p>";
+    const QByteArray article = lm::framePage(text, lm::Frame::Plain, true, true)->bytes();
+    QVERIFY(showPage(*m_view, head.isEmpty() ? article : head + text + LoadBookPageTail()->bytes()));
+    evaluate(*m_view, "words = [...document.querySelectorAll('i')]; topOf = word => word.getBoundingClientRect().top;"
+                      "findFirst = () => words.find(word => topOf(word) > -2)");
+    QRandomGenerator random(5);
+    for (int place = 0; place < 3; ++place) {
+        evaluate(*m_view, QString("scrollTo(0, 0); scrollTo(0, %1)").arg(200 + random.bounded(1500)));
+        QTest::qWait(250); // until it is noted
+        evaluate(*m_view, "first = findFirst()");
+        for (int change = 0; change < 3; ++change) {
+            const QSize size(560 + random.bounded(400), 300 + random.bounded(400));
+            m_view->resize(size);
+            evaluate(*m_view, QString("document.documentElement.style.setProperty('--letters', %1)").arg(1 + random.bounded(2)));
+            QTRY_COMPARE(number("innerWidth"), size.width());
+            QTRY_VERIFY2(evaluate(*m_view, "Math.abs(topOf(first) - topOf(findFirst())) < 2").toBool(),
+                         qPrintable(QString("place %1, change %2").arg(place).arg(change)));
+        }
     }
 }
 
