@@ -150,7 +150,10 @@ void KeyTips::showPage()
             act = [this, button] {
                 hide();
                 // The menu of a split button begins with what the button does.
-                button->hasMenu() ? button->openMenu() : button->click();
+                if (button->hasMenu())
+                    return button->openMenu();
+                leave(); // first, since what it opens gets the keys
+                button->click();
             };
         } else if (auto* const box = qobject_cast<QCheckBox*>(widget)) {
             caption = box->text();
@@ -197,9 +200,17 @@ bool KeyTips::press(int key, const QString& text)
         hide();
         return false;
     }
-    if (!isActive() && m_ribbon->window()->focusWidget() == m_ribbon->m_tabs && !QApplication::activePopupWidget())
-        emit m_ribbon->left();
+    if (!isActive() && !QApplication::activePopupWidget())
+        leave();
     return true;
+}
+
+void KeyTips::leave()
+{
+    if (m_ribbon->window()->focusWidget() != m_ribbon->m_tabs)
+        return;
+    m_ribbon->window()->setFocus();
+    emit m_ribbon->left();
 }
 
 bool KeyTips::eventFilter(QObject* receiver, QEvent* event)

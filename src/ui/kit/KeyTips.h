@@ -37,6 +37,8 @@ private:
     void showTabs();
     void showPage();
     void hide();
+    /// The keys go back to where they were.
+    void leave();
     bool press(int key, const QString& text);
     void add(QWidget* widget, QRect place, const QString& caption, std::function<void()> act);
 

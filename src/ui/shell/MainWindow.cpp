@@ -518,8 +518,13 @@ void MainWindow::showActive(CLMDocBase* document)
 
 void MainWindow::readOn()
 {
-    if (CLMDocBase* const document = m_documents.active())
-        showActive(document);
+    CLMDocBase* const document = m_documents.active();
+    if (!document)
+        return;
+    // The ribbon is done, and wouldn't pass on the keys when this window gets them again.
+    if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+        setFocus();
+    showActive(document);
 }
 
 /// This window comes forward where the reader clicks, and the system gives the keys to the document that had them here
@@ -535,6 +540,7 @@ void MainWindow::awaitClick()
             return;
         qApp->removeEventFilter(this);
         followFocus(QApplication::focusWidget()); // the window came by the keys, or by its title
+        returnKeys();
     });
 }
 

@@ -90,6 +90,8 @@ private slots:
         QTRY_VERIFY(m_window->isActiveWindow());
         QTest::keyClick(m_window.get(), Qt::Key_H);
         QCOMPARE(left.size(), 0);
+        // A window that the command opens would lose the keys again.
+        connect(m_copy, &QAction::triggered, &dock, [&left] { QCOMPARE(left.size(), 1); });
         QTest::keyClick(m_window.get(), Qt::Key_C);
         QCOMPARE(chosen.size(), 1);
         QCOMPARE(left.size(), 1);
