@@ -63,6 +63,9 @@ function(lm_room name)
     lm_room_tests(${name})
 endfunction()
 
+add_library(test-home OBJECT ${CMAKE_CURRENT_LIST_DIR}/TestHome.cpp)
+set_target_properties(test-home PROPERTIES AUTOMOC OFF AUTOUIC OFF)
+
 function(lm_room_tests name)
     file(GLOB tests CONFIGURE_DEPENDS tests/*Test.cpp)
     file(GLOB helpers CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
@@ -83,7 +86,7 @@ function(lm_room_tests name)
         # A test has no other meta objects than those that it includes itself, so it needs none of AUTOMOC's machinery.
         set(moc ${CMAKE_CURRENT_BINARY_DIR}/moc/${test}.moc)
         qt_generate_moc(${source} ${moc})
-        add_executable(${name}-${test} ${source} ${moc})
+        add_executable(${name}-${test} ${source} ${moc} $<TARGET_OBJECTS:test-home>)
         set_target_properties(${name}-${test} PROPERTIES AUTOMOC OFF AUTOUIC OFF
             RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         target_include_directories(${name}-${test} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/moc)
@@ -96,12 +99,8 @@ function(lm_room_tests name)
         lm_test_header(${name}-${test})
         add_dependencies(${name}-${test} tables)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
-        # A home of its own: no test touches, or depends on, what the user has.
-        set(home ${CMAKE_BINARY_DIR}/tests/home/${name}-${test})
-        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
-            "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_DATA_HOME=${home}/data;XDG_CONFIG_HOME=${home}/config;XDG_CACHE_HOME=${home}/cache;XDG_RUNTIME_DIR=${home}/run;${ROOM_TEST_ENV}")
-        file(MAKE_DIRECTORY ${home} ${home}/run)
-        file(CHMOD ${home}/run PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE)
+        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 300
+            ENVIRONMENT "QT_QPA_PLATFORM=offscreen;${ROOM_TEST_ENV}")
     endforeach()
 endfunction()
 
