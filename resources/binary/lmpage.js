@@ -876,7 +876,8 @@ if (document.body.className === "simple") {
     window.keepReadingPlace = keepLines;
     watchReadingPlace();
     window.addEventListener("scroll", watchDestination, { passive: true });
-    window.addEventListener("load", () => {
+    window.addEventListener("load", async () => {
+        await document.fonts.ready; // a page that is loaded again has other lines before
         findDestination(decodeURIComponent(location.hash.slice(1)));
         goToMark();
         watchDestination();
