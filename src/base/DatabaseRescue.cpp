@@ -236,9 +236,10 @@ bool isEmptied(const QString& path)
 {
     constexpr int moment = 500, pause = 20;
     const auto isEmpty = [&path] { return QFile::exists(path) && QFileInfo(path).size() == 0; };
-    for (const QDeadlineTimer end(moment); isEmpty() && !end.hasExpired();)
+    bool isStillEmpty = isEmpty(); // asked once, else one that appears meanwhile would get no moment
+    for (const QDeadlineTimer end(moment); isStillEmpty && !end.hasExpired(); isStillEmpty = isEmpty())
         QThread::msleep(pause);
-    if (!isEmpty())
+    if (!isStillEmpty)
         return false;
     try {
         // Whoever has begun to write it may have to wait for a busy disk.

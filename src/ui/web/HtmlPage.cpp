@@ -9,6 +9,7 @@
 #include <QLoggingCategory>
 #include <QRegularExpression>
 #include <QThread>
+#include <QTimer>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 
@@ -49,7 +50,10 @@ void HtmlPage::leaveView()
     setParent(nullptr);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete this; });
     connect(this, &QWebEnginePage::renderProcessTerminated, this, &QObject::deleteLater);
-    runJavaScript("window.prompt = () => null", [this](const QVariant&) { deleteLater(); });
+    // A picture of it may still be on its way, and the engine fails when one arrives for a page that is just going.
+    constexpr std::chrono::milliseconds pause(500);
+    runJavaScript("window.prompt = () => null",
+                  [this, pause](const QVariant&) { QTimer::singleShot(pause, this, &QObject::deleteLater); });
 }
 
 /// Links are for the program to follow. Most are caught by the page's script, in the form that the book has. Forms and

@@ -7,8 +7,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include <atomic>
 #include <future>
+#include <latch>
 #include <set>
 
 using namespace LMLibrary;
@@ -214,15 +214,15 @@ private slots:
     {
         for (int round = 0; round < 8; ++round) {
             const QString path = m_folder->filePath(QStringLiteral("%1.db3").arg(round));
-            std::atomic<int> waiting = 4;
+            constexpr int count = 4;
+            std::latch together(count);
             const auto open = [&] {
                 CLibrary library;
-                for (--waiting; waiting > 0;)
-                    ;
+                together.arrive_and_wait();
                 return library.Open(path) == State::created ? library.GetChildren(0)->folders.size() : 0;
             };
             std::vector<std::future<std::size_t>> programs;
-            for (int i = waiting; i > 0; --i)
+            for (int i = 0; i < count; ++i)
                 programs.push_back(std::async(std::launch::async, open));
             for (std::future<std::size_t>& program : programs)
                 QCOMPARE(program.get(), 10u);
