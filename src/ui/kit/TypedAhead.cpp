@@ -7,6 +7,7 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <optional>
 
 namespace lm
 {
@@ -41,6 +42,59 @@ bool isClosed(xcb_window_t id)
     return id && std::ranges::none_of(QGuiApplication::allWindows(), isIt);
 }
 
+bool isButton(const xcb_key_press_event_t& input)
+{
+    const int kind = input.response_type & ~sentByProgram;
+    return kind == XCB_BUTTON_PRESS || kind == XCB_BUTTON_RELEASE;
+}
+
+/// How the system tells of a mouse button where there may be several mice: once for the pointer, once for the mouse
+/// itself.
+struct ButtonOfMouse {
+    std::uint8_t response_type, extension;
+    std::uint16_t sequence;
+    std::uint32_t length;
+    std::uint16_t kind, pointer;
+    xcb_timestamp_t time;
+    std::uint32_t button;
+    xcb_window_t root, event, child;
+    std::uint32_t full_sequence;
+    std::int32_t root_x, root_y, event_x, event_y; ///< in parts of a pixel
+    std::uint16_t buttons, valuators, mouse, unused;
+    std::uint32_t flags, modifiers[4];
+};
+
+/// Keys and mouse buttons, in the one form in which they can be sent again. Turning a wheel isn't among them.
+std::optional<xcb_key_press_event_t> readInput(const xcb_generic_event_t& event)
+{
+    constexpr int pixel = 1 << 16;
+    constexpr std::uint32_t firstWheel = 4;
+    constexpr std::uint32_t lastWheel = 7;
+    const int kind = event.response_type & ~sentByProgram;
+    if (kind >= XCB_KEY_PRESS && kind <= XCB_BUTTON_RELEASE)
+        return reinterpret_cast<const xcb_key_press_event_t&>(event);
+    const auto& mouse = reinterpret_cast<const ButtonOfMouse&>(event);
+    if (kind != XCB_GE_GENERIC || mouse.pointer == mouse.mouse ||
+        (mouse.kind != XCB_BUTTON_PRESS && mouse.kind != XCB_BUTTON_RELEASE) ||
+        (mouse.button >= firstWheel && mouse.button <= lastWheel))
+        return {};
+    const int pressed = mouse.kind == XCB_BUTTON_RELEASE ? XCB_BUTTON_MASK_1 << (mouse.button - 1) : 0;
+    return xcb_key_press_event_t{.response_type = std::uint8_t(mouse.kind),
+                                 .detail = xcb_keycode_t(mouse.button),
+                                 .sequence = mouse.sequence,
+                                 .time = mouse.time,
+                                 .root = mouse.root,
+                                 .event = mouse.event,
+                                 .child = mouse.child,
+                                 .root_x = std::int16_t(mouse.root_x / pixel),
+                                 .root_y = std::int16_t(mouse.root_y / pixel),
+                                 .event_x = std::int16_t(mouse.event_x / pixel),
+                                 .event_y = std::int16_t(mouse.event_y / pixel),
+                                 .state = std::uint16_t(mouse.modifiers[3] | pressed),
+                                 .same_screen = 1,
+                                 .pad0 = 0};
+}
+
 } // namespace
 
 TypedAhead::TypedAhead(QObject* parent)
@@ -73,18 +127,25 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
 {
     if (type != "xcb_generic_event_t")
         return false;
-    const auto& key = *static_cast<const xcb_key_press_event_t*>(event);
-    const int kind = key.response_type & ~sentByProgram;
-    if (kind != XCB_KEY_PRESS && kind != XCB_KEY_RELEASE)
+    const std::optional<xcb_key_press_event_t> input = readInput(*static_cast<const xcb_generic_event_t*>(event));
+    if (!input)
         return false;
+    const xcb_key_press_event_t& key = *input;
     const bool isBack = m_coming && (key.response_type & sentByProgram);
     if (isBack)
         --m_coming;
-    if (isDialogOpening() || isClosed(key.event) || (!isBack && (m_isAtWork || m_coming || !m_held.empty()))) {
+    const bool isBehindOthers = !isBack && (m_coming || !m_held.empty());
+    // What was typed before a click belongs where the reader was then. A dialog may need the click to get the keys.
+    const bool isHeld = isButton(key)
+                            ? isBehindOthers && QGuiApplication::focusWindow() && !isDialogOpening()
+                            : isBehindOthers || isDialogOpening() || isClosed(key.event) || (!isBack && m_isAtWork);
+    if (isHeld) {
         isBack ? m_held.push_front(key) : m_held.push_back(key);
         handOn();
         return true;
     }
+    if (isButton(key) && !isBack)
+        return false;
     m_last = key.detail;
     m_isAtWork = true;
     QMetaObject::invokeMethod(
@@ -111,14 +172,15 @@ void TypedAhead::handOn()
         key = m_held.front();
         m_held.pop_front();
         // The key that closed a dialog was meant for it, however often it was pressed.
-        if (isClosed(key.event) && key.detail == m_last)
+        if (isClosed(key.event) && (isButton(key) || key.detail == m_last))
             continue;
         // Nobody answers a question before having seen it.
         const auto id = xcb_window_t(window->winId());
         if (dialog && key.event != id && qobject_cast<const QAbstractButton*>(QApplication::focusWidget()))
             continue;
-        key.event = id;
-        xcb_send_event(system, false, id, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&key));
+        if (!isButton(key))
+            key.event = id;
+        xcb_send_event(system, false, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&key));
         xcb_flush(system);
         ++m_coming;
     }

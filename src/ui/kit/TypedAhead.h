@@ -11,7 +11,8 @@ namespace lm
 {
 
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
-/// Otherwise Qt drops what is typed while a dialog opens or closes.
+/// Otherwise Qt drops what is typed while a dialog opens or closes. A click stays behind the keys that were typed
+/// before it: they belong into the text that the reader had then.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter
 {
     Q_OBJECT

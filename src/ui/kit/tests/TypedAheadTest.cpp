@@ -72,6 +72,28 @@ private slots:
         QVERIFY(!isHeld(unhurried, key));
     }
 
+    void aClickWaitsForTheKeysBeforeIt()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        TypedAhead typed(&window);
+        constexpr std::uint32_t pointer = 2;
+        constexpr std::uint32_t mouse = 6;
+        // The system tells of each click twice: of the pointer's, and of the mouse's own.
+        const auto isClickHeld = [&typed](std::uint32_t source) {
+            std::uint32_t click[32]{XCB_GE_GENERIC, 0, XCB_BUTTON_PRESS | source << 16, 0, 1};
+            click[14] = mouse;
+            return static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", click,
+                                                                                     nullptr);
+        };
+        QVERIFY(!isClickHeld(pointer));
+        QVERIFY(!isHeld(typed));
+        QVERIFY(isHeld(typed));
+        QVERIFY(isClickHeld(pointer));
+        QVERIFY(!isClickHeld(mouse));
+    }
+
 private:
     static bool isHeld(QAbstractNativeEventFilter& typed, xcb_key_press_event_t key = {})
     {
