@@ -110,17 +110,31 @@ TypedAhead::~TypedAhead()
     qApp->removeNativeEventFilter(this);
 }
 
-/// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() != QEvent::WindowUnblocked || !receiver->isWindowType())
+    if (!receiver->isWindowType())
         return false;
+    // What was typed before belongs to what is closed.
+    if (event->type() == QEvent::Close && areWaiting()) {
+        m_closing = static_cast<QWindow*>(receiver);
+        event->ignore();
+        return true;
+    }
+    if (event->type() != QEvent::WindowUnblocked)
+        return false;
+    // While the system looks for a window to give the keys to, they reach none.
     xcb_connection_t* const system = connectionToSystem();
     const auto* const window = static_cast<const QWindow*>(receiver);
     const QWindow* const closing = QGuiApplication::focusWindow();
     if (system && closing && closing->transientParent() == window && window->isExposed())
         xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(window->winId()), XCB_CURRENT_TIME);
     return false;
+}
+
+/// If nothing but their order keeps keys from their window. A dialog may need a click to get them.
+bool TypedAhead::areWaiting() const
+{
+    return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isDialogOpening();
 }
 
 bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*)
@@ -134,11 +148,10 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     const bool isBack = m_coming && (key.response_type & sentByProgram);
     if (isBack)
         --m_coming;
-    const bool isBehindOthers = !isBack && (m_coming || !m_held.empty());
-    // What was typed before a click belongs where the reader was then. A dialog may need the click to get the keys.
-    const bool isHeld = isButton(key)
-                            ? isBehindOthers && QGuiApplication::focusWindow() && !isDialogOpening()
-                            : isBehindOthers || isDialogOpening() || isClosed(key.event) || (!isBack && m_isAtWork);
+    // What was typed before a click belongs where the reader was then.
+    const bool isHeld = isButton(key) ? !isBack && areWaiting()
+                                      : isDialogOpening() || isClosed(key.event) ||
+                                            (!isBack && (m_isAtWork || m_coming || !m_held.empty()));
     if (isHeld) {
         isBack ? m_held.push_front(key) : m_held.push_back(key);
         handOn();
@@ -163,6 +176,13 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
+    if (m_closing && !m_isAtWork && !m_coming && m_held.empty()) {
+        const QWindow* const modal = QGuiApplication::modalWindow();
+        QWindow* const closing = std::exchange(m_closing, nullptr);
+        if (!modal || modal == closing)
+            closing->close();
+        return;
+    }
     if (m_isAtWork || m_coming || !system || !window || isDialogOpening())
         return;
     xcb_key_press_event_t key{};

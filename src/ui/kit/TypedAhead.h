@@ -2,6 +2,8 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QObject>
+#include <QPointer>
+#include <QWindow>
 
 #include <deque>
 
@@ -11,8 +13,8 @@ namespace lm
 {
 
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
-/// Otherwise Qt drops what is typed while a dialog opens or closes. A click stays behind the keys that were typed
-/// before it: they belong into the text that the reader had then.
+/// Otherwise Qt drops what is typed while a dialog opens or closes. Clicks, and the end of a window, wait behind the
+/// keys that were typed before: those belong into the text that the reader had then.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter
 {
     Q_OBJECT
@@ -26,12 +28,14 @@ protected:
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
+    bool areWaiting() const;
     void handOn();
 
     std::deque<xcb_key_press_event_t> m_held;
     int m_last = 0;          ///< key that took its way
     bool m_isAtWork = false; ///< that key
     int m_coming = 0;        ///< keys that were sent again
+    QPointer<QWindow> m_closing{};
 };
 
 } // namespace lm

@@ -72,7 +72,7 @@ private slots:
         QVERIFY(!isHeld(unhurried, key));
     }
 
-    void aClickWaitsForTheKeysBeforeIt()
+    void clicksAndTheEndWaitForTheKeysBeforeThem()
     {
         QWidget window;
         window.show();
@@ -92,6 +92,8 @@ private slots:
         QVERIFY(isHeld(typed));
         QVERIFY(isClickHeld(pointer));
         QVERIFY(!isClickHeld(mouse));
+        QVERIFY(!window.windowHandle()->close());
+        QVERIFY(window.isVisible());
     }
 
 private:
