@@ -7,7 +7,9 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <memory>
 #include <optional>
+#include <string_view>
 
 namespace lm
 {
@@ -42,10 +44,34 @@ bool isClosed(xcb_window_t id)
     return id && std::ranges::none_of(QGuiApplication::allWindows(), isIt);
 }
 
-bool isButton(const xcb_key_press_event_t& input)
+/// The reader ends a window by its button or by a key of the desktop.
+bool isEnd(const xcb_generic_event_t& event)
+{
+    xcb_connection_t* const system = connectionToSystem();
+    if ((event.response_type & ~sentByProgram) != XCB_CLIENT_MESSAGE || !system)
+        return false;
+    static const xcb_atom_t end = [system] {
+        constexpr std::string_view name = "WM_DELETE_WINDOW";
+        const xcb_intern_atom_cookie_t asked = xcb_intern_atom(system, false, name.size(), name.data());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+            xcb_intern_atom_reply(system, asked, nullptr), std::free);
+        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+    }();
+    return reinterpret_cast<const xcb_client_message_event_t&>(event).data.data32[0] == end;
+}
+
+void endWindow(xcb_window_t id)
+{
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    for (QWindow* const window : QGuiApplication::topLevelWindows())
+        if (window->handle() && xcb_window_t(window->winId()) == id && (!dialog || dialog->windowHandle() == window))
+            return void(window->close());
+}
+
+bool isKey(const xcb_key_press_event_t& input)
 {
     const int kind = input.response_type & ~sentByProgram;
-    return kind == XCB_BUTTON_PRESS || kind == XCB_BUTTON_RELEASE;
+    return kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE;
 }
 
 /// How the system tells of a mouse button where there may be several mice: once for the pointer, once for the mouse
@@ -64,7 +90,7 @@ struct ButtonOfMouse {
     std::uint32_t flags, modifiers[4];
 };
 
-/// Keys and mouse buttons, in the one form in which they can be sent again. Turning a wheel isn't among them.
+/// Keys, mouse buttons and the ends of windows, in one form. Turning a wheel isn't among them.
 std::optional<xcb_key_press_event_t> readInput(const xcb_generic_event_t& event)
 {
     constexpr int pixel = 1 << 16;
@@ -73,6 +99,12 @@ std::optional<xcb_key_press_event_t> readInput(const xcb_generic_event_t& event)
     const int kind = event.response_type & ~sentByProgram;
     if (kind >= XCB_KEY_PRESS && kind <= XCB_BUTTON_RELEASE)
         return reinterpret_cast<const xcb_key_press_event_t&>(event);
+    if (isEnd(event)) {
+        xcb_key_press_event_t end{};
+        end.response_type = XCB_CLIENT_MESSAGE;
+        end.event = reinterpret_cast<const xcb_client_message_event_t&>(event).window;
+        return end;
+    }
     const auto& mouse = reinterpret_cast<const ButtonOfMouse&>(event);
     if (kind != XCB_GE_GENERIC || mouse.pointer == mouse.mouse ||
         (mouse.kind != XCB_BUTTON_PRESS && mouse.kind != XCB_BUTTON_RELEASE) ||
@@ -110,19 +142,11 @@ TypedAhead::~TypedAhead()
     qApp->removeNativeEventFilter(this);
 }
 
+/// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (!receiver->isWindowType())
+    if (event->type() != QEvent::WindowUnblocked || !receiver->isWindowType())
         return false;
-    // What was typed before belongs to what is closed.
-    if (event->type() == QEvent::Close && areWaiting()) {
-        m_closing = static_cast<QWindow*>(receiver);
-        event->ignore();
-        return true;
-    }
-    if (event->type() != QEvent::WindowUnblocked)
-        return false;
-    // While the system looks for a window to give the keys to, they reach none.
     xcb_connection_t* const system = connectionToSystem();
     const auto* const window = static_cast<const QWindow*>(receiver);
     const QWindow* const closing = QGuiApplication::focusWindow();
@@ -148,17 +172,15 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     const bool isBack = m_coming && (key.response_type & sentByProgram);
     if (isBack)
         --m_coming;
-    // What was typed before a click belongs where the reader was then.
-    const bool isHeld = isButton(key) ? !isBack && areWaiting()
-                                      : isDialogOpening() || isClosed(key.event) ||
-                                            (!isBack && (m_isAtWork || m_coming || !m_held.empty()));
+    // What was typed before a click, or before a window ends, belongs where the reader was then.
+    const bool isHeld = isKey(key) ? isDialogOpening() || isClosed(key.event) ||
+                                         (!isBack && (m_isAtWork || m_coming || !m_held.empty()))
+                                   : !isBack && areWaiting();
     if (isHeld) {
         isBack ? m_held.push_front(key) : m_held.push_back(key);
         handOn();
         return true;
     }
-    if (isButton(key) && !isBack)
-        return false;
     m_last = key.detail;
     m_isAtWork = true;
     QMetaObject::invokeMethod(
@@ -176,13 +198,6 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
-    if (m_closing && !m_isAtWork && !m_coming && m_held.empty()) {
-        const QWindow* const modal = QGuiApplication::modalWindow();
-        QWindow* const closing = std::exchange(m_closing, nullptr);
-        if (!modal || modal == closing)
-            closing->close();
-        return;
-    }
     if (m_isAtWork || m_coming || !system || !window || isDialogOpening())
         return;
     xcb_key_press_event_t key{};
@@ -192,13 +207,23 @@ void TypedAhead::handOn()
         key = m_held.front();
         m_held.pop_front();
         // The key that closed a dialog was meant for it, however often it was pressed.
-        if (isClosed(key.event) && (isButton(key) || key.detail == m_last))
+        if (isClosed(key.event) && (!isKey(key) || key.detail == m_last))
             continue;
+        if (key.response_type == XCB_CLIENT_MESSAGE) {
+            m_isAtWork = true;
+            const auto end = [this, id = key.event] {
+                m_isAtWork = false;
+                QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
+                endWindow(id);
+            };
+            QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
+            return;
+        }
         // Nobody answers a question before having seen it.
         const auto id = xcb_window_t(window->winId());
         if (dialog && key.event != id && qobject_cast<const QAbstractButton*>(QApplication::focusWidget()))
             continue;
-        if (!isButton(key))
+        if (isKey(key))
             key.event = id;
         xcb_send_event(system, false, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&key));
         xcb_flush(system);

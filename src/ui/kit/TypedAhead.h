@@ -2,8 +2,6 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QObject>
-#include <QPointer>
-#include <QWindow>
 
 #include <deque>
 
@@ -35,7 +33,6 @@ private:
     int m_last = 0;          ///< key that took its way
     bool m_isAtWork = false; ///< that key
     int m_coming = 0;        ///< keys that were sent again
-    QPointer<QWindow> m_closing{};
 };
 
 } // namespace lm

@@ -72,31 +72,34 @@ private slots:
         QVERIFY(!isHeld(unhurried, key));
     }
 
-    void clicksAndTheEndWaitForTheKeysBeforeThem()
+    void keysAndClicksKeepTheirOrder()
     {
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         TypedAhead typed(&window);
-        constexpr std::uint32_t pointer = 2;
-        constexpr std::uint32_t mouse = 6;
-        // The system tells of each click twice: of the pointer's, and of the mouse's own.
-        const auto isClickHeld = [&typed](std::uint32_t source) {
-            std::uint32_t click[32]{XCB_GE_GENERIC, 0, XCB_BUTTON_PRESS | source << 16, 0, 1};
-            click[14] = mouse;
-            return static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", click,
-                                                                                     nullptr);
-        };
-        QVERIFY(!isClickHeld(pointer));
         QVERIFY(!isHeld(typed));
         QVERIFY(isHeld(typed));
-        QVERIFY(isClickHeld(pointer));
-        QVERIFY(!isClickHeld(mouse));
-        QVERIFY(!window.windowHandle()->close());
-        QVERIFY(window.isVisible());
+        QVERIFY(isClickHeld(typed));
+        QVERIFY(!isClickHeld(typed, mouse));
+
+        TypedAhead clicked(&window);
+        QVERIFY(!isClickHeld(clicked));
+        QVERIFY(isHeld(clicked));
     }
 
 private:
+    static constexpr std::uint32_t pointer = 2;
+    static constexpr std::uint32_t mouse = 6;
+
+    /// The system tells of each click twice: of the pointer's, and of the mouse's own.
+    static bool isClickHeld(QAbstractNativeEventFilter& typed, std::uint32_t source = pointer)
+    {
+        std::uint32_t click[32]{XCB_GE_GENERIC, 0, XCB_BUTTON_PRESS | source << 16, 0, 1};
+        click[14] = mouse;
+        return typed.nativeEventFilter("xcb_generic_event_t", click, nullptr);
+    }
+
     static bool isHeld(QAbstractNativeEventFilter& typed, xcb_key_press_event_t key = {})
     {
         key.response_type = XCB_KEY_PRESS;
