@@ -11,13 +11,16 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QHoverEvent>
 #include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QScrollArea>
+#include <QSet>
 #include <QStyleOption>
 #include <QTableView>
+#include <QToolButton>
 
 namespace lm
 {
@@ -71,6 +74,40 @@ QString styleSheetOf(const Colors& c)
     return sheet;
 }
 
+/// Nobody tells a button that the pointer left it for its menu, nor a list that it was put elsewhere since the pointer
+/// was over it. They would go on showing what is pointed at.
+class PointerMarks : public QObject
+{
+public:
+    void watch(QWidget* widget)
+    {
+        const auto* const list = qobject_cast<QAbstractItemView*>(widget->parentWidget());
+        if (qobject_cast<QToolButton*>(widget) || (list && list->viewport() == widget))
+            widget->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        auto* const widget = static_cast<QWidget*>(object);
+        if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverMove)
+            m_pointedAt.insert(widget);
+        else if (event->type() == QEvent::HoverLeave)
+            m_pointedAt.remove(widget);
+        const bool isLeft = event->type() == QEvent::Paint && m_pointedAt.contains(widget) &&
+                            !widget->rect().contains(widget->mapFromGlobal(QCursor::pos()));
+        if (!isLeft)
+            return false;
+        widget->setAttribute(Qt::WA_UnderMouse, false);
+        const QPointF outside(-1, -1);
+        QHoverEvent left(QEvent::HoverLeave, outside, outside, outside);
+        QCoreApplication::sendEvent(widget, &left);
+        return false;
+    }
+
+private:
+    QSet<const QWidget*> m_pointedAt; ///< as far as they have heard
+};
+
 /// What style sheets can't say.
 class Style : public QProxyStyle
 {
@@ -84,6 +121,7 @@ public:
     void polish(QWidget* widget) override
     {
         QProxyStyle::polish(widget);
+        m_pointerMarks.watch(widget);
         // Readers who don't see its picture hear what it tells the mouse.
         if (const auto* const button = qobject_cast<QAbstractButton*>(widget);
             button && button->text().isEmpty() && button->accessibleName().isEmpty())
@@ -175,6 +213,7 @@ private:
     ListSearch m_listSearch;
     KeyLetters m_keyLetters;
     SmallScreens m_smallScreens;
+    PointerMarks m_pointerMarks;
 };
 
 QFont scaled(double factor, QFont::Weight weight = QFont::Normal)
