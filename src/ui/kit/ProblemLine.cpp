@@ -37,15 +37,22 @@ void ProblemLine::tell(const QString& wholeProblem)
     const bool isNew = !problem.isEmpty() && problem != m_text->text();
     m_text->ensurePolished(); // a hidden text has another font
     m_text->setText(problem);
-    m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
     setVisible(!problem.isEmpty());
+    fit();
     if (isNew)
         sayNow(*m_text);
 }
 
-void ProblemLine::resizeEvent(QResizeEvent* event)
+bool ProblemLine::event(QEvent* event)
 {
-    QWidget::resizeEvent(event);
-    // A window doesn't grow for lines that wrap.
-    m_text->setMinimumHeight(std::max(0, m_text->heightForWidth(m_text->width())));
+    const bool isDone = QWidget::event(event);
+    if (event->type() == QEvent::Resize || event->type() == QEvent::Show)
+        fit();
+    return isDone;
+}
+
+/// A window doesn't grow for lines that wrap. Before the text is in sight, nobody knows how wide it will be.
+void ProblemLine::fit()
+{
+    m_text->setMinimumHeight(isVisible() ? std::max(0, m_text->heightForWidth(m_text->width())) : 0);
 }

@@ -21,9 +21,11 @@ public:
     void tell(const QString& problem);
 
 protected:
-    void resizeEvent(QResizeEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
+    void fit();
+
     QLabel* m_text;
 };
 

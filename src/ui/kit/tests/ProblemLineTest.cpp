@@ -1,0 +1,42 @@
+#include "kit/ProblemLine.h"
+
+#include <QTest>
+#include <QVBoxLayout>
+
+using namespace lm;
+
+class ProblemLineTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void leavesRoomForTheTextBelow_data()
+    {
+        QTest::addColumn<int>("timesBefore");
+        QTest::newRow("told in sight") << 0;
+        QTest::newRow("told before") << 1;
+        QTest::newRow("told again before") << 2;
+    }
+
+    void leavesRoomForTheTextBelow()
+    {
+        QFETCH(int, timesBefore);
+        const QString problem = QString("What you write here isn't stored yet. ").repeated(5);
+        QWidget window;
+        window.resize(900, 200);
+        auto* const layout = new QVBoxLayout(&window);
+        auto* const line = new ProblemLine;
+        auto* const text = new QWidget;
+        layout->addWidget(line);
+        layout->addWidget(text, 1);
+        for (int i = 0; i < timesBefore; ++i)
+            line->tell(problem);
+        window.show();
+        line->tell(problem);
+        QTRY_VERIFY2(text->height() > 100, qPrintable(QString::number(text->height())));
+        QVERIFY(line->height() >= line->heightForWidth(line->width()));
+    }
+};
+
+QTEST_MAIN(ProblemLineTest)
+#include "ProblemLineTest.moc"
