@@ -207,6 +207,42 @@ function showEditorText(html, pictures) {
     tellEditorState();
 }
 
+/** Somebody else has changed it, too: who writes amid the text stays where he is. */
+function renewEditorText(html, pictures) {
+    const selection = document.getSelection();
+    const behind = document.createRange();
+    if (editedText.contains(selection.focusNode)) {
+        behind.selectNodeContents(editedText);
+        behind.setStart(selection.focusNode, selection.focusOffset);
+    }
+    if (!behind.toString().trim()) {
+        showEditorText(html, pictures);
+        return;
+    }
+    const mark = document.createTextNode("\ue000");
+    behind.insertNode(mark);
+    const marked = getTextToTell();
+    const copy = inert.createElement("div"); // writes it as this page does
+    copy.innerHTML = html;
+    const next = copy.innerHTML;
+    const [start, removed, added] = getChange(marked.replace(mark.data, ""), next);
+    let place = marked.indexOf(mark.data);
+    if (place >= start + removed && place > start)
+        place += added.length - removed;
+    else if (place > start) { // what stood here has gone
+        showEditorText(html, pictures);
+        return;
+    }
+    showEditorText(next.slice(0, place) + mark.data + next.slice(place), pictures);
+    toldText = html;
+    const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode() && !texts.currentNode.data.includes(mark.data));
+    const at = texts.currentNode.data.indexOf(mark.data);
+    texts.currentNode.deleteData(at, 1);
+    selection.collapse(texts.currentNode, at);
+    showCaret();
+}
+
 /** The page is there; without a text it brings its own. */
 function startEditing(editable, html, pictures) {
     forgetChanges();

@@ -357,7 +357,7 @@ QJsonArray HtmlEditing::takeOrders()
     }
     QJsonArray orders;
     if (m_version != m_shown->GetVersion())
-        orders += takeText("showEditorText");
+        orders += takeText(m_version ? "renewEditorText" : "showEditorText");
     if (isNext) // it begins at its top, wherever the reader was in the one before
         orders += QJsonArray{"scrollTo", 0, 0};
     if (!order.call.isEmpty())

@@ -39,6 +39,8 @@ private slots:
     void aPageThatWasNeverSeenHasTheKeys();
     void whatCouldntBeStoredIsTriedAgain();
     void twoPagesHaveOneText();
+    void whatOthersChangeLeavesTheCaretInItsPlace_data();
+    void whatOthersChangeLeavesTheCaretInItsPlace();
     void undoingALinkTakesNoLetters();
     void undoingTakesWholeLines();
     void aPictureIsKeptWhole();
@@ -485,6 +487,40 @@ void HtmlEditingTest::twoPagesHaveOneText()
     QCOMPARE(stored->replace("&nbsp;", " "), "<p>God so, loved, the, world,</p>");
     QVERIFY(!m_editing->IsModified());
     QTRY_COMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), "God so, loved, the, world,");
+}
+
+void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace_data()
+{
+    QTest::addColumn<QString>("changed");
+    QTest::addColumn<QString>("written");
+    QTest::newRow("before") << "<p>Now God so the world</p>" << "<p>Now God so loved the world</p>";
+    QTest::newRow("behind") << "<p>God so the world</p><p>John</p>" << "<p>God so loved the world</p><p>John</p>";
+    QTest::newRow("gone") << "<p>John</p>" << "<p>Johnloved </p>";
+}
+
+/// Such as another program with the same book.
+void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace()
+{
+    QFETCH(QString, changed);
+    QFETCH(QString, written);
+    const auto stored = std::make_shared<QString>("<p>God the world</p>");
+    m_editing->ShowText({.read = [stored] { return *stored; },
+                         .keep =
+                             [stored](const QString& html, const QString&, bool) {
+                                 *stored = html;
+                                 return QString();
+                             }});
+    QVERIFY(m_editing->Settle());
+    evaluate(*m_view, "document.getSelection().collapse(getTextElement().querySelector('p').firstChild, 4)");
+    QTest::keyClicks(m_view->focusProxy(), "so ");
+    QVERIFY(m_editing->Settle() && m_editing->Store());
+    QCOMPARE(*stored, "<p>God so the world</p>");
+    *stored = changed;
+    m_editing->RenewText();
+    QVERIFY(m_editing->Settle());
+    QTest::keyClicks(m_view->focusProxy(), "loved ");
+    QVERIFY(m_editing->Settle() && m_editing->Store());
+    QCOMPARE(stored->replace("&nbsp;", " "), written);
 }
 
 void HtmlEditingTest::undoingALinkTakesNoLetters()
