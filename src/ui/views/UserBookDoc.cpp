@@ -209,6 +209,13 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         m_page->GoToSection(edited);
 }
 
+/// Whoever reads elsewhere isn't asked about a text that can't be stored. It stays.
+void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
+{
+    if (force || !m_edited || m_editor->Store())
+        CLMBookDoc::OnSync(location, force);
+}
+
 /// A text that is being written stays as it is, with all that can be undone.
 void CLMUserBookDoc::Refresh()
 {

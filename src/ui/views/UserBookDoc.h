@@ -17,6 +17,7 @@ class CLMUserBookDoc : public CLMBookDoc
 public:
     explicit CLMUserBookDoc(CLMBookCache& books);
 
+    void OnSync(const CLMLocationPtr& location, bool force) override;
     void Refresh() override;
     bool CanClose() override;
     bool BuildContextMenu(QMenu& menu) override;

@@ -200,6 +200,21 @@ private slots:
         write(*m_window, "One");
         write(*other, ", two");
         QTRY_VERIFY_WITH_TIMEOUT(isTold(*m_window) && isTold(*other), patience);
+
+        // Whoever goes on in another window isn't asked, and finds the text here later.
+        bool isAsked = false;
+        QTimer answering;
+        connect(&answering, &QTimer::timeout, this, [&] {
+            if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+                isAsked = true;
+                question->done(lm::idCancel);
+            }
+        });
+        answering.start(50);
+        m_window->OnSync(std::make_shared<CLMBookLocation>(*m_window->GetBookId(), m_seventeen), false);
+        QVERIFY(!isAsked);
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
+
         QVERIFY(QFile::rename(file + 'x', file));
         QTRY_VERIFY_WITH_TIMEOUT(!isTold(*m_window) && !isTold(*other), patience);
         QVERIFY(stored(m_sixteen).contains("One") && stored(m_sixteen).contains(", two"));
