@@ -22,6 +22,10 @@ QString explain(const QNetworkReply& reply)
         return CLMDownload::tr("The site sends visitors round in circles.");
     case QNetworkReply::ContentNotFoundError:
         return CLMDownload::tr("The server has no such file.");
+    case QNetworkReply::ProtocolUnknownError:
+        return CLMDownload::tr("The site leads to an address that is none of the web.");
+    case QNetworkReply::UnknownContentError:
+        return CLMDownload::tr("What the server sends is damaged.");
     default:
         return reply.errorString();
     }
