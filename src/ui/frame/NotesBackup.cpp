@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
 #include "kit/Help.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "search/SearchStore.h"
 #include "shell/MainWindow.h"
@@ -130,11 +131,13 @@ void backUpNotes(MainWindow& window)
         removeUnfinished(last);
     WriteUserArchiveEntry(entryName(), backup.toStdString());
     const QString problem = withWaitCursor([&] { return backUpUserData(userData, backup); });
-    if (problem.isEmpty())
-        window.statusBar()->showMessage(MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup),
-                                        messageTime);
-    else
+    if (!problem.isEmpty()) {
         ShowMessageTaskDialog(&window, problem, MainWindow::tr("The backup was not made"), OkButton, TaskIcon::warning);
+        return;
+    }
+    const QString done = MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup);
+    window.statusBar()->showMessage(done, messageTime);
+    say(done);
 }
 
 void restoreNotes(MainWindow& window)

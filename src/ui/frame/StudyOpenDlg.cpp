@@ -56,6 +56,8 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     m_names->setEmptyText(tr("None has been saved yet."));
     m_names->setSelectionMode(QAbstractItemView::SingleSelection);
     m_contents->setSelectionMode(QAbstractItemView::NoSelection);
+    m_names->setAccessibleName(tr("Study views"));
+    m_contents->setAccessibleName(tr("Documents"));
     m_picture->setFixedSize(pictureSize);
     m_picture->setFrameShape(QFrame::StyledPanel);
     m_contents->setMinimumWidth(pictureSize.width());

@@ -258,7 +258,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             press(key->key(), latinLetterOf(*key));
             return true;
         }
-        return isActive() && press(key->key(), latinLetterOf(*key));
+        return isActive() && key->key() != Qt::Key_Shift && press(key->key(), latinLetterOf(*key)); // letters are capitals
     }
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&

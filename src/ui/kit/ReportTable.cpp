@@ -49,11 +49,35 @@ public:
     }
 };
 
+/// Screen readers hear what is shown.
+class Rows : public QStandardItemModel
+{
+public:
+    Rows(int columns, ReportTable* table)
+        : QStandardItemModel(0, columns, table)
+        , m_table(*table)
+    {
+    }
+
+    QVariant data(const QModelIndex& cell, int role) const override
+    {
+        if (role != Qt::AccessibleTextRole)
+            return QStandardItemModel::data(cell, role);
+        const QVariant known = QStandardItemModel::data(cell, Qt::DisplayRole);
+        const auto* const shown = qobject_cast<const QStyledItemDelegate*>(m_table.itemDelegateForIndex(cell));
+        const bool isTime = known.typeId() == QMetaType::QDateTime;
+        return isTime && shown ? shown->displayText(known, m_table.locale()) : known;
+    }
+
+private:
+    const ReportTable& m_table;
+};
+
 } // namespace
 
 ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     : QTreeView(parent)
-    , m_rows(new QStandardItemModel(0, static_cast<int>(headings.size()), this))
+    , m_rows(new Rows(static_cast<int>(headings.size()), this))
 {
     m_rows->setHorizontalHeaderLabels(headings);
     setModel(m_rows);

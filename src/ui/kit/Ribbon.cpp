@@ -595,6 +595,8 @@ void Ribbon::keyPressEvent(QKeyEvent* event)
 {
     if (event->matches(QKeySequence::Cancel))
         emit left();
+    else if (event->key() == Qt::Key_Down && m_tabs->hasFocus())
+        focusNextChild();
     else
         QWidget::keyPressEvent(event);
 }

@@ -28,10 +28,8 @@ class Notice : public QAccessibleObject
 {
 public:
     using QAccessibleObject::QAccessibleObject;
-    QAccessibleInterface* parent() const override
-    {
-        return QAccessible::queryAccessibleInterface(QApplication::activeWindow());
-    }
+    /// They remember it, and would name a window each time that is long gone.
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
     QAccessibleInterface* child(int) const override { return nullptr; }
     int childCount() const override { return 0; }
     int indexOfChild(const QAccessibleInterface*) const override { return -1; }
@@ -209,8 +207,12 @@ void forgetItems(const QMenu& menu)
             QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(item));
 }
 
+int openings = 0; ///< of many windows at once
+
 void hear(QAccessibleEvent* event)
 {
+    if (openings && event->type() == QAccessible::Focus)
+        return;
     lm::correctSpeech(*event, [](QAccessibleEvent&& told) {
         QAccessible::installUpdateHandler(nullptr);
         QAccessible::updateAccessibility(&told);
@@ -250,6 +252,12 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return; // tools follow the text
         tell(std::move(event));
         return tellChoice(widget, tell);
+    case QAccessible::TextCaretMoved:
+        // A page without the keys has a caret, too, and it's at the first letter always. Readers would take that for the
+        // place of the keys, and say nothing when they really come there.
+        if (!widget)
+            return;
+        break;
     case QAccessible::NameChanged:
         if (view && view->hasFocus())
             return tellRow(*view, tell);
@@ -276,6 +284,19 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         break;
     }
     tell(std::move(event));
+}
+
+lm::ManyWindows::ManyWindows()
+{
+    ++openings;
+}
+
+lm::ManyWindows::~ManyWindows()
+{
+    if (QWidget* const widget = --openings ? nullptr : QApplication::focusWidget()) {
+        QAccessibleEvent focus(widget, QAccessible::Focus);
+        QAccessible::updateAccessibility(&focus);
+    }
 }
 
 void lm::say(const QString& text)

@@ -16,6 +16,16 @@ void helpScreenReaders();
 /// What they are told in place of an event of Qt.
 void correctSpeech(QAccessibleEvent& event, const std::function<void(QAccessibleEvent&&)>& tell);
 
+/// Stands while many windows open at once. Readers who were told of the keys in each would be silent for long.
+class ManyWindows
+{
+public:
+    ManyWindows();
+    ~ManyWindows();
+    ManyWindows(const ManyWindows&) = delete;
+    ManyWindows& operator=(const ManyWindows&) = delete;
+};
+
 /// What has changed where the keys are, such as the verse that a page is at. They hear changes of other parts only.
 void say(const QString& text);
 

@@ -134,6 +134,12 @@ QString QAccessibleTextInterface::textAtOffset(int offset, QAccessible::TextBoun
         const qsizetype next = all.indexOf(u'\n', at);
         *start = at ? static_cast<int>(all.lastIndexOf(u'\n', at - 1)) + 1 : 0;
         *end = next < 0 ? size : static_cast<int>(next) + 1;
+        // In pages the look of a letter ends where it begins, and readers say a line to the end of the last look.
+        int look = 0;
+        int lookEnd = 0;
+        attributes(*start, &look, &lookEnd);
+        if (look == lookEnd)
+            return all.mid(*start, (next < 0 ? size : next) - *start) + QLatin1String(next < 0 ? " " : " \n");
     } else {
         using Finder = QTextBoundaryFinder;
         Finder finder(type == QAccessible::WordBoundary       ? Finder::Word

@@ -3,6 +3,7 @@
 #include "books/user/UserBook.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -319,7 +320,8 @@ void CLMSearchResultDoc::AskAndSave()
         if (answer == idNo)
             SetRun(m_services.store.ReRegisterRun(m_run));
     }
-    SaveResults();
+    if (SaveResults())
+        say(tr("saved"));
 }
 
 bool CLMSearchResultDoc::CanClose()

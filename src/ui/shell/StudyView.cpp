@@ -4,6 +4,7 @@
 #include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
+#include "kit/ScreenReader.h"
 #include "library/Library.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
@@ -159,6 +160,7 @@ void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)
 
 bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
 {
+    const lm::ManyWindows opening;
     if (!window.documents().closeAll())
         return false;
     // Until docked windows have their places, they stand below each other, and would make this one higher.

@@ -6,11 +6,13 @@
 #include "core/Settings.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
 #include "web/HtmlView.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
@@ -133,6 +135,8 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
     m_title->setToolTip(m_title->text() == title ? QString() : title);
     setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
     m_page->DescribePage();
+    if (isAncestorOf(QApplication::focusWidget()))
+        say(windowTitle()); // from now on one writes there
     m_section = std::move(section);
     m_note = note;
     m_isWanted = true;

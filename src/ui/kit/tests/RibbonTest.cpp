@@ -53,6 +53,22 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void worksByCapitalsAndArrows()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        for (const Qt::Key key : {Qt::Key_H, Qt::Key_C}) {
+            QTest::keyClick(m_window.get(), Qt::Key_Shift);
+            QTest::keyClick(m_window.get(), key, Qt::ShiftModifier);
+        }
+        QCOMPARE(chosen.size(), 1);
+
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Left, Qt::Key_Down})
+            QTest::keyClick(m_window->focusWidget(), key);
+        QVERIFY(qobject_cast<RibbonButton*>(m_window->focusWidget()));
+    }
+
     void worksByKeysThatAScreenReaderHearsFirst()
     {
         const QSignalSpy chosen(m_copy, &QAction::triggered);

@@ -1,3 +1,4 @@
+#include "kit/ReportTable.h"
 #include "kit/ScreenReader.h"
 
 #include <QAccessible>
@@ -116,6 +117,23 @@ private slots:
             lm::correctSpeech(name, tell);
         }
         QCOMPARE(told, 0);
+    }
+
+    void caretsOfPagesAreNoPlaceOfTheKeys()
+    {
+        QObject page;
+        int told = 0;
+        QAccessibleTextCursorEvent caret(&page, 0);
+        lm::correctSpeech(caret, [&told](QAccessibleEvent&&) { ++told; });
+        QCOMPARE(told, 0);
+    }
+
+    void timesAreHeardAsTheyAreShown()
+    {
+        lm::ReportTable table({"Date"});
+        table.addRow({QDateTime(QDate(2026, 1, 2), QTime(10, 28, 41, 735))}, 1);
+        const QString heard = table.model()->index(0, 0).data(Qt::AccessibleTextRole).toString();
+        QVERIFY2(heard.contains("10:28") && !heard.contains("41"), qPrintable(heard));
     }
 
     void wordsAreAskedForAtBothEndsOfAText()

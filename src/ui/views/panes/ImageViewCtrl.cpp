@@ -75,6 +75,7 @@ void CLMImageViewCtrl::SetPicture(QImage picture, const QString& description)
 void CLMImageViewCtrl::SetDescription(const QString& description)
 {
     m_caption->setText(description);
+    m_area->setAccessibleName(description);
 }
 
 void CLMImageViewCtrl::SetProblem(const QString& description, const QString& problem)

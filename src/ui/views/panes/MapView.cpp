@@ -158,6 +158,7 @@ void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
     m_status->setWordWrap(!isWhole);
     m_status->setText(QString::fromStdString(isWhole ? path : problem).remove(folder));
     m_status->setToolTip(m_status->text());
+    m_view->setAccessibleName(m_status->text());
     Fill();
     m_view->Reset();
 }
