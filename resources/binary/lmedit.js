@@ -219,7 +219,7 @@ function renewEditorText(html, pictures) {
         showEditorText(html, pictures);
         return;
     }
-    const mark = document.createTextNode("\ue000");
+    const mark = document.createTextNode("\ue000caret\ue000"); // nobody writes that
     behind.insertNode(mark);
     const marked = getTextToTell();
     const copy = inert.createElement("div"); // writes it as this page does
@@ -236,10 +236,16 @@ function renewEditorText(html, pictures) {
     showEditorText(next.slice(0, place) + mark.data + next.slice(place), pictures);
     toldText = html;
     const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
-    while (texts.nextNode() && !texts.currentNode.data.includes(mark.data));
-    const at = texts.currentNode.data.indexOf(mark.data);
-    texts.currentNode.deleteData(at, 1);
-    selection.collapse(texts.currentNode, at);
+    let text = texts.nextNode();
+    while (text && !text.data.includes(mark.data))
+        text = texts.nextNode();
+    if (!text) {
+        showEditorText(html, pictures);
+        return;
+    }
+    const at = text.data.indexOf(mark.data);
+    text.deleteData(at, mark.length);
+    selection.collapse(text, at);
     showCaret();
 }
 
