@@ -63,6 +63,9 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     const auto key = std::ranges::find_if(choices, isFree);
     if (key == choices.end())
         return;
+    // The letters of the others stay the same, whatever can be chosen at the moment.
+    if (!widget->isEnabled())
+        return m_tips.push_back({*key, nullptr, [this] { hide(); }});
     QWidget* const window = widget->window();
     auto* const label = new QLabel(*key, window);
     label->setObjectName(QStringLiteral("keyTip"));
@@ -105,7 +108,7 @@ void KeyTips::showTabs()
         m_ribbon->activateWindow();
     }
     const auto addWidget = [this](QWidget* widget, const QString& caption, std::function<void()> act) {
-        if (widget->isVisible() && widget->isEnabled())
+        if (widget->isVisible())
             add(widget, widget->rect(), caption, std::move(act));
     };
     QToolButton* const menu = m_ribbon->m_menuButton;
@@ -138,7 +141,7 @@ void KeyTips::showPage()
     hide();
     m_isOnPage = true;
     for (auto* const widget : m_ribbon->m_pages->currentWidget()->findChildren<QWidget*>()) {
-        if (!widget->isVisible() || !widget->isEnabled() || widget->focusPolicy() == Qt::NoFocus)
+        if (!widget->isVisible() || widget->focusPolicy() == Qt::NoFocus)
             continue;
         QString caption;
         std::function<void()> act = [this, widget] {

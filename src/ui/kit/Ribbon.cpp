@@ -189,6 +189,14 @@ QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
         connect(one, &Gallery::chosen, other, &Gallery::setChecked);
         connect(one, &Gallery::chosen, this, closePopups);
     }
+    // Enter ends the visit there, as it does in the boxes for fonts.
+    connect(gallery, &Gallery::chosen, this, [this, gallery] {
+        QWidget* ribbon = gallery->hasFocus() ? parentWidget() : nullptr;
+        while (ribbon && !qobject_cast<Ribbon*>(ribbon))
+            ribbon = ribbon->parentWidget();
+        if (ribbon)
+            emit static_cast<Ribbon*>(ribbon)->left();
+    });
     add(frame, true, width);
     return menu;
 }

@@ -69,6 +69,17 @@ private slots:
         QVERIFY(qobject_cast<RibbonButton*>(m_window->focusWidget()));
     }
 
+    void lettersStayTheSameWhateverCanBeChosen()
+    {
+        const QSignalSpy chosen(m_actions[0][1], &QAction::triggered);
+        for (const bool isEnabled : {true, false}) {
+            m_actions[0][0]->setEnabled(isEnabled);
+            for (const Qt::Key key : {Qt::Key_F10, Qt::Key_W, Qt::Key_O})
+                QTest::keyClick(m_window.get(), key);
+        }
+        QCOMPARE(chosen.size(), 2);
+    }
+
     void worksByKeysThatAScreenReaderHearsFirst()
     {
         const QSignalSpy chosen(m_copy, &QAction::triggered);
