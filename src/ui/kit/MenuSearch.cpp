@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QListView>
 #include <QMenu>
@@ -10,6 +11,7 @@
 #include <QShortcutEvent>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QWindow>
 
 namespace lm
 {
@@ -84,8 +86,18 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     if (event->type() != QEvent::KeyPress || static_cast<const QWidget*>(object)->focusProxy())
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
+    // Many keyboards have no key for menus. Pages know this one by themselves.
+    if (key.key() == Qt::Key_F10 && key.modifiers() == Qt::ShiftModifier) {
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
+        return QCoreApplication::sendEvent(static_cast<const QWidget*>(object)->window()->windowHandle(), &menu);
+    }
     m_isWordOver = m_isWordOver || m_list != object;
     m_list = object;
+    const auto* const view = qobject_cast<const QAbstractItemView*>(object);
+    if (key.key() == Qt::Key_Space && view && view->currentIndex().data(Qt::CheckStateRole).isValid()) {
+        m_isWordOver = true; // it ticks what was found
+        return false;
+    }
     if (!isSign(key)) {
         m_isWordOver = m_isWordOver || isStep(key) || !key.text().isEmpty();
         return false;

@@ -30,6 +30,7 @@ private slots:
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
     void aStepEndsTheWord();
+    void listsHaveTheirMenuOnEveryKeyboard();
     void aNumberMeansJustThatOne();
     void suggestionsTakeNothingFromTheirField();
     void blanksBelongToWhatIsTypedInAClosedList();
@@ -136,6 +137,27 @@ void ThemeTest::aStepEndsTheWord()
     QTest::qWait(2);
     QTest::keyClicks(&library, "ill");
     QCOMPARE(library.currentItem()->text(0), "Illustrations");
+
+    for (QTreeWidgetItem* const book : {folder->child(0), folder->child(1)})
+        book->setCheckState(0, Qt::Unchecked);
+    QTest::keyClicks(&library, " ");
+    QTest::qWait(2);
+    QTest::keyClicks(&library, "matt ");
+    QCOMPARE(folder->child(0)->checkState(0), Qt::Checked);
+    QCOMPARE(folder->child(1)->checkState(0), Qt::Checked);
+}
+
+void ThemeTest::listsHaveTheirMenuOnEveryKeyboard()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QListWidget books;
+    books.setContextMenuPolicy(Qt::CustomContextMenu);
+    books.show();
+    books.setFocus();
+    QVERIFY(QTest::qWaitForWindowActive(&books));
+    const QSignalSpy asked(&books, &QWidget::customContextMenuRequested);
+    QTest::keyClick(&books, Qt::Key_F10, Qt::ShiftModifier);
+    QCOMPARE(asked.size(), 1);
 }
 
 void ThemeTest::aNumberMeansJustThatOne()

@@ -73,7 +73,10 @@ void NumberList::keyboardSearch(const QString& typed)
     const bool goesOn = m_sinceDigit.isValid() && !m_sinceDigit.hasExpired(QApplication::keyboardInputInterval());
     m_typed = goesOn ? m_typed * 10 + digit : digit;
     m_sinceDigit.start();
-    setCurrentNumber(m_typed);
+    // Behind the name of a book it is none of the next books.
+    if (const QList<QListWidgetItem*> named = findItems(QStringLiteral(" %1").arg(m_typed), Qt::MatchEndsWith);
+        !named.isEmpty())
+        setCurrentItem(named.front());
 }
 
 void NumberList::resizeEvent(QResizeEvent* event)

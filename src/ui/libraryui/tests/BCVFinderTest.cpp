@@ -79,7 +79,7 @@ private slots:
 
     void numbersAreTyped()
     {
-        for (const char* const typed : {"john", "13", "34"}) {
+        for (const char* const typed : {"john 4", "13", "34"}) {
             QTest::keyClicks(listOf(*m_finder), typed);
             QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
         }
