@@ -22,6 +22,7 @@
 #include "views/PageDocument.h"
 #include "web/WebScheme.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QLineEdit>
 #include <QPointer>
@@ -325,6 +326,10 @@ private slots:
         }
         QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 3:2", "KJV - Gen 3:2"}));
         QCOMPARE(box->count(), 1);
+        // What was typed before is chosen from the list.
+        QTest::keyClick(box->lineEdit(), Qt::Key_Down);
+        QVERIFY(box->view()->isVisible());
+        box->hidePopup();
     }
 
     void bookmarksComeBackFromTheirBackup()
