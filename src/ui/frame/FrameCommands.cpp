@@ -93,10 +93,10 @@ void tile(MainWindow& window, bool onTopOfEachOther)
             tabs.MoveToWorkspace(pages[i], tabs.GetTabPosition(pages[i % room]).m_lWorkspaceIndex);
     for (std::size_t i = 0; i < std::min(room, pages.size()); ++i)
         tabs.SetCurrentTab(pages[i]);
-    // Moving tabs takes the keys from it.
+    // Moving tabs takes the keys from it, and from its window.
     if (active) {
         window.documents().activate(active);
-        (focus ? focus : active->GetMainView())->setFocus();
+        giveKeys(*(focus ? focus : active->GetMainView()));
     }
 }
 

@@ -140,11 +140,14 @@ bool MainWindow::event(QEvent* event)
     if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
     // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward.
-    if (event->type() == QEvent::WindowUnblocked && isActiveElsewhere()) {
-        m_isClickAwaited = true;
-        QTimer::singleShot(0, this, [this] {
-            m_isClickAwaited = false;
-            comeForward(m_documents);
+    if (event->type() == QEvent::WindowUnblocked) {
+        const bool wasElsewhere = isActiveElsewhere();
+        m_isClickAwaited = m_isClickAwaited || wasElsewhere;
+        QTimer::singleShot(0, this, [this, wasElsewhere] {
+            if (wasElsewhere)
+                m_isClickAwaited = false;
+            if (isActiveElsewhere()) // a study view may have changed that
+                comeForward(m_documents);
         });
     }
     return QMainWindow::event(event);
