@@ -152,6 +152,25 @@ function getSelectionRange() {
     return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
 }
 
+/** Without a mouse, Shift with an arrow begins a selection in the reader's verse, or where the window
+ * begins. The browser itself goes on from there. */
+function beginSelection(event, getVerse = () => null) {
+    if (!event.shiftKey || !event.key.startsWith("Arrow") || event.target.isContentEditable || getSelectionRange())
+        return;
+    const verse = getVerse();
+    const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
+        : getWordRange(i).getBoundingClientRect().top >= 0;
+    const word = getWordRange(findWord(isThere));
+    if (!word)
+        return;
+    event.preventDefault();
+    document.getSelection().removeAllRanges();
+    document.getSelection().addRange(word);
+    const place = word.getBoundingClientRect();
+    if (place.top < 0 || place.bottom > window.innerHeight)
+        window.scrollBy(0, place.top - window.innerHeight / 2);
+}
+
 /** Verse numbers, notes and Strong's numbers. Outside of Bibles, raised text without a link may be text. */
 function isRaisedNumber(raised) {
     return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
@@ -873,6 +892,7 @@ document.addEventListener("selectionchange", OnBodySelect);
 // The pages of books keep the reader's place by themselves.
 if (document.body.className === "simple") {
     AdjustDocumentColors();
+    document.addEventListener("keydown", event => beginSelection(event));
     window.keepReadingPlace = keepLines;
     watchReadingPlace();
     window.addEventListener("scroll", watchDestination, { passive: true });

@@ -72,24 +72,6 @@ function SelectAnchor(index) {
     selection.addRange(getVerseRange(index));
 }
 
-/** Without a mouse, Shift with an arrow begins a selection where the reader is. The browser itself goes on from there. */
-function beginSelection(event) {
-    if (!event.shiftKey || !event.key.startsWith("Arrow") || getSelectionRange())
-        return;
-    const verse = last < 0 ? null : getVerseRange(last);
-    const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
-        : getWordRange(i).getBoundingClientRect().top >= 0;
-    const word = getWordRange(findWord(isThere));
-    if (!word)
-        return;
-    event.preventDefault();
-    document.getSelection().removeAllRanges();
-    document.getSelection().addRange(word);
-    const place = word.getBoundingClientRect();
-    if (place.top < 0 || place.bottom > window.innerHeight)
-        window.scrollBy(0, place.top - window.innerHeight / 2);
-}
-
 function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
@@ -636,7 +618,7 @@ function showBookText(state) {
 history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
-document.addEventListener("keydown", beginSelection);
+document.addEventListener("keydown", event => beginSelection(event, () => last < 0 ? null : getVerseRange(last)));
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);
