@@ -170,7 +170,8 @@ bool MainWindow::isReaderBeside() const
 void MainWindow::dragEnterEvent(QDragEnterEvent* event)
 {
     event->setDropAction(Qt::CopyAction); // some programs delete what they gave away to be moved
-    event->setAccepted(std::ranges::any_of(event->mimeData()->urls(), &QUrl::isLocalFile));
+    // A picture in a page is dragged as a file when the mouse slips on it.
+    event->setAccepted(!event->source() && std::ranges::any_of(event->mimeData()->urls(), &QUrl::isLocalFile));
 }
 
 void MainWindow::dropEvent(QDropEvent* event)
