@@ -327,11 +327,6 @@ function handOverOwnText(event) {
         return;
     const holder = getContents(range);
     const place = range.commonAncestorContainer;
-    if (holder.querySelector(":scope > li")) { // in no list they would lose their numbers
-        const list = place.closest("ul, ol")?.cloneNode() ?? document.createElement("ul");
-        list.append(...holder.childNodes);
-        holder.append(list);
-    }
     addLooks(holder, place);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);
@@ -375,9 +370,15 @@ function applyRules(page) {
 }
 
 function cleanStyle(style) {
-    for (const name of [...style])
-        if (name === "position" || /url\(|^initial$/i.test(style.getPropertyValue(name)))
+    for (const name of [...style]) {
+        const value = style.getPropertyValue(name);
+        if (name === "position" || /url\(|^initial$/i.test(value) || (/^margin/.test(name) && value.startsWith("-")))
             style.removeProperty(name);
+    }
+    // Larger letters within need higher lines, else these would lie over each other.
+    const [, height, unit] = style.lineHeight.match(/^([\d.]+)(%|em)$/) ?? [];
+    if (height)
+        style.lineHeight = unit === "%" ? height / 100 : height;
 }
 
 function isBlock(node) {
@@ -457,6 +458,25 @@ function linesToHtml(text) {
 
 let looksBeforePaste = []; // while the engine does it
 let isMoving = false; // what is dropped next was taken out of this text
+
+/** A picture that was copied alone in a browser comes with its address, too. It isn't fetched from there. */
+function pastePicture(event) {
+    const picture = [...event.clipboardData.files].find(file => file.type.startsWith("image/"));
+    const page = new DOMParser().parseFromString(event.clipboardData.getData("text/html"), "text/html");
+    const address = page.querySelector("img")?.getAttribute("src");
+    if (!picture || !address || /^data:/.test(address) || page.body.textContent.trim())
+        return;
+    event.preventDefault();
+    const pictures = toldPictures; // of this text
+    const reader = new FileReader();
+    reader.addEventListener("load", () => {
+        if (pictures !== toldPictures)
+            return;
+        insertHtml(`<img src="${reader.result}">`);
+        showCaret();
+    });
+    reader.readAsDataURL(picture);
+}
 
 function pasteClean(event) {
     const isMoved = isMoving;
@@ -566,6 +586,28 @@ function indent(event) {
         document.execCommand("insertText", false, "\u2003");
 }
 
+/** The engine would leave the caret where it is, and keys would change what the reader doesn't look at. */
+function selectPicture(event) {
+    if (event.target.nodeName !== "IMG" || !editedText.isContentEditable || event.shiftKey)
+        return;
+    const picture = document.createRange();
+    picture.selectNode(event.target);
+    document.getSelection().removeAllRanges();
+    document.getSelection().addRange(picture);
+}
+
+/** What is typed next stands behind the picture that was clicked, not in its place. */
+function keepPicture(event) {
+    const selection = document.getSelection();
+    const isLetter = /^insert(Text|Paragraph|LineBreak)$/.test(event.inputType);
+    if (!isLetter || selection.isCollapsed || selection.toString())
+        return;
+    const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    if (startContainer === endContainer && endOffset - startOffset === 1
+        && startContainer.childNodes[startOffset]?.nodeName === "IMG")
+        selection.collapseToEnd();
+}
+
 /** Below the text and beside it there is nothing that keys could go to. */
 function stayInText(event) {
     const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
@@ -593,8 +635,12 @@ function beginLine(event) {
 }
 
 document.addEventListener("mousedown", stayInText);
+for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
+    editedText.addEventListener(name, selectPicture);
+editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", beginLine);
 editedText.addEventListener("keydown", indent);
+editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("beforeinput", event => {
     if (event.inputType === "historyRedo" && !isChanged)

@@ -181,10 +181,18 @@ function getContents(range) {
     const holder = document.createElement("div");
     const hasNames = document.querySelectorAll(".parallel h4").length > 1; // that of a single column is its heading
     const texts = getSelectedTexts(range).filter(({ isName }) => !isName || !hasNames);
-    if (texts.length)
+    if (texts.length) {
         holder.innerHTML = getColumnsHtml(texts);
-    else
-        holder.append(range.cloneContents());
+        return holder;
+    }
+    holder.append(range.cloneContents());
+    // Rows without their table, or items without their list, would be words in a line.
+    for (let around = range.commonAncestorContainer; /^(TR|TBODY|THEAD|TFOOT|TABLE|OL|UL)$/.test(around.nodeName);
+        around = around.parentNode) {
+        const copy = around.cloneNode();
+        copy.append(...holder.childNodes);
+        holder.append(copy);
+    }
     return holder.querySelector("#BookView") ?? holder;
 }
 

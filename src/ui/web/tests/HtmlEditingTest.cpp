@@ -4,6 +4,7 @@
 #include "web/HtmlEditing.h"
 
 #include <QClipboard>
+#include <QImage>
 #include <QMimeData>
 #include <QSignalSpy>
 #include <QTest>
@@ -44,6 +45,8 @@ private slots:
     void undoingALinkTakesNoLetters();
     void undoingTakesWholeLines();
     void aPictureIsKeptWhole();
+    void aClickedPictureIsSelected();
+    void aPictureFromTheWebIsPasted();
 
 private:
     void type(const QString& text)
@@ -220,6 +223,9 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
+    row("larger letters in a line",
+        "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
+        "<p style=\"line-height: 1.15;\"><font style=\"font-size: 36pt\">A</font></p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
@@ -392,6 +398,13 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
     QCOMPARE(leave("copy", 4), "<b>two&nbsp;</b>"); // any other blank would get lost where it is pasted
     QCOMPARE(leave("cut", 3), "<b>two</b>");
     QVERIFY(!html().contains("two"));
+
+    m_editing->ShowText("<table><tbody><tr><td>A</td><td>B</td></tr><tr><td>C</td><td>D</td></tr></tbody></table>");
+    QVERIFY(m_editing->Settle());
+    const QString row = "(() => { const [a, b] = document.querySelectorAll('td');"
+                        "document.getSelection().setBaseAndExtent(a.firstChild, 0, b.firstChild, 1);"
+                        "return getContents(getSelectionRange()).innerHTML; })()";
+    QCOMPARE(evaluate(*m_view, row).toString(), "<table><tbody><tr><td>A</td><td>B</td></tr></tbody></table>");
 }
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
@@ -555,6 +568,33 @@ void HtmlEditingTest::aPictureIsKeptWhole()
     QCOMPARE(html(), "<p id=\"first\">a" + picture + "</p>");
     type("b");
     QCOMPARE(html(), "<p id=\"first\">a" + picture + "b</p>");
+}
+
+/// Else "Delete" would take a letter where the reader was before.
+void HtmlEditingTest::aClickedPictureIsSelected()
+{
+    const QString picture = "<img src=\"data:image/gif;base64,R0lGODdh\">";
+    m_editing->ShowText("<p>one</p><p>" + picture + "</p>");
+    QVERIFY(m_editing->Settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 1)");
+    const QString click = "document.querySelector('img').dispatchEvent(new MouseEvent('click', {bubbles: true}))";
+    evaluate(*m_view, click);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_X);
+    QTRY_COMPARE(html(), "<p>one</p><p>" + picture + "x</p>");
+    evaluate(*m_view, click);
+    m_editing->Execute("delete");
+    QTRY_COMPARE(html(), "<p>one</p><p>x</p>");
+}
+
+void HtmlEditingTest::aPictureFromTheWebIsPasted()
+{
+    auto* const data = new QMimeData;
+    data->setHtml("<img src='https://x/y.png' alt='undefined'>");
+    data->setImageData(QImage(2, 2, QImage::Format_RGB32));
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QVERIFY(!html().contains("undefined"));
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
