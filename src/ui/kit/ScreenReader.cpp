@@ -253,8 +253,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         tell(std::move(event));
         return tellChoice(widget, tell);
     case QAccessible::TextCaretMoved:
-        // A page without the keys has a caret, too, and it's at the first letter always. Readers would take that for the
-        // place of the keys, and say nothing when they really come there.
+        // A page without the keys has a caret, too, and it's at the first letter always. Readers would take that for
+        // the place of the keys, and say nothing when they really come there.
         if (!widget)
             return;
         break;
@@ -277,8 +277,13 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         return;
     case QAccessible::PopupMenuStart:
     case QAccessible::PopupMenuEnd:
-        if (const auto* const menu = qobject_cast<QMenu*>(widget))
+        if (const auto* const menu = qobject_cast<QMenu*>(widget)) {
             forgetItems(*menu);
+            if (event.type() == QAccessible::PopupMenuStart && !menu->activeAction()) {
+                tell(std::move(event));
+                return tellWords(QObject::tr("menu"), tell); // the arrows say what it holds
+            }
+        }
         break;
     default:
         break;

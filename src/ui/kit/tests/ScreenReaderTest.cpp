@@ -1,5 +1,5 @@
-#include "kit/ReportTable.h"
 #include "kit/ScreenReader.h"
+#include "kit/ReportTable.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -158,7 +158,7 @@ private slots:
         for (int time = 0; time < 2; ++time) {
             QMenu menu;
             menu.addAction(&copy);
-            speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuStart));
+            QCOMPARE(speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuStart)), QStringList("!menu"));
             QAccessibleEvent chosen(&menu, QAccessible::Focus);
             chosen.setChild(0);
             const QAccessibleInterface* const item = chosen.accessibleInterface();
