@@ -145,6 +145,12 @@ function showSelectedColumns() {
         cell.classList.toggle("unselected", selected.length > 0 && !cell.querySelector(".parallel") && !selected.includes(cell));
 }
 
+/** For the engine, what stands between is selected, too: it would drag that, and select nothing new. */
+function pressOtherColumn(event) {
+    if (!event.shiftKey && event.target.closest?.(".unselected"))
+        document.getSelection().removeAllRanges();
+}
+
 // ---- The selection
 
 function getSelectionRange() {
@@ -883,6 +889,7 @@ function selectFromLinkStart(event) {
             end.startContainer, end.startOffset);
 }
 
+document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressLinkStart);
 document.addEventListener("mousemove", selectFromLinkStart);
 

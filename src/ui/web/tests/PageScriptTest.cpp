@@ -260,14 +260,19 @@ void PageScriptTest::drag(const QPoint& start, const QPoint& end)
 void PageScriptTest::selectionEndsInItsColumn()
 {
     const QByteArray row = "<tr><td width='50%'>And <b>God</b> said</td><td width='50%'>Y <b>dijo</b> Dios</td></tr>";
-    const QByteArray text = "<table class='parallel bookView'>" + row.repeated(3) + "</table>";
-    for (const auto& [word, end, selected] :
-         {std::tuple("dijo", 695, "dijo Dios"), std::tuple("said", 2, "And God ")}) {
+    const QByteArray names = "<tr><td><h4>KJV</h4></td><td><h4>RV</h4></td></tr>";
+    const QByteArray text = "<table class='parallel bookView'>" + names + row.repeated(3) + "</table>";
+    for (const auto& [word, end, selected, other] :
+         {std::tuple("dijo", 695, "dijo Dios", 0), std::tuple("said", 2, "And God ", 1)}) {
         QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
         evaluate(*m_view, QString("find('%1'); find('%1')").arg(word)); // in the second row
         const QString place = "getSelection().getRangeAt(0).getBoundingClientRect().";
         const QPoint start(number(place + "left"), number(place + "top + 8"));
-        evaluate(*m_view, "getSelection().removeAllRanges()");
+        // Whatever was selected beside it
+        evaluate(*m_view, QString("cells = document.querySelectorAll('td:nth-child(%1)');"
+                                  "getSelection().setBaseAndExtent(cells[1].firstChild, 0, cells[3].firstChild, 1)")
+                              .arg(other + 1));
+        QTRY_VERIFY(evaluate(*m_view, "document.querySelector('.unselected') !== null").toBool());
         drag(start, {end, start.y()});
         QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
     }
