@@ -450,6 +450,12 @@ function scrollToAnchor(name) {
     watchDestination();
 }
 
+/** The engine leads a page that is loaded again to where it was, whatever stands there now. */
+function beginAnew() {
+    window.scrollTo(0, 0);
+    scrollToAnchor("");
+}
+
 // ---- Where the reader is
 
 function isBible() {

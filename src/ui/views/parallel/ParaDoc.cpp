@@ -137,6 +137,12 @@ _ParallelBookType CLMParaDoc::GetKind() const
     return m_book->GetParallelBookFile()->GetDescriptor().m_eType;
 }
 
+CLMParaDoc::Shown CLMParaDoc::DescribeBook() const
+{
+    const CLMParallelBookFile& file = *m_book->GetParallelBookFile();
+    return {GetKind(), file.GetDescriptor().m_cTitle, file.GetSettings().m_TranslationList};
+}
+
 void CLMParaDoc::ShowKind()
 {
     const bool isGospels = GetKind() == ParallelGospels;
@@ -146,9 +152,9 @@ void CLMParaDoc::ShowKind()
     GetPassages().SetHoldsOthers(GetKind() == ParallelBiblesPlus || GetKind() == ParallelDictionariesPlus);
     m_verseCounts->setEnabled(!isGospels && GetKind() != ParallelDictionariesPlus);
     FillVerseCounts();
-    m_shown = {GetKind(), m_book->GetInformation()->GetTitle()};
+    m_shown = DescribeBook();
     const QString kind = GetParallelBookKindName(GetKind());
-    const QString title = QString::fromStdString(m_shown.second);
+    const QString title = QString::fromStdString(m_shown.title);
     SetTitle(title == kind ? kind : kind + " : " + title);
 }
 
@@ -383,7 +389,7 @@ void CLMParaDoc::ChangeSettings(const std::function<void(CLMParallelSettings&)>&
     CLMParallelSettings settings = file.GetSettings();
     change(settings);
     file.SetSettings(std::move(settings));
-    GetPassages().Renew();
+    GetPassages().Rearrange();
     if (!file.Save())
         ShowAppTaskDialog(GetMainView(), QStringLiteral("ErrorParallelFile"));
 }
@@ -396,16 +402,18 @@ void CLMParaDoc::Edit()
 
 void CLMParaDoc::Refresh()
 {
-    const auto shown = m_shown;
-    const CLMParallelBookDesc& now = m_book->GetParallelBookFile()->GetDescriptor();
-    if (shown != std::pair(now.m_eType, now.m_cTitle))
+    const Shown before = m_shown;
+    if (before != DescribeBook())
         ShowKind();
-    if (shown.first != now.m_eType) {
+    if (before.kind != m_shown.kind) {
         const BCV passage = GetReadersPassage();
         m_verse = {};
         return ShowPassage(passage);
     }
     if (m_verse.b)
         SetVerse(m_verse);
-    HarmonyDocument::Refresh();
+    if (before.books != m_shown.books)
+        GetPassages().Rearrange();
+    else
+        HarmonyDocument::Refresh();
 }

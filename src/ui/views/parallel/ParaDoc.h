@@ -36,8 +36,15 @@ protected:
 
 private:
     using Step = std::int32_t (CLMBookStructure::*)(std::int32_t) const;
+    struct Shown {
+        _ParallelBookType kind;
+        std::string title;
+        std::vector<std::int32_t> books;
+        bool operator==(const Shown&) const = default;
+    };
 
     _ParallelBookType GetKind() const;
+    Shown DescribeBook() const;
     void AddMoveCommands();
     void AddLayoutCommands();
     void FillVerseCounts();
@@ -56,5 +63,5 @@ private:
     std::shared_ptr<CLMParallelBook> m_book;
     QComboBox* m_verseCounts;
     BCV m_verse;
-    std::pair<_ParallelBookType, std::string> m_shown; ///< the kind of the book, and its title
+    Shown m_shown{}; ///< of the parallel book
 };

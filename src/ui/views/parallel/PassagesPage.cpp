@@ -9,3 +9,13 @@ void lm::PassagesPage::Navigate(const std::string& url)
     m_place.Set({});
     ParallelPage::Navigate(url);
 }
+
+void lm::PassagesPage::Rearrange()
+{
+    m_place.Set({});
+    if (IsWaiting())
+        return;
+    connect(
+        this, &QWebEngineView::loadFinished, this, [this] { CallPageScript("beginAnew"); }, Qt::SingleShotConnection);
+    CLMHtmlView::Navigate(GetAddress());
+}

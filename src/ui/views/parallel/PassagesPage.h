@@ -12,6 +12,8 @@ class PassagesPage : public ParallelPage
 {
 public:
     void Navigate(const std::string& url) override;
+    /// The same passage in other books or columns, from its first verse: the words that were in sight stand elsewhere.
+    void Rearrange();
 
     bool CanRetrace(int step) const { return m_way.CanStep(step); }
     void Retrace(int step) { Navigate(m_way.Step(step)); }

@@ -20,6 +20,7 @@
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 #include <csignal>
@@ -250,6 +251,21 @@ private slots:
         }
         parallel->GetParallelBook()->GetParallelBookFile()->SetSettings({{kingJames}, 0});
         QCOMPARE(parallel->GetPaperTitle(), "John 4");
+
+        // Other books begin with the passage, wherever the reader was in these.
+        const auto place = std::make_shared<double>(-1);
+        const auto ask = [place, page = parallel->GetPage()->page()](const QString& script) {
+            page->runJavaScript(script, [place](const QVariant& now) { *place = now.toDouble(); });
+            return *place;
+        };
+        m_program->commands().run(lm::verticalLayoutCommand);
+        QTRY_COMPARE(ask("document.querySelector('table') && scrollTo(0, 300), scrollY"), 300.);
+        parallel->GetParallelBook()->GetParallelBookFile()->SetSettings({{kingJames, webster}, 0});
+        QSignalSpy loads(parallel->GetPage(), &QWebEngineView::loadFinished);
+        parallel->Refresh();
+        QVERIFY(loads.wait());
+        QTRY_VERIFY(ask("scrollY") < 100);
+
         m_program->commands().run(lm::horizontalLayoutCommand);
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_layout.m_value, ParallelList);
