@@ -279,7 +279,8 @@ QString lettersOf(const QString& name)
 constexpr int leastLength = 2;
 
 /// The books that are called so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short for "Hechos": behind
-/// the first letter come consonants only, since "las" is a word.
+/// the first letter come consonants only, since "las" is a word. "1 Mose" stands for "1. Mose", too; but "1. John" may
+/// be John in a numbered list, where no Bible writes it so.
 std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::BookLookup::BookName>& titles)
 {
     static const QRegularExpression vowelBehind("\\pL.*[aeiou]"), between("(?<=\\pL)(?=\\pL)");
@@ -287,7 +288,7 @@ std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::Bo
     const bool isShort = typed.size() > leastLength && !typed.contains(vowelBehind);
     std::set<std::uint32_t> fitting, shortFor;
     for (const auto& [book, title] : titles) {
-        const QString letters = lettersOf(title);
+        const QString letters = lettersOf(typed.contains(u'.') ? title : QString(title).remove(u'.'));
         const bool isNumbered = title.front().isDigit();
         if (letters.startsWith(typed) || (!isNumbered && lettersOf(title.section(u' ', -1)).startsWith(typed)))
             fitting.insert(book);
@@ -312,6 +313,25 @@ std::set<std::uint32_t> findInContents(const QString& name, const std::string& b
     return std::ranges::count_if(titles, hasHonour) > 1 ? findTitle(rest, titles) : fitting;
 }
 
+/// Those whose contents tell what the reader may call a book.
+std::vector<std::string> findBibles(const std::string& translation)
+{
+    const lm::BookLookup& books = lm::BookLookup::current();
+    std::vector<std::string> bibles{translation, books.defaultTranslation()};
+    std::ranges::copy(books.translations(), std::back_inserter(bibles));
+    return bibles;
+}
+
+/// Whether a Bible calls one of its books so.
+bool isTitle(const QString& name, const std::string& translation)
+{
+    const auto plain = [](QString name) { return lettersOf(name.remove(u'.')); };
+    return std::ranges::any_of(findBibles(translation), [&, typed = plain(name)](const std::string& bible) {
+        return std::ranges::any_of(lm::BookLookup::current().bookNames(bible),
+                                   [&](const lm::BookLookup::BookName& title) { return plain(title.name) == typed; });
+    });
+}
+
 /// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
@@ -326,10 +346,7 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
         if (letters.startsWith(typed) || letters + u's' == typed)
             fitting.insert(book.number);
     }
-    const lm::BookLookup& books = lm::BookLookup::current();
-    std::vector<std::string> bibles{translation, books.defaultTranslation()};
-    std::ranges::copy(books.translations(), std::back_inserter(bibles));
-    for (const std::string& bible : bibles)
+    for (const std::string& bible : findBibles(translation))
         if (fitting.empty())
             fitting = findInContents(name, bible);
     const auto names =
@@ -337,16 +354,17 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
     return names.empty() ? name : QString::fromStdString(names.front());
 }
 
-/// The names in front of numbers.
+/// The names in front of numbers, and whole ones alone.
 void completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression written("\\b(?:\\d ?)?\\pL+(?: \\pL+)*(?= \\d)",
+    static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d)| ?(?:[-;,]|$))",
                                             QRegularExpression::UseUnicodePropertiesOption);
     for (qsizetype at = 0;;) {
         const QRegularExpressionMatch match = written.match(text, at);
         if (!match.hasMatch())
             return;
-        const QString name = completedName(match.captured(), map, translation);
+        const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
+        const QString name = isName ? completedName(match.captured(), map, translation) : match.captured();
         text.replace(match.capturedStart(), match.capturedLength(), name);
         at = match.capturedStart() + name.size();
     }
@@ -466,7 +484,9 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
 BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
     static const QRegularExpression chapterAndVerse("^([^,:]*\\pL\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
-    for (const QString& reading : {QString(text).replace(chapterAndVerse, "\\1:"), text}) {
+    static const QRegularExpression numberOfBook("^\\s*(\\d)\\.\\s*(?=\\pL)"); // "1. John"
+    const QString plain = QString(text).replace(numberOfBook, "\\1 ");
+    for (const QString& reading : {QString(plain).replace(chapterAndVerse, "\\1:"), plain}) {
         const auto passages = readTypedReferences(reading, map, translation);
         if (!passages || passages->empty())
             continue;

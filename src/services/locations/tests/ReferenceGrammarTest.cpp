@@ -24,22 +24,24 @@ QString text(const std::vector<BCVRange>& ranges)
     return texts.join(", ");
 }
 
-/// A Spanish Bible, which is the default one or only open.
-class ReinaValera : public lm::BookLookup
+/// A Spanish and a German Bible, of which the first is the default one or only open.
+class TwoBibles : public lm::BookLookup
 {
 public:
-    explicit ReinaValera(bool isDefault)
+    explicit TwoBibles(bool isDefault)
         : m_isDefault(isDefault)
     {
         setCurrent(this);
     }
-    ~ReinaValera() override { setCurrent(nullptr); }
+    ~TwoBibles() override { setCurrent(nullptr); }
 
     QString folder(lm::BookId) const override { return {}; }
     std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
     std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
     std::vector<BookName> bookNames(const std::string& translation) const override
     {
+        if (translation == "LUT")
+            return {{4, "4. Mose"}, {43, "Johannes"}, {46, "1. Korinther"}, {62, "1. Johannes"}, {63, "2. Johannes"}};
         return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},          {22, "Cantar de los Cantares"},
                                                                {25, "Lamentaciones"}, {32, "Jonás"},
                                                                {40, "San Mateo"},     {42, "San Lucas"},
@@ -49,7 +51,7 @@ public:
                                                                {62, "1 Juan"}}
                                        : std::vector<BookName>();
     }
-    std::vector<std::string> translations() const override { return {"KJV", "RV1909"}; }
+    std::vector<std::string> translations() const override { return {"KJV", "RV1909", "LUT"}; }
     std::string defaultTranslation() const override { return m_isDefault ? "RV1909" : "KJV"; }
 
 private:
@@ -244,11 +246,16 @@ private slots:
         row("a las 3:15", "nothing");
         row("Jo 3", "nothing");
         row("Pedro 3", "nothing");
+        row("1. Johannes 4:8; 2.Johannes 5; Johannes 3:16", "62 4:8, 63 1:5, 43 3:16");
+        row("4. Mose 6:24; 4 mose 6:24; 1 Kor 13; 1. Kor 13", "4 6:24, 4 6:24, 46 13:0, 46 13:0");
+        row("Johannes; Juan-Hechos; 1. Korinther; 1 Korinther", "43 0:0, 43 0:0-44 0:0, 46 0:0, 46 0:0");
+        row("Kor", "nothing");
+        row("1. John 3:16", "nothing"); // may be the first of a list
     }
     void booksAreCalledAsInTheReadersBibles()
     {
         for (const bool isDefault : {true, false}) {
-            const ReinaValera library(isDefault);
+            const TwoBibles library(isDefault);
             for (const char* translation : {"RV1909", "KJV"}) {
                 const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, translation);
                 QTEST(ranges ? text(*ranges) : "nothing", "passages");
@@ -262,6 +269,7 @@ private slots:
         const auto row = [](const char* typed, const char* place) { QTest::newRow(typed) << place; };
         row("acts 2,38", "44 2:38");
         row("1 Joh 4, 7-8", "62 4:7-62 4:8");
+        row("1. Joh 4,7", "62 4:7");
         row("Jude 3,4", "65 1:3");
         row("ps 23", "19 23:0");
         row("John 99:99", "");
