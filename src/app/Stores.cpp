@@ -120,7 +120,9 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
             library.Open(file);
         }
     }
-    problems.append(library.GetProblem());
+    const auto isReadOnly = [&library] { return library.state() == LMLibrary::CLibrary::State::readOnly; };
+    if (!isReadOnly()) // as a shared one may always be: who changes something is told
+        problems.append(library.GetProblem());
     if (!library.isOpen()) {
         // The file stays as it is; this catalogue lasts as long as the program runs.
         library.Open(QStringLiteral(":memory:"));
@@ -131,10 +133,9 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
         problems += scanner.Rescan(progress).problems;
     }
-    if (library.state() != LMLibrary::CLibrary::State::readOnly) {
-        scanner.FollowMovedBooks();
+    scanner.FollowMovedBooks();
+    if (!isReadOnly())
         problems += scanner.AddNewBooks().problems;
-    }
     problems.removeAll(QString());
     return problems;
 }

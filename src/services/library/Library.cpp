@@ -449,6 +449,25 @@ bool CLibrary::UpdateBook(const _sBook& book)
            });
 }
 
+bool CLibrary::FollowFile(std::uint32_t book, const QString& path)
+{
+    constexpr std::string_view follow = "UPDATE LIBRARY SET LOCATION = ? WHERE PKID = ?;";
+    const std::lock_guard lock(m_mutex);
+    if (!m_copy)
+        return change([&] { return execute(follow, path, book); });
+    try {
+        sqlite3_connection copy(m_copy->filePath(QFileInfo(m_fileName).fileName()),
+                                sqlite3_connection::Access::existing);
+        copy.execute("PRAGMA synchronous = OFF");
+        sqlite3_statement(copy, follow).bind_all(path, book).execute();
+        emit changed();
+        return true;
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(m_fileName), error.what());
+        return false;
+    }
+}
+
 bool CLibrary::DeleteBook(std::uint32_t book)
 {
     return change([&] { return execute("DELETE FROM LIBRARY WHERE PKID = ?;", book); });

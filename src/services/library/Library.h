@@ -101,6 +101,8 @@ public:
     /// The row with the record's BOOKID stays as it is when there is one; the answer is its PKID.
     std::uint32_t AddBook(const _sBook& book);
     bool UpdateBook(const _sBook& book);
+    /// The book's file lies elsewhere now. Where the catalogue can only be read, this holds until the program ends.
+    bool FollowFile(std::uint32_t book, const QString& path);
     bool DeleteBook(std::uint32_t book);
     bool MoveBook(std::uint32_t book, std::uint32_t folder);
     /// Never null; a record with PKID 0 when there is no such book.

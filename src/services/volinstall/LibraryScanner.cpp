@@ -51,7 +51,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         all.append(installed);
     }
-    m_library.SetFilled();
+    if (m_library.state() != LMLibrary::CLibrary::State::readOnly)
+        m_library.SetFilled();
     progress.OnFinish();
     return all;
 }
@@ -126,9 +127,8 @@ void CLMLibraryScanner::FollowMovedBooks()
         // In this order: the former place may be a drive that takes long to answer.
         if (!QFileInfo(present).isFile() || (!isCopied && (QFileInfo::exists(former) || !Holds(present, *book))))
             continue;
-        book->LOCATION = present;
-        m_library.UpdateBook(*book);
+        m_library.FollowFile(book->PKID, present);
     }
-    if (noted.chopped(1) != folder.path())
+    if (noted.chopped(1) != folder.path() && m_library.state() != LMLibrary::CLibrary::State::readOnly)
         m_library.SetBooksFolder(folder.path());
 }

@@ -299,9 +299,11 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
         return std::tie(record.BOOKID, record.EDITIONID, record.TITLE, record.LOCATION, record.TRANSLATION,
                         record.CATEGORY);
     };
-    if (facts(*present) == facts(read))
-        return *present;
     _sBook entry = *present;
+    entry.LOCATION = read.LOCATION;
+    if (facts(entry) == facts(read) &&
+        (read.LOCATION == present->LOCATION || m_library.FollowFile(entry.PKID, read.LOCATION)))
+        return entry;
     if (entry.CATEGORY != read.CATEGORY)
         entry.PARENTID = read.PARENTID;
     facts(entry) = facts(read);
@@ -348,7 +350,9 @@ _sBook CLMVolinstall::Store(_sBook record)
         record.PKID = m_library.AddBook(record);
     if (isNew ? record.PKID != 0 : m_library.UpdateBook(record))
         return record;
-    throw std::runtime_error("The library can't be changed now. Another program may be using it.");
+    const std::string problem = m_library.GetProblem().toStdString();
+    throw std::runtime_error(problem.empty() ? "The library can't be changed now. Another program may be using it."
+                                             : problem);
 }
 
 Installed CLMVolinstall::InstallVolumeIni(const QString& path)

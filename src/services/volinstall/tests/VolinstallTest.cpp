@@ -2,6 +2,7 @@
 
 #include "StandIns.h"
 #include "base/SafeFile.h"
+#include "base/tests/ReadOnlyFolder.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
@@ -9,6 +10,7 @@
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -552,6 +554,31 @@ private slots:
         CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
         QCOMPARE(m_library->FindBook(3)->LOCATION, copy.filePath("books/FF0003_u/KD4.udf"));
         QCOMPARE(m_library->FindBook(7)->LOCATION, path("usb/books/One.zid"));
+    }
+
+    void aSharedLibraryIsReadWhereverItLies()
+    {
+        write("books/One.zid", "7 One");
+        write("books/Two.zid", "8 Two");
+        install("books/One.zid");
+        install("books/Two.zid");
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+        m_library->SetFilled();
+        m_library->Close();
+
+        const QTemporaryDir copy;
+        lm::writeFile(copy.filePath("lib.db3"), lm::readFile(path("lib.db3")));
+        lm::writeFile(copy.filePath("books/One.zid"), "7 One");
+        lm::writeFile(copy.filePath("books/new name.zid"), "8 Two");
+        qputenv("LANTERNIST_SHARED", copy.path().toUtf8());
+        const ReadOnlyFolder shared(copy.path());
+        QCOMPARE(m_library->Open(copy.filePath("lib.db3")), CLibrary::State::readOnly);
+        QSignalSpy trouble(m_library.get(), &CLibrary::failed);
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+        QCOMPARE(m_library->FindBook(7)->LOCATION, copy.filePath("books/One.zid"));
+        QCOMPARE(rescan().problems, QStringList());
+        QCOMPARE(m_library->FindBook(8)->LOCATION, copy.filePath("books/new name.zid"));
+        QCOMPARE(trouble.size(), 0);
     }
 
 private:
