@@ -157,6 +157,12 @@ void CLMPdfDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     SetTitle(record->TITLE);
 }
 
+void CLMPdfDoc::Sync(const std::string& url, bool force)
+{
+    if (!GetBookId())
+        CLMSimpleOnlineDoc::Sync(url, force);
+}
+
 void CLMPdfDoc::ShowFile(const QString& path)
 {
     ShowAddress(QUrl::fromLocalFile(path).toEncoded().toStdString());

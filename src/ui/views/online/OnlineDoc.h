@@ -46,6 +46,8 @@ public:
 
     void OnOpenDocument(const QString& path) override;
     void SetBookRecord(const LMLibrary::BookPtr& record) override;
+    /// Of a book, the library knows where its file lies now.
+    void Sync(const std::string& url, bool force) override;
 
 private:
     void ShowFile(const QString& path);

@@ -7,6 +7,7 @@
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/UIEvents.h"
 #include "views/Links.h"
 #include "views/information/TabbedPage.h"
 
@@ -36,6 +37,9 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
     m_page->chooseBook(lm::BookId(QString::fromStdString(ReadUserArchiveText(entryName()).value_or("")).toInt()));
     connect(m_page, &lm::TabbedPage::bookChosen, this,
             [](lm::BookId book) { WriteUserArchiveEntry(entryName(), std::to_string(book)); });
+    // The preferences choose commentaries, too.
+    connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this,
+            [this] { RebuildTabs(Rebuild::withOtherBooks); });
 }
 
 void CLMCommentaryPane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)
@@ -44,13 +48,17 @@ void CLMCommentaryPane::showPassage(const std::shared_ptr<CLMBookLocation>& pass
     RebuildTabs();
 }
 
-void CLMCommentaryPane::RebuildTabs()
+void CLMCommentaryPane::RebuildTabs(Rebuild when)
 {
     if (!m_passage)
         return;
     const LM::CLMGlobalObjects& services = LM::services();
     std::vector<TabLocation> tabs =
         BuildCommentaryTabs(*m_passage->GetReference(), *services.m_library, *services.m_bookCache);
+    std::vector<lm::BookId> books;
+    std::ranges::transform(tabs, std::back_inserter(books), &TabLocation::book);
+    if (std::exchange(m_books, books) == books && when == Rebuild::withOtherBooks)
+        return;
     if (tabs.empty())
         m_page->showMessage(tr("No commentary"), tr("None of your chosen commentaries speaks of this verse. The last "
                                                     "button above chooses others."));

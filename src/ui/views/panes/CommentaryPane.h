@@ -1,6 +1,9 @@
 #pragma once
 
+#include "locations/Ids.h"
 #include "views/panes/PassagePane.h"
+
+#include <vector>
 
 namespace lm
 {
@@ -18,11 +21,13 @@ protected:
     void showPassage(const std::shared_ptr<CLMBookLocation>& passage) override;
 
 private:
-    void RebuildTabs();
+    enum class Rebuild { always, withOtherBooks };
+    void RebuildTabs(Rebuild when = Rebuild::always);
     void OnConfigure();
 
     lm::TabbedPage* m_page;
     std::shared_ptr<CLMBookLocation> m_passage;
+    std::vector<lm::BookId> m_books; ///< that speak of it
 };
 
 namespace lm
