@@ -182,12 +182,12 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
                                               objects.m_paths.GetBooksFolder());
         lm::LateProgress progress(m_frame, tr("Installing books"));
         const LMVolinstall::Installed installed = installer.InstallBook(argument, &progress);
-        for (const LMLibrary::_sBook& book : installed.books) {
+        for (const LMLibrary::_sBook& book : installed.books)
             ShowNewPrinting(book.BOOKID);
-            emit objects.m_events->bookAdded(book.BOOKID);
-        }
-        if (installed.books.size() == 1)
+        if (installed.books.size() == 1) {
             books.emplace_back(installed.books.front().BOOKID);
+            emit objects.m_events->bookAdded(books.back());
+        }
         m_notices.tell(installed.problems.join(u'\n'));
     }
     CreateMainWindow(address, books);

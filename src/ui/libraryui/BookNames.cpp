@@ -7,6 +7,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 namespace lm
@@ -41,8 +42,14 @@ std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
 {
     std::vector<QString> names;
     std::unordered_map<QString, int> counts;
-    for (const LMLibrary::BookPtr& book : books)
+    std::unordered_map<QString, std::set<std::int32_t>> editions;
+    for (const LMLibrary::BookPtr& book : books) {
         ++counts[names.emplace_back(listedName(*book))];
+        editions[names.back()].insert(book->EDITIONID);
+    }
+    for (std::size_t i = 0; i < books.size(); ++i)
+        if (const int count = counts[names[i]]; count > 1 && int(editions[names[i]].size()) == count)
+            names[i] += QStringLiteral(", Ed.%1").arg(books[i]->EDITIONID);
     std::vector<QString> longer = names;
     std::unordered_map<QString, int> files;
     for (std::size_t i = 0; i < books.size(); ++i)

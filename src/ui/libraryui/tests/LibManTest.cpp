@@ -278,8 +278,9 @@ private slots:
 
     void booksWithOneTitleCanBeToldApart()
     {
-        const auto sermons = [](const char* file) {
+        const auto sermons = [](const char* file, int edition = 0) {
             LMLibrary::_sBook book;
+            book.EDITIONID = edition;
             book.TITLE = "Sermons";
             book.LOCATION = file;
             book.CATEGORY = ebcPdfBooks;
@@ -287,6 +288,8 @@ private slots:
         };
         QCOMPARE(listedNames({sermons("/a/1.pdf"), sermons("/a/2.pdf"), sermons("/b/2.pdf")}),
                  (std::vector<QString>{"Sermons (1.pdf)", "Sermons (/a)", "Sermons (/b)"}));
+        QCOMPARE(listedNames({sermons("/a/1.zid", 1), sermons("/b/1.zid", 2)}),
+                 (std::vector<QString>{"Sermons, Ed.1", "Sermons, Ed.2"}));
     }
 
     void findsBooksByTitle_data()
