@@ -320,19 +320,28 @@ function keepOuterBlanks(holder) {
         last.data = last.data.replace(/(?<!\s) $/, "\u00a0");
 }
 
+/** A copy of what lies in the range, with its looks. */
+function copyText(range) {
+    const holder = getContents(range);
+    const place = range.commonAncestorContainer;
+    addLooks(holder, place);
+    return holder;
+}
+
+let isDragged = false; // some of this text
+
 function handOverOwnText(event) {
     const range = getSelectionRange();
     const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
     if (!range || !isText || !editedText.isContentEditable)
         return;
-    const holder = getContents(range);
-    const place = range.commonAncestorContainer;
-    addLooks(holder, place);
+    const holder = copyText(range);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);
     const data = event.clipboardData ?? event.dataTransfer;
     data.setData("text/html", holder.innerHTML);
     data.setData("text/plain", document.getSelection().toString());
+    isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();
     if (event.type === "cut")
@@ -573,6 +582,41 @@ function insertHtml(html) {
     }
 }
 
+function getParagraph(node) {
+    while (node !== editedText && !isBlock(node))
+        node = node.parentNode;
+    return node;
+}
+
+/**
+ * Where lines become one because the text between them is drawn away, the engine loses the places in the last of them, and
+ * with them what was to go there. So it is given both parts in their new order, which is one change, too.
+ */
+function moveWithinJoinedLine(event) {
+    const text = getSelectionRange();
+    const place = document.caretRangeFromPoint(event.clientX, event.clientY);
+    if (!isDragged || event.ctrlKey || !text || !place)
+        return;
+    const passed = text.cloneRange();
+    passed.collapse();
+    passed.setEnd(place.startContainer, place.startOffset);
+    const line = getParagraph(text.endContainer);
+    if (passed.collapsed || getParagraph(place.startContainer) !== line || getParagraph(text.startContainer) === line)
+        return;
+    event.preventDefault();
+    const holder = copyText(text);
+    let start = holder;
+    while (isBlock(start.firstChild))
+        start = start.firstChild;
+    start.prepend(...copyText(passed).childNodes);
+    keepOuterBlanks(holder);
+    text.setEnd(place.startContainer, place.startOffset);
+    document.getSelection().removeAllRanges();
+    document.getSelection().addRange(text);
+    insertHtml(holder.innerHTML);
+    showCaret();
+}
+
 /** It would leave the text, and the letters behind it would go elsewhere. */
 function indent(event) {
     if (event.key !== "Tab" || event.ctrlKey || event.altKey)
@@ -642,6 +686,8 @@ editedText.addEventListener("beforeinput", beginLine);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
+editedText.addEventListener("dragend", () => isDragged = false);
+editedText.addEventListener("drop", moveWithinJoinedLine);
 editedText.addEventListener("beforeinput", event => {
     if (event.inputType === "historyRedo" && !isChanged)
         event.preventDefault();

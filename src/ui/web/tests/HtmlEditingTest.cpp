@@ -47,6 +47,7 @@ private slots:
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
+    void whatIsDrawnPastTheRestOfItsLineStaysWhole();
 
 private:
     void type(const QString& text)
@@ -595,6 +596,28 @@ void HtmlEditingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
+{
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    m_editing->Execute("insertHTML", "<p>one two</p><p>three four five</p>");
+    const QString before = html();
+    evaluate(*m_view, "(([one, three]) => {"
+                      "const place = document.createRange();"
+                      "place.setStart(three, 10);"
+                      "const {x, y, height} = place.getBoundingClientRect();"
+                      "const at = {clientX: x, clientY: y + height / 2};"
+                      "document.getSelection().setBaseAndExtent(one, 3, three, 5);"
+                      "const dataTransfer = new DataTransfer();"
+                      "for (const name of ['dragstart', 'drop'])"
+                      "three.dispatchEvent(new DragEvent(name, {dataTransfer, bubbles: true, ...at}));"
+                      "})([...document.querySelectorAll('p')].map(line => line.firstChild))");
+    const auto lines = [this] { return evaluate(*m_view, "document.body.innerText.trim().split(/\\n+/).join('|')"); };
+    QTRY_COMPARE(lines(), "one four two|three five");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), before);
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
