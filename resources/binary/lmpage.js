@@ -872,32 +872,47 @@ function handOver(event) {
         event.preventDefault(); // else it takes its own
 }
 
-// ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends.
+// ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends, nor on
+// an enlarged page between two letters: it looks for the mouse at the one, and finds the selection at the other.
 
-let linkStart = null; // where the mouse is being drawn from
+let drawnFrom = null;
 
-function pressLinkStart(event) {
-    const link = event.target.closest?.("a[href]");
-    const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
-    const place = link && isAlone && !link.isContentEditable && document.caretRangeFromPoint(event.clientX, event.clientY);
-    const isAtStart = place && (place.startOffset === 0 || !link.contains(place.startContainer));
-    linkStart = isAtStart && place.startContainer.nodeType === Node.TEXT_NODE ? place : null;
-    if (!linkStart)
-        return;
-    event.preventDefault();
-    document.getSelection().collapse(linkStart.startContainer, linkStart.startOffset);
+/** What it takes for the place of the mouse is a corner of the pixel on the screen. */
+function isBetweenLetters({ target, clientX, clientY }, place) {
+    const corner = [clientX, clientY].map(at => Math.floor(at * devicePixelRatio) / devicePixelRatio);
+    if (corner[0] === clientX && corner[1] === clientY || target === document.documentElement) // which has the scroll bar
+        return false;
+    const other = document.caretRangeFromPoint(...corner);
+    return other?.startContainer !== place.startContainer || other.startOffset !== place.startOffset;
 }
 
-function selectFromLinkStart(event) {
-    const end = linkStart && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+function pressText(event) {
+    const link = event.target.closest?.("a[href]");
+    const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
+    const place = isAlone && document.caretRangeFromPoint(event.clientX, event.clientY);
+    drawnFrom = null;
+    if (place?.startContainer.nodeType !== Node.TEXT_NODE)
+        return;
+    const isAtStart = link && !link.isContentEditable && (place.startOffset === 0 || !link.contains(place.startContainer));
+    const isWritten = event.target.isContentEditable && !document.activeElement.isContentEditable; // from now on
+    const isHeld = getSelectionRange()?.isPointInRange(place.startContainer, place.startOffset);
+    if (!isAtStart && (isWritten || isHeld || !isBetweenLetters(event, place)))
+        return;
+    drawnFrom = place;
+    event.preventDefault();
+    document.getSelection().collapse(place.startContainer, place.startOffset);
+}
+
+function selectFromThere(event) {
+    const end = drawnFrom && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
     if (end)
-        document.getSelection().setBaseAndExtent(linkStart.startContainer, linkStart.startOffset,
+        document.getSelection().setBaseAndExtent(drawnFrom.startContainer, drawnFrom.startOffset,
             end.startContainer, end.startOffset);
 }
 
 document.addEventListener("mousedown", pressOtherColumn);
-document.addEventListener("mousedown", pressLinkStart);
-document.addEventListener("mousemove", selectFromLinkStart);
+document.addEventListener("mousedown", pressText);
+document.addEventListener("mousemove", selectFromThere);
 
 document.addEventListener("copy", handOver);
 document.addEventListener("dragstart", handOver);
