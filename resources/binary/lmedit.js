@@ -323,8 +323,7 @@ function keepOuterBlanks(holder) {
 /** A copy of what lies in the range, with its looks. */
 function copyText(range) {
     const holder = getContents(range);
-    const place = range.commonAncestorContainer;
-    addLooks(holder, place);
+    addLooks(holder, range.commonAncestorContainer);
     return holder;
 }
 
@@ -332,8 +331,8 @@ let isDragged = false; // some of this text
 
 function handOverOwnText(event) {
     const range = getSelectionRange();
-    const isText = event.type !== "dragstart" || event.target.nodeType === Node.TEXT_NODE;
-    if (!range || !isText || !editedText.isContentEditable)
+    const isPicture = event.type === "dragstart" && event.target.nodeName === "IMG";
+    if (!range || isPicture || !editedText.isContentEditable)
         return;
     const holder = copyText(range);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/MainWindow.h"
 #include "web/HtmlView.h"
 
 namespace lm
@@ -21,8 +22,11 @@ public:
 
     void Note(const std::string& place)
     {
-        if (!m_page.IsLoading())
-            m_place = place + ' ' + m_page.GetURL();
+        if (m_page.IsLoading())
+            return;
+        m_place = place + ' ' + m_page.GetURL();
+        if (MainWindow* const window = MainWindow::get())
+            window->commands().refresh(); // it is kept soon after
     }
     void Set(std::string place) { m_place = std::move(place); }
     const std::string& Get() const { return m_place; }
