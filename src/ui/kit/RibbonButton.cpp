@@ -126,7 +126,8 @@ QSize RibbonButton::sizeHint() const
         return {look::tight * 3 + look::smallIcon + fontMetrics().horizontalAdvance(text()) + arrow, rowHeight};
     const QString caption = twoLines(text());
     const int textWidth = fontMetrics().size(0, caption).width() + (caption.contains(u'\n') ? arrow : 0);
-    return {std::max(textWidth + look::gap, look::largeIcon + look::margin), largeHeight};
+    const int twoLinesHeight = look::tight + look::largeIcon + 2 + 2 * fontMetrics().lineSpacing();
+    return {std::max(textWidth + look::gap, look::largeIcon + look::margin), std::max(largeHeight, twoLinesHeight)};
 }
 
 QRect RibbonButton::menuPart() const
