@@ -56,9 +56,17 @@ private:
             evaluate(*m_view, QString("document.execCommand('insertText', false, '%1')").arg(letter));
     }
 
+    /// What was to be shown is there, and the program knows what was written.
+    bool settle()
+    {
+        bool isShown = false;
+        m_editing->Ask([&isShown] { isShown = true; });
+        return QTest::qWaitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
+    }
+
     QString html()
     {
-        m_editing->Settle();
+        settle();
         return m_editing->GetHtml().trimmed();
     }
 
@@ -81,7 +89,7 @@ void HtmlEditingTest::knowsWhetherTheTextWasChanged()
 {
     QVERIFY(!m_editing->IsModified());
     type("x");
-    m_editing->Settle();
+    settle();
     QVERIFY(m_editing->IsModified());
 }
 
@@ -148,7 +156,7 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
 {
     type("Mark");
     m_editing->ShowText("<p>Luke</p>");
-    m_editing->Settle();
+    settle();
     QVERIFY(!m_editing->IsModified());
 
     m_editing->Execute("undo");
@@ -156,7 +164,7 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
 
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.body)");
     type("J");
-    m_editing->Settle();
+    settle();
     m_view->reload();
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
 }
@@ -169,7 +177,7 @@ void HtmlEditingTest::undoingStaysInItsText()
         m_editing->ShowText("<p>" + name + "</p>");
         for (const auto key : {QKeySequence::Redo, QKeySequence::Undo, QKeySequence::Undo, QKeySequence::Undo}) {
             QTest::keySequence(keys, key);
-            QVERIFY(m_editing->Settle());
+            QVERIFY(settle());
             QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().trimmed(), name);
             if (key == QKeySequence::Redo)
                 QTest::keyClicks(keys, "x");
@@ -179,7 +187,7 @@ void HtmlEditingTest::undoingStaysInItsText()
         QTest::keyClicks(keys, "b");
         QTest::keySequence(keys, QKeySequence::SelectAll);
         QTest::keySequence(keys, QKeySequence::Cut);
-        QVERIFY(m_editing->Settle());
+        QVERIFY(settle());
     }
 }
 
@@ -239,7 +247,7 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly()
     data->setHtml(pasted);
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
-    QTRY_VERIFY((m_editing->Settle(), m_editing->IsModified()));
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
     QTEST(html(), "kept");
 }
 
@@ -278,7 +286,7 @@ void HtmlEditingTest::manyLinesArePastedAndUndone()
     const auto words = [this] { return evaluate(*m_view, "getTextElement().innerText").toString().simplified(); };
     for (const bool isHtml : {false, true}) {
         m_editing->ShowText(text);
-        QVERIFY(m_editing->Settle());
+        QVERIFY(settle());
         const QString before = words();
         evaluate(*m_view, "{ const walker = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);"
                           "document.getSelection().collapse(walker.nextNode(), 3); }");
@@ -289,7 +297,7 @@ void HtmlEditingTest::manyLinesArePastedAndUndone()
             data->setText(lines);
         QApplication::clipboard()->setMimeData(data);
         m_editing->Execute("paste");
-        QTRY_VERIFY((m_editing->Settle(), m_editing->IsModified()));
+        QTRY_VERIFY((settle(), m_editing->IsModified()));
         type("x");
         QCOMPARE(words().left(30), QString("Godline 0 <b> line 1 <b> line 2 <b>").left(30));
         const QString all = words();
@@ -298,7 +306,7 @@ void HtmlEditingTest::manyLinesArePastedAndUndone()
         QCOMPARE(all.contains("Peace"), text.contains("Peace"));
         for (int i = 0; i < 2; ++i)
             m_editing->Execute("undo");
-        QVERIFY(m_editing->Settle());
+        QVERIFY(settle());
         QCOMPARE(words(), before);
     }
 }
@@ -336,10 +344,10 @@ void HtmlEditingTest::whatWasChosenHoldsInAnotherParagraph()
     m_editing->ShowText("<p><b>Peace</b></p>");
     m_editing->Execute("bold");
     m_editing->Execute("fontSize", "6");
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
     m_editing->Execute(command);
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     QTRY_VERIFY(!m_editing->IsOn("bold"));
     type("x");
     QCOMPARE(evaluate(*m_view, "document.queryCommandState('bold')").toBool(), false);
@@ -369,13 +377,13 @@ void HtmlEditingTest::anEmptyTextFollowsItsReader()
                                  *stored = html;
                                  return QString();
                              }});
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     for (const char* const chosen : {"Courier", "Georgia"}) { // the second when something is written
         *face = chosen;
         m_editing->RenewText();
-        QVERIFY(m_editing->Settle());
+        QVERIFY(settle());
         type("x");
-        QVERIFY(m_editing->Settle());
+        QVERIFY(settle());
         QVERIFY(m_editing->Store());
     }
     QCOMPARE(*stored, "<p><font face=\"Courier\">xx</font></p>");
@@ -384,7 +392,7 @@ void HtmlEditingTest::anEmptyTextFollowsItsReader()
 void HtmlEditingTest::copiesHaveTheLooksOfTheText()
 {
     m_editing->Execute("insertHTML", "one <b>two three</b>");
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     const auto leave = [this](const char* way, int letters) {
         const QString script = "(word => {"
                                "document.getSelection().setBaseAndExtent(word, 0, word, %2);"
@@ -401,7 +409,7 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
     QVERIFY(!html().contains("two"));
 
     m_editing->ShowText("<table><tbody><tr><td>A</td><td>B</td></tr><tr><td>C</td><td>D</td></tr></tbody></table>");
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     const QString row = "(() => { const [a, b] = document.querySelectorAll('td');"
                         "document.getSelection().setBaseAndExtent(a.firstChild, 0, b.firstChild, 1);"
                         "return getContents(getSelectionRange()).innerHTML; })()";
@@ -466,7 +474,7 @@ void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
     QTRY_COMPARE(m_editing->GetProblem(), "");
     QCOMPARE(disk->stored, "God so");
     QTest::keyClicks(m_view->focusProxy(), " loved");
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     QVERIFY(m_editing->Store());
     QCOMPARE(disk->stored, "God so loved");
     QCOMPARE(disk->known, "God so");
@@ -496,7 +504,7 @@ void HtmlEditingTest::twoPagesHaveOneText()
         QTest::keyClicks(second.focusProxy(), ",");
         m_editing->WaitForOthers();
     }
-    QVERIFY(other->Settle() && m_editing->Settle());
+    QVERIFY(other->Settle() && settle());
     QVERIFY(other->Store());
     QCOMPARE(stored->replace("&nbsp;", " "), "<p>God so, loved, the, world,</p>");
     QVERIFY(!m_editing->IsModified());
@@ -524,16 +532,16 @@ void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace()
                                  *stored = html;
                                  return QString();
                              }});
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().collapse(getTextElement().querySelector('p').firstChild, 4)");
     QTest::keyClicks(m_view->focusProxy(), "so ");
-    QVERIFY(m_editing->Settle() && m_editing->Store());
+    QVERIFY(settle() && m_editing->Store());
     QCOMPARE(*stored, "<p>God so the world</p>");
     *stored = changed;
     m_editing->RenewText();
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     QTest::keyClicks(m_view->focusProxy(), "loved ");
-    QVERIFY(m_editing->Settle() && m_editing->Store());
+    QVERIFY(settle() && m_editing->Store());
     QCOMPARE(stored->replace("&nbsp;", " "), written);
 }
 
@@ -544,7 +552,7 @@ void HtmlEditingTest::undoingALinkTakesNoLetters()
     };
     type("See John 3:16 ");
     m_editing->Execute("undo");
-    m_editing->Settle();
+    settle();
     type("and");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">See John 3:16 and</p>");
 }
@@ -576,7 +584,7 @@ void HtmlEditingTest::aClickedPictureIsSelected()
 {
     const QString picture = "<img src=\"data:image/gif;base64,R0lGODdh\">";
     m_editing->ShowText("<p>one</p><p>" + picture + "</p>");
-    QVERIFY(m_editing->Settle());
+    QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 1)");
     const QString click = "document.querySelector('img').dispatchEvent(new MouseEvent('click', {bubbles: true}))";
     evaluate(*m_view, click);
