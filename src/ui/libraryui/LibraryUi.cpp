@@ -42,7 +42,7 @@ void addLibraryUi(MainWindow& window, LM::CLMGlobalObjects& services)
                           }});
     window.commands().add(verseFinderCommand, icon("bcv-finder"), MainWindow::tr("BCV Finder"),
                           {.run = [&window, &services] {
-                              const std::string translation = GetReadersNumbering();
+                              const std::string translation = GetReadersNumbering(GetReadersPassage().b);
                               CLMBCVFinder(&window, *services.m_bookMap, translation).exec();
                           }});
 }

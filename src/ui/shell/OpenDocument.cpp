@@ -238,8 +238,11 @@ std::string GetReadersNumbering(std::uint32_t part)
 {
     const CLMDocBase* const active = GetActiveDocument();
     const CLMLocationPtr shown = active ? CreateLocationFromUrl(active->GetURL()) : nullptr;
+    const auto hasVerses = [part](const std::string& translation) {
+        return !part || !LM::services().m_bookMap->GetBookNames(translation, part).empty();
+    };
     if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(shown.get());
-        parallel && parallel->GetBCV().b)
+        parallel && parallel->GetBCV().b && hasVerses(parallel->GetBCV().translation))
         return parallel->GetBCV().translation;
     if (part && isCommentary(active) && hasPart(*findShown(active), part))
         return CLMBookMap::usualNumbering;
@@ -255,7 +258,12 @@ std::string GetReadersNumbering(std::uint32_t part)
         if (const LMLibrary::BookPtr bible = findShown(document);
             bible && bible->CATEGORY == ebcBibles && !bible->TRANSLATION.isEmpty() && hasPart(*bible, part))
             return bible->TRANSLATION.toStdString();
-    return lm::BookLookup::current().defaultTranslation();
+    const std::string usual = lm::BookLookup::current().defaultTranslation();
+    if (!hasVerses(usual))
+        for (const LMLibrary::BookPtr& bible : GetOtherBibles(library()))
+            if (const std::string other = bible->TRANSLATION.toStdString(); !other.empty() && hasVerses(other))
+                return other;
+    return usual;
 }
 
 QString GetPlaceName(const CLMBookReference& place)

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr lm::BookId kingJames{1}, webster{2}, easton{3}, lost{4}, henry{5};
+constexpr lm::BookId kingJames{1}, webster{2}, easton{3}, lost{4}, henry{5}, world{6};
 
 /// Shows any book, and remembers the last place it was sent to.
 struct BookDoc : CLMDocBase {
@@ -40,7 +40,7 @@ private slots:
         for (const auto& [id, title, category, translation] :
              {std::tuple(kingJames, "King James", ebcBibles, "KJV"),
               std::tuple(webster, "Webster", ebcBibles, "RV1909"), std::tuple(easton, "Easton", ebcDictionaries, ""),
-              std::tuple(henry, "Henry", ebcCommentaries, "")}) {
+              std::tuple(henry, "Henry", ebcCommentaries, ""), std::tuple(world, "World", ebcBibles, "WEB")}) {
             const QString path = m_folder.filePath(QString(title) + ".zid");
             QVERIFY(QFile(path).open(QFile::WriteOnly));
             LMLibrary::_sBook record;
@@ -104,6 +104,12 @@ private slots:
         QCOMPARE(GetReadersNumbering(jonah), "KJV"); // as its sections are headed
         m_window->documents().activate(FindOpenBookDocument(kingJames));
         QCOMPARE(GetReadersNumbering(), "KJV");
+    }
+
+    void aBookThatNoOpenBibleHasIsCountedAsInTheOneThatHasIt()
+    {
+        constexpr std::uint32_t sirach = 73;
+        QCOMPARE(GetReadersNumbering(sirach), "WEB");
     }
 
     void historyOpensTheBookAndGoesToItsSection()
