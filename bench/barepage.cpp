@@ -25,7 +25,8 @@ bool writePage(const char* file, const char* book)
     CCoreDeco reader;
     if (reader.BookOpen(book) != CCoreDeco::Result::Ok || reader.FileOpen() != CCoreDeco::Result::Ok)
         return false;
-    const QByteArray style = LoadResourceByName("lmstyle.css")->bytes() + BuildDocumentStyleSheet({})->bytes();
+    const CLMSettings usual;
+    const QByteArray style = LoadResourceByName("lmstyle.css")->bytes() + BuildDocumentStyleSheet(usual)->bytes();
     QByteArray head = LoadResourceById(516)->bytes();
     head = "<html><head><meta charset=utf-8><style>" + style + "</style></head>" + head.mid(head.indexOf("<body"));
     return CLMMemBuf(head + reader.TreeHtml(1) + LoadResourceById(199)->bytes()).WriteToFile(file);

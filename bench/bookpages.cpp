@@ -17,11 +17,6 @@
 namespace
 {
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 template <class Work>
 void measure(const char* name, int times, Work work)
 {
@@ -53,7 +48,7 @@ int main(int argc, char** argv)
 {
     if (argc != 2)
         return std::fprintf(stderr, "usage: bookpages BOOK\n"), 2;
-    const NoRuns runs;
+    const lm::SearchRuns runs;
     CLMBookFactory factory;
     factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
     const CLMBookMap map;

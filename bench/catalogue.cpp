@@ -17,11 +17,6 @@ constexpr int folders = 500;
 constexpr int books = 10000;
 constexpr int newBooks = 1000;
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 struct NoProgress : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
@@ -76,7 +71,7 @@ int main()
     measure("a book by its id", [&](int number) { return library.FindBook(number) != nullptr; });
     measure("a book by its path", [&](int number) { return library.FindBookByLocation(bookPath(number)) != nullptr; });
 
-    const NoRuns runs;
+    const lm::SearchRuns runs;
     CLMBookFactory factory;
     factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
     for (int i = 1; i <= newBooks; ++i) {

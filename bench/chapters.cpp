@@ -26,12 +26,6 @@
 namespace
 {
 
-class NoRuns : public lm::SearchRuns
-{
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 double milliseconds(QWebEngineView& view, const std::function<void()>& load)
 {
     QEventLoop loop;
@@ -56,7 +50,7 @@ int main(int argc, char** argv)
         return 2;
     }
 
-    const NoRuns runs;
+    const lm::SearchRuns runs;
     CLMBookFactory factory;
     factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
     CLMBookCache books(factory, [&](lm::BookId) { return std::string(argv[1]); });

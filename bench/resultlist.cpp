@@ -22,12 +22,7 @@ namespace
 
 constexpr int steps = 300;
 
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-} const noRuns;
+const lm::SearchRuns noRuns;
 
 double milliseconds(const std::function<void()>& work)
 {

@@ -18,11 +18,6 @@ namespace
 
 constexpr int sections = 5000;
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 template <class Work>
 void measure(const char* name, int times, Work work)
 {
@@ -59,7 +54,7 @@ int main()
     header.SetUserBookType(LMUserBook::Organisation::Verses);
     measure("make a book", 1, [&] { LMUserBook::CreateUserBook(header); });
 
-    const NoRuns runs;
+    const lm::SearchRuns runs;
     CLMUserBook book(runs);
     const CLMLibraryLocation file(header.GetDatabasePath());
     measure("open it for the first time", 1, [&] { book.Open(file); });

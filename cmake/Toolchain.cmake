@@ -1,6 +1,8 @@
 # Compiler, linker and cache settings that hold for every room.
 
 add_compile_options(-Wall -Wextra)
+# What a designated initializer leaves out has its default value.
+add_compile_options(-Wno-missing-field-initializers)
 # Lets the compiler cache look behind the precompiled header.
 add_compile_options(-fpch-preprocess)
 

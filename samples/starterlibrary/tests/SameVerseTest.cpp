@@ -20,13 +20,6 @@ namespace
 using Words = QSet<QString>;
 using Place = std::array<std::uint32_t, 3>;
 
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 /// How much of the smaller one the other has, too.
 double likeness(const Words& one, const Words& other)
 {
@@ -70,7 +63,7 @@ private:
     /// All verses that stand beside this one.
     Words beside(const BCV& verse, const std::string& translation, Texts Bible::*texts) const;
 
-    NoRuns m_runs;
+    lm::SearchRuns m_runs;
     CLMBookMap m_map;
     QTemporaryDir m_folder;
     std::map<std::string, Bible> m_bibles;

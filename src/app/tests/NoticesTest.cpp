@@ -28,7 +28,7 @@ private slots:
             isTold = QTest::qWaitFor([&] { return message(form) != nullptr; });
             if (isTold)
                 message(form)->reject();
-            QTest::qWaitFor([&] { return !message(form); });
+            std::ignore = QTest::qWaitFor([&] { return !message(form); });
             notices.tell("The disk is full.");
             isToldAgain = QTest::qWaitFor([&] { return message(form) != nullptr; });
             form.reject();

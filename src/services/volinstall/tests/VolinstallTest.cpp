@@ -23,11 +23,6 @@ using namespace LMVolinstall;
 namespace
 {
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 struct NoProgress : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
@@ -56,7 +51,7 @@ private slots:
 
     void aBookComesIntoTheFolderOfItsCategory()
     {
-        const NoRuns runs;
+        const lm::SearchRuns runs;
         CLMBookFactory factory;
         factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
         CLMVolinstall installer(*m_library, factory, path("books"));
@@ -100,7 +95,7 @@ private slots:
         header.SetBookId(lm::BookId(0xFF0010));
         LMUserBook::CreateUserBook(header);
 
-        const NoRuns runs;
+        const lm::SearchRuns runs;
         CLMBookFactory factory;
         factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
         const Installed result = CLMVolinstall(*m_library, factory, path("books")).InstallBook(header.GetFolder());
@@ -477,7 +472,7 @@ private slots:
         QVERIFY(write("a", "text"));
         QVERIFY(write("b", "<a href=\"lm://book/default/16711696/0\">other text</a>"));
         QVERIFY(write("copy", "text"));
-        const NoRuns runs;
+        const lm::SearchRuns runs;
         CLMBookFactory factory;
         factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
         NoProgress progress;
@@ -489,7 +484,7 @@ private slots:
         QCOMPARE(other->LOCATION, path("books/b/KD4.udf"));
         LMUserBook::CLMUserBookManager book(other->LOCATION);
         const std::string text = book.GetSectionData(book.GetParentLinks().front().key).value_or("");
-        QVERIFY(text.find("/" + std::to_string(std::int32_t(other->BOOKID)) + "/") != text.npos);
+        QVERIFY(QString::fromStdString(text).contains(QString("/%1/").arg(std::int32_t(other->BOOKID))));
     }
 
     void booksOfALaterVersionComeOnce()

@@ -28,10 +28,7 @@ using namespace lm;
 namespace
 {
 
-struct NoRuns : SearchRuns {
-    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
-} noRuns;
+const SearchRuns noRuns;
 
 struct BookDoc : CLMDocBase {
     BookDoc()

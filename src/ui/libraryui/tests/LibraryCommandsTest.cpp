@@ -19,10 +19,7 @@ using namespace lm;
 namespace
 {
 
-struct NoRuns : SearchRuns {
-    std::optional<CLMSearchParams> request(RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(RunKey, BookId, std::int32_t) const override { return {}; }
-} noRuns;
+const SearchRuns noRuns;
 
 /// Writes into the enabled fields of the next dialog and presses its default button; then Escape, should it stay open.
 /// The answer is what the dialog said beside its fields.

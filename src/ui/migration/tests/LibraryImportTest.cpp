@@ -28,11 +28,6 @@ using namespace LMLibrary;
 namespace
 {
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 struct Progress : ILMProgressHandler {
     explicit Progress(int books)
         : left(books)
@@ -339,7 +334,7 @@ private:
         return book.GetSectionData(book.GetLastSection()).value_or("");
     }
 
-    const NoRuns m_runs;
+    const lm::SearchRuns m_runs;
     Progress m_all{100};
     std::unique_ptr<QTemporaryDir> m_folder;
     std::unique_ptr<CLMBookFactory> m_factory;

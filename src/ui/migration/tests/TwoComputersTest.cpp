@@ -22,11 +22,6 @@ using LMLibrary::CLibrary;
 namespace
 {
 
-struct NoRuns : lm::SearchRuns {
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 struct NoProgress : ILMProgressHandler {
     void OnStart() override {}
     void OnFinish() override {}
@@ -364,7 +359,7 @@ private:
         QVERIFY(colors == here.colors);
     }
 
-    const NoRuns m_runs;
+    const lm::SearchRuns m_runs;
     CLMBookFactory m_factory;
     QTemporaryDir m_folder;
     Computer m_computers[2];

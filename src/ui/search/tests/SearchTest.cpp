@@ -122,7 +122,7 @@ private slots:
             QGuiApplication::clipboard()->clear();
             ask(document, "document.getSelection().selectAllChildren(document.body)");
             FindDocView<CLMHtmlView>(document)->CopySelection();
-            QTest::qWaitFor([] { return !QGuiApplication::clipboard()->text().isEmpty(); });
+            std::ignore = QTest::qWaitFor([] { return !QGuiApplication::clipboard()->text().isEmpty(); });
             return QGuiApplication::clipboard()->text().simplified();
         };
         QTRY_VERIFY(pageShows(search, "KJV verse 16 of chapter 4"));
@@ -327,7 +327,7 @@ private slots:
                 QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
             });
             m_program->commands().run(command);
-            QTest::qWaitFor([] { return canRun(searchWithinCommand); });
+            std::ignore = QTest::qWaitFor([] { return canRun(searchWithinCommand); });
             const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
             return services().m_searches->request(found->GetRun())->numbering;
         };

@@ -28,12 +28,7 @@
 namespace
 {
 
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-} const noRuns;
+const lm::SearchRuns noRuns;
 
 } // namespace
 

@@ -30,7 +30,7 @@ private slots:
         QFETCH(int, source);
         QFETCH(QStringList, bibles);
         CLMSettings::Instance()->m_booksettings.m_passagebibles = {{webster, true}};
-        CLMBookDoc* const bible = m_program->open(kingJames);
+        m_program->open(kingJames);
         QVERIFY(QuickFind("John 3:16"));
         QGuiApplication::clipboard()->setText("before");
         answerDialog([source](QDialog& dialog) {

@@ -25,17 +25,12 @@ public:
     std::string defaultTranslation() const override { return "KJV"; }
 
 private:
-    struct NoRuns : lm::SearchRuns {
-        std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-        std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-    };
-
     void addBible(Book book, const QString& abbreviation, std::initializer_list<std::uint8_t> parts);
     void addDictionary(Book book, const QString& title, const QStringList& words);
     void add(Book book, const QString& title, int category);
 
     QTemporaryDir m_folder;
-    NoRuns m_runs;
+    lm::SearchRuns m_runs;
     CLMBookFactory m_factory;
 
 public:

@@ -20,13 +20,6 @@
 namespace
 {
 
-class NoRuns : public lm::SearchRuns
-{
-public:
-    std::optional<CLMSearchParams> request(lm::RunKey) const override { return {}; }
-    std::vector<std::int32_t> sectionHits(lm::RunKey, lm::BookId, std::int32_t) const override { return {}; }
-};
-
 constexpr lm::BookId bible(7);
 constexpr lm::BookId torn(8);
 constexpr lm::BookId missing(9);
@@ -83,7 +76,7 @@ private:
     }
 
     QTemporaryDir m_folder;
-    NoRuns m_runs;
+    lm::SearchRuns m_runs;
     CLMBookFactory m_factory;
     CLMBookCache m_books{
         m_factory, [this](lm::BookId book) { return m_folder.filePath(QString::number(book) + ".zid").toStdString(); }};
