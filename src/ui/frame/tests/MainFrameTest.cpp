@@ -410,6 +410,11 @@ private slots:
         const auto select = [page] { page->runJavaScript("document.getSelection().selectAllChildren(bookView)"); };
         QTRY_VERIFY((select(), define->isEnabled()));
         m_frame->commands().run(noteBarCommand);
+        // The keys that lead to the button open its menu.
+        auto* const ribbon = m_frame->findChild<Ribbon*>();
+        ribbon->setCurrentTab(4); // Dictionaries
+        const QList<QMenu*> menus = ribbon->findChildren<QMenu*>();
+        QVERIFY(std::ranges::any_of(menus, [define](const QMenu* menu) { return menu->actions().contains(define); }));
     }
 
     void everyButtonShowsWhatItDoes()
