@@ -124,9 +124,9 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
         connect(made, &QPushButton::clicked, this, run);
         return made;
     };
-    button(tr("Print..."), &CLMWorkbookDialog::Print);
-    m_back = button(tr("Previous"), [this] { Show(m_question - 1); });
-    m_next = button(tr("Next"), [this] { Show(m_question + 1); });
+    button(tr("&Print..."), &CLMWorkbookDialog::Print);
+    m_back = button(tr("P&revious"), [this] { Show(m_question - 1); });
+    m_next = button(tr("&Next"), [this] { Show(m_question + 1); });
     m_next->setDefault(true);
     addButton(tr("Close"), Accepted);
 
