@@ -40,13 +40,14 @@ struct ChangeCommand {
     const char* text;
     Change run;
     bool whileOpen = false;
+    int key = 0;
 };
 const ChangeCommand changes[] = {
-    {33029, ebcUserBooks, QT_TR_NOOP("Rename User Book..."), RenameUserBook},
+    {33029, ebcUserBooks, QT_TR_NOOP("Rename User Book..."), RenameUserBook, false, Qt::Key_F2},
     {33093, ebcParallelBooks, QT_TR_NOOP("Edit Parallel Book..."),
      [](QWidget* parent, BookId book) { EditParallelBook(parent, book); }, true},
     {33094, ebcParallelBooks, QT_TR_NOOP("Rename Parallel Book..."),
-     [](QWidget* parent, BookId book) { RenameParallelBook(parent, book); }, true},
+     [](QWidget* parent, BookId book) { RenameParallelBook(parent, book); }, true, Qt::Key_F2},
     {33035, ebcRssFeeds, QT_TR_NOOP("Edit RSS Feed..."), EditRssFeed},
     {33034, ebcPdfBooks, QT_TR_NOOP("Edit PDF Book..."), EditPdfBook},
     {33036, ebcWebPages, QT_TR_NOOP("Edit Web Page..."), EditWebPage},
@@ -72,7 +73,8 @@ void CLMLibMan::addOwnBookCommands()
                         if (CLMDocBase* const document = FindOpenBookDocument(book->BOOKID))
                             document->Refresh();
                     },
-                    [this, isOf, &change] { return GetSelectedItem() && isOf(change.category); }});
+                    [this, isOf, &change] { return GetSelectedItem() && isOf(change.category); }},
+                   QKeySequence(change.key));
     }
 }
 

@@ -339,6 +339,9 @@ private slots:
         QCOMPARE(heading, "Some books are not in the library");
         QCOMPARE(m_pane->GetSelectedItem()->TITLE, "My Thoughts");
         QCOMPARE(m_tree->chosen()->parent()->text(0), "User Books");
+        // Books of the user get another name by the same key as folders.
+        inDialog([this] { QTest::keyClick(m_tree, Qt::Key_F2); }, "My Second Thoughts", "OK");
+        QTRY_VERIFY(item("My Second Thoughts"));
     }
 
     void aFileGoesWhereItIsDropped()
