@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
@@ -30,6 +31,7 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
     m_category->setCurrentIndex(qMax(0, m_category->findData(first.GetCategory())));
     m_category->setEditable(true);
     m_category->setInsertPolicy(QComboBox::NoInsert);
+    m_category->installEventFilter(this);
     m_category->setToolTip(tr("Type a new name for a category that isn't there yet."));
     form()->addRow(tr("&Category:"), m_category);
     if (count == 1)
@@ -50,6 +52,15 @@ void CLMBookmarkDialog::AddTexts(const CLMBookMark& bookmark)
     setTabOrder(m_name, m_category);
     m_name->setFocus();
     m_name->selectAll();
+}
+
+bool CLMBookmarkDialog::eventFilter(QObject* receiver, QEvent* event)
+{
+    // A field keeps the Enter for itself while the letters that it completed are selected.
+    if (event->type() == QEvent::KeyPress &&
+        static_cast<QKeyEvent*>(event)->matches(QKeySequence::InsertParagraphSeparator))
+        m_category->lineEdit()->end(false);
+    return CLMVistaDialog::eventFilter(receiver, event);
 }
 
 /// A name that is new makes a category.

@@ -23,6 +23,10 @@ public:
     /// Stays open when the bookmark can't be stored.
     void accept() override;
 
+protected:
+    /// Enter takes a category that was completed, and the dialog with it.
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
 private:
     void AddTexts(const CLMBookMark& bookmark);
     std::int32_t GetCategoryId();

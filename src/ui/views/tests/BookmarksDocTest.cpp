@@ -11,6 +11,7 @@
 #include "views/bookmarks/BookmarksDoc.h"
 
 #include <QComboBox>
+#include <QLineEdit>
 #include <QTest>
 
 using namespace lm;
@@ -141,8 +142,12 @@ private slots:
         QCoreApplication::processEvents();
         QCOMPARE(m_view->table()->selected().size(), size_t(3));
         answerDialog([](QDialog& dialog) {
-            dialog.findChild<QComboBox*>()->setCurrentText("Sermons");
-            dialog.accept();
+            auto* const category = dialog.findChild<QComboBox*>();
+            category->lineEdit()->selectAll();
+            QTest::keyClicks(category, "Ser");
+            QTest::keyClick(category, Qt::Key_Return);
+            if (dialog.isVisible()) // a second Enter was needed
+                dialog.reject();
         });
         m_program->commands().run(editListedCommand);
         QCOMPARE(store().GetBookmarksInCategory(sermons).size(), size_t(2));
