@@ -72,7 +72,7 @@ bool refuse(const QString& text, const CLMBookDoc* window)
         const QString title = QString::fromStdString(information->GetTitle());
         ShowMessageTaskDialog(
             lm::MainWindow::get(), lm::MainWindow::tr("Try another form of the word, or search your books for it."),
-            lm::MainWindow::tr("\"%1\" is not in %2").arg(text, title), OkButton, lm::TaskIcon::information);
+            lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton, lm::TaskIcon::information);
         return false;
     }
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
