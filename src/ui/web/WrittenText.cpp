@@ -137,6 +137,8 @@ void WrittenText::Refresh()
 {
     if (m_copy || !m_place.read) // it hears of it then
         return;
+    if (!m_problem.isEmpty()) // a place that can't be written may not be readable, and would seem empty
+        return;
     const QString stored = m_place.read();
     const QString blank = m_isModified ? m_blank : m_place.blank();
     if (stored == m_known && (blank == m_blank || !stored.isEmpty()))

@@ -455,10 +455,11 @@ void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
 void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
 {
     struct Disk {
-        QString stored = "God", known = {}, problem = "full";
+        QString stored = "God", known = {}, problem = {};
     };
     const auto disk = std::make_shared<Disk>();
-    m_editing->ShowText({.read = [disk] { return disk->stored; },
+    // While there is trouble the place may seem empty.
+    m_editing->ShowText({.read = [disk] { return disk->problem.isEmpty() ? disk->stored : QString(); },
                          .keep =
                              [disk](QString& html, const QString& before, bool) {
                                  disk->known = before;
@@ -466,6 +467,7 @@ void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
                                      disk->stored = html;
                                  return disk->problem;
                              }});
+    disk->problem = "full";
     QTest::keyClicks(m_view->focusProxy(), " so");
     QTRY_COMPARE(m_editing->GetProblem(), "full");
     QVERIFY(!m_editing->Store());
@@ -473,6 +475,7 @@ void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
     disk->problem.clear();
     QTRY_COMPARE(m_editing->GetProblem(), "");
     QCOMPARE(disk->stored, "God so");
+    QCOMPARE(disk->known, "God");
     QTest::keyClicks(m_view->focusProxy(), " loved");
     QVERIFY(settle());
     QVERIFY(m_editing->Store());
