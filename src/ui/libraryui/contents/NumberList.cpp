@@ -17,7 +17,7 @@ std::uint32_t numberOf(const QListWidgetItem* item)
     return item->data(Qt::UserRole).toUInt();
 }
 
-/// The whole cell can be clicked, not the text alone.
+/// The whole cell can be clicked, not the text alone. Where letters are large, it is the number that counts.
 class CellDelegate : public QStyledItemDelegate
 {
 public:
@@ -27,6 +27,16 @@ public:
     {
     }
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return m_list.gridSize(); }
+    QString displayText(const QVariant& value, const QLocale&) const override
+    {
+        const QString text = value.toString();
+        if (m_list.flow() == QListView::TopToBottom)
+            return text; // names of books
+        const QAbstractItemModel& items = *m_list.model();
+        const QString longest = items.index(items.rowCount() - 1, 0).data().toString();
+        const int needed = m_list.fontMetrics().horizontalAdvance(longest) + look::gap;
+        return needed <= m_list.gridSize().width() ? text : text.section(QLatin1Char(' '), -1);
+    }
 
 private:
     const QListView& m_list;

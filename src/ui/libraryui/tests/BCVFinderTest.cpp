@@ -9,6 +9,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QStyledItemDelegate>
 #include <QTabWidget>
 #include <QtTest>
 
@@ -126,6 +127,20 @@ private slots:
         QEvent leave(QEvent::Leave);
         QApplication::sendEvent(listOf(*m_finder), &leave);
         QVERIFY(has("KJV - Psalm 119:1"));
+    }
+
+    void largeLettersLeaveTheNumbers()
+    {
+        m_finder->resize(1200, 640);
+        click(*m_finder, "Psalm");
+        lm::NumberList* const list = listOf(*m_finder);
+        const auto* const cells = qobject_cast<const QStyledItemDelegate*>(list->itemDelegate());
+        const auto shown = [cells] { return cells->displayText("Chapter 150", {}); };
+        QCOMPARE(shown(), "Chapter 150");
+        QFont large = list->font();
+        large.setPointSize(2 * large.pointSize());
+        list->setFont(large);
+        QCOMPARE(shown(), "150");
     }
 
     void aCallerMayWantTheChoiceOnly()
