@@ -1,5 +1,7 @@
 #include "words/PageSections.h"
 
+#include "locations/Versification.h"
+
 #include <QRegularExpression>
 #include <QStringBuilder>
 
@@ -65,7 +67,7 @@ std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
     // The address that books have, whose blanks a converter may have written as %20, or the program's own.
     static const QRegularExpression address(
         QStringLiteral("(?|dirilinkto4~+(\\d+)~+(\\d+):(\\d+)(?:~*-~*(\\d+)~+(\\d+):(\\d+))?|"
-                       "lm://bcv/[^/\"']+/-?\\d+/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+))")
+                       "lm://bcv/[^/\"']+/-?\\d+/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)/(\\d+)(?:/(\\w+))?)")
             .replace(u'~', QStringLiteral("(?:\\s|%20)")));
     constexpr qsizetype longestAddress = 200;
 
@@ -77,8 +79,9 @@ std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
                 address.match(link, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
             if (!match.hasMatch())
                 continue;
-            const BCV first = verseFrom(match, 1);
-            const BCV last = verseFrom(match, 4);
+            BCV first = verseFrom(match, 1);
+            BCV last = verseFrom(match, 4);
+            first.translation = last.translation = match.captured(7).toStdString();
             links.push_back({{first, last.IsEmpty() ? first : last}, at + match.capturedEnd()});
         }
     }
@@ -86,13 +89,17 @@ std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
     return links;
 }
 
-bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges)
+bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges, const CLMBookMap* map)
 {
     const qsizetype start = FindBodyStart(html);
     const std::vector<lm::ReferenceLink> links =
         lm::referenceLinks(html.first(FindSectionEnd(html, start)).sliced(start));
     return std::any_of(links.begin(), links.end(), [&](const lm::ReferenceLink& link) {
-        const auto overlaps = [&](const BCVRange& range) { return range.Overlaps(link.range); };
-        return !link.range.IsEmpty() && std::any_of(ranges.begin(), ranges.end(), overlaps);
+        if (link.range.IsEmpty())
+            return false;
+        const auto parts = map ? map->InTranslation(link.range, CLMBookMap::allBooks) : std::vector{link.range};
+        return std::ranges::any_of(parts, [&](const BCVRange& part) {
+            return std::ranges::any_of(ranges, [&](const BCVRange& range) { return range.Overlaps(part); });
+        });
     });
 }

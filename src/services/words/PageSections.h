@@ -6,6 +6,8 @@
 
 #include <vector>
 
+class CLMBookMap;
+
 /// A page shows several sections of a book one after another, each from its anchor on. Places are offsets into the
 /// text.
 
@@ -35,5 +37,6 @@ std::vector<ReferenceLink> referenceLinks(QStringView html);
 
 } // namespace lm
 
-/// Does a link in the text's first section lead to one of the passages?
-bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges);
+/// Does a link in the text's first section lead to one of the passages? These count as CLMBookMap::allBooks, and with a
+/// map links may count otherwise.
+bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges, const CLMBookMap* map = nullptr);

@@ -343,16 +343,20 @@ void UserBookTest::searchesHeedCaseAccentsAndLanguages()
 
 void UserBookTest::passagesAreFoundByTheirLinks()
 {
-    const auto book = open(path(Organisation::Verses));
+    CLMBookMap map;
+    QVERIFY(map.Open(lm::programDataFile(QStringLiteral("bookmap.db3"))));
+    const auto book = open(path(Organisation::Verses), &map);
     const auto tree = book->GetUserBookStructure();
     const std::int32_t linked = tree->AddSection(0x10000001, QStringLiteral("Link"));
     QVERIFY(save(*book, linked, "See <a href=\"lm://bcv/default/7/43/3/16/43/3/16/KJV/UserBook\">John 3:16</a>"));
     QVERIFY(save(*book, tree->AddSection(0x10000001, QStringLiteral("Name")), "See John 3:16"));
     const std::int32_t verse = tree->AddSection(0x10000001, QStringLiteral("Verse"));
     QVERIFY(save(*book, verse, "See <a href=\"lm://bcv/default/7/43/3/16/43/3/16/KJV/UserBook\">v. 16</a>"));
+    const std::int32_t fish = tree->AddSection(0x10000001, QStringLiteral("Fish"));
+    QVERIFY(save(*book, fish, "See <a href=\"lm://bcv/default/7/32/2/1/32/2/1/RV1909/UserBook\">Jonah 2:1</a>"));
     const auto finder = book->GetWordFinder();
-    CLMBookMap map;
-    QVERIFY(map.Open(lm::programDataFile(QStringLiteral("bookmap.db3"))));
+    QCOMPARE(finder->FindReferences({{{32, 1, 17}, {32, 1, 17}}}, map, "KJV").sections, SectionList({fish}));
+    QCOMPARE(finder->FindReferences({{{32, 2, 1}, {32, 2, 1}}}, map, "KJV").sections, SectionList());
     QCOMPARE(finder->FindReferences({{{43, 3, 1}, {43, 3, 21}}}, map, "KJV").sections, SectionList({linked, verse}));
     QCOMPARE(finder->FindReferences({{{43, 4, 1}, {43, 4, 2}}}, map, "KJV").sections, SectionList());
 }

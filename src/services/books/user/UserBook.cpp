@@ -113,7 +113,7 @@ std::shared_ptr<CLMBookStructure> CLMUserBook::GetStructure() const
 
 std::shared_ptr<CLMSearchWordFinder> CLMUserBook::GetWordFinder() const
 {
-    return std::make_shared<CLMSearchWordFinderDatabase>(GetInformation(), m_book);
+    return std::make_shared<CLMSearchWordFinderDatabase>(GetInformation(), m_book, m_map);
 }
 
 // --- pages

@@ -5,9 +5,11 @@
 #include "words/PageSections.h"
 
 CLMSearchWordFinderDatabase::CLMSearchWordFinderDatabase(std::shared_ptr<const CLMBookInformation> information,
-                                                         std::shared_ptr<const LMUserBook::CLMUserBookManager> book)
+                                                         std::shared_ptr<const LMUserBook::CLMUserBookManager> book,
+                                                         const CLMBookMap* map)
     : CLMSearchWordFinder(std::move(information))
     , m_book(std::move(book))
+    , m_map(map)
 {
 }
 
@@ -57,7 +59,7 @@ SectionList CLMSearchWordFinderDatabase::FindLinks(const std::vector<BCVRange>& 
     SectionList sections;
     for (const auto& [section, caption] : m_book->GetParentLinks()) {
         const auto html = m_book->GetSectionData(section);
-        if (html && FindReferenceLinksInText(QString::fromStdString(*html), passages))
+        if (html && FindReferenceLinksInText(QString::fromStdString(*html), passages, m_map))
             sections.push_back(section);
     }
     return sections;

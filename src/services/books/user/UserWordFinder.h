@@ -14,7 +14,7 @@ class CLMSearchWordFinderDatabase : public CLMSearchWordFinder
 {
 public:
     CLMSearchWordFinderDatabase(std::shared_ptr<const CLMBookInformation> information,
-                                std::shared_ptr<const LMUserBook::CLMUserBookManager> book);
+                                std::shared_ptr<const LMUserBook::CLMUserBookManager> book, const CLMBookMap* map);
 
     std::int32_t GetSectionCount() const override;
     WordHits FindWord(const QString& word, CLMSearchTerm::Kind kind) override;
@@ -31,6 +31,7 @@ private:
     PositionTable CheckInText(const QString& word, PositionTable hits) const;
 
     std::shared_ptr<const LMUserBook::CLMUserBookManager> m_book;
+    const CLMBookMap* const m_map;
 };
 
 /// User books have no list of words to browse.
