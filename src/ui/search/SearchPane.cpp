@@ -8,6 +8,7 @@
 #include "shell/OpenDocument.h"
 
 #include <QContextMenuEvent>
+#include <QHeaderView>
 #include <QMenu>
 
 using namespace lm;
@@ -49,6 +50,7 @@ void CLMSearchPane::Refill()
         addRow(
             {request.GetSearchString() + readOutPlace(request, m_services.library), CLMSearchStore::GetTime(run)},
             std::int32_t(run));
+    sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder()); // as the heading says
 }
 
 std::optional<RunKey> CLMSearchPane::GetCurrentRun() const

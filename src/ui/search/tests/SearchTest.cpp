@@ -218,6 +218,23 @@ private slots:
         QCOMPARE(pane->model()->rowCount(), 0);
     }
 
+    void savedSearchesStaySorted()
+    {
+        m_program->showPane(searchPane);
+        auto* const pane = m_program->findChild<CLMSearchPane*>();
+        pane->sortByColumn(0, Qt::AscendingOrder);
+        for (const char* const word : {"truth", "grace"}) {
+            SearchWord(word, {webster});
+            QTRY_VERIFY(canRun(saveResultsCommand));
+            m_program->commands().run(saveResultsCommand);
+        }
+        QCOMPARE(pane->model()->rowCount(), 2);
+        const QString first = pane->model()->index(0, 0).data().toString();
+        for (const auto& [run, request] : services().m_searches->LoadAllResults())
+            services().m_searches->DeleteResultRows(run); // other tests begin without
+        QVERIFY(first.startsWith("grace"));
+    }
+
     void unsavedSearchesOutliveTheProgram()
     {
         SearchWord("truth", {webster});
