@@ -68,6 +68,7 @@ private slots:
     void tellsThatItCantFindAll();
     void tellsThatAnOpenFileWasCut();
     void tellsThatAnotherBookTookTheFile();
+    void endsAPageThatIsOnlyZeros();
     void outlivesATreeWithoutRoot();
     void findsTheWordsBehindADamagedOne();
 
@@ -183,6 +184,28 @@ void DamageTest::tellsThatAnotherBookTookTheFile()
     write(book.words("the world").bytes());
     QVERIFY(reader.TreeHtml(0).contains("The text can't be read any further"));
     QVERIFY_EXCEPTION_THROWN(reader.FindTerm("God", {}), lm::FileError);
+}
+
+/// As a copy has them that was broken off. They would be read up to the end of the book.
+void DamageTest::endsAPageThatIsOnlyZeros()
+{
+    SmallBook book;
+    book.words("God"); // which is what zeros mean, as the first word of all
+    book.node(0, {}, SmallBook::Children | SmallBook::Page, "Bible");
+    const quint32 firstZero = (book.position() + 1) / 2;
+    book.node(1, {1, 0, 0}, SmallBook::Page).words("so loved").node(1, {2, 0, 0}, SmallBook::Page);
+    for (int i = 0; i < 10'000; ++i)
+        book.words("the");
+    QByteArray bytes = book.bytes();
+    const auto text = qFromLittleEndian<qint32>(bytes.data() + 4 * (31 + 10));
+    std::fill(bytes.begin() + text + firstZero, bytes.end(), '\0');
+    write(bytes);
+    CCoreDeco reader;
+    QCOMPARE(reader.BookOpen(m_folder.filePath("book.zid")), CCoreDeco::Result::Ok);
+    QCOMPARE(reader.FileOpen(), CCoreDeco::Result::Ok);
+    const QByteArray page = reader.TreeHtml(0);
+    QVERIFY(page.contains("The text can't be read any further"));
+    QVERIFY(page.count("God") < 20);
 }
 
 void DamageTest::outlivesATreeWithoutRoot()
