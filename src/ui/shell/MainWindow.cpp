@@ -273,10 +273,11 @@ void MainWindow::showPane(int id, bool visible)
     bringForward(*dock);
     if (dock->isFloating())
         return;
-    // On the right are panes to read in.
+    // On the right are panes to read in. Where letters are large, the window has fewer pixels, and some of them are for
+    // the book.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
     if (isToRead)
-        resizeDocks({dock}, {readingPaneWidth}, Qt::Horizontal);
+        resizeDocks({dock}, {std::min(readingPaneWidth, width() / newDockShare)}, Qt::Horizontal);
     // Among others there may be next to nothing left for it.
     layout()->activate();
     const int share = height() / newDockShare;

@@ -253,6 +253,17 @@ private slots:
         }
     }
 
+    void aNewPaneLeavesRoomToReadInASmallWindow()
+    {
+        Program program;
+        program.resize(660, 500);
+        program.open();
+        const auto right = Qt::RightDockWidgetArea;
+        program.addPane({.id = 1, .title = "Map", .create = [] { return new QWidget; }, .area = right});
+        program.showPane(1);
+        QTRY_VERIFY(program.pane(1)->width() <= program.width() / 3);
+    }
+
     void panesKeepTheirSizesBesideADockedWindow()
     {
         Program program;
