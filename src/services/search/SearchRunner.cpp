@@ -171,6 +171,9 @@ void SearchRunner::searchBooks(const RunPtr& run)
 BookHits SearchRunner::searchBook(const Run& run, CLMBookSearcher& searcher, std::size_t index) const
 {
     const BookId id = run.request.books[index];
+    // What the earlier search doesn't know, this one can't say either.
+    if (!run.within.empty() && !run.within[index]->problem.isEmpty())
+        return {.book = id, .problem = run.within[index]->problem};
     try {
         std::string reason;
         const CLMBookPtr book = m_books.GetBook(id, &reason);

@@ -120,6 +120,14 @@ void SearchRunnerTest::aRunWithinAnotherKeepsWhatBothFound()
     QCOMPARE(library.searches.GetHits(within, library.bible)->sections, SectionList({4, 5}));
     QCOMPARE(library.searches.GetHits(within, library.otherBible)->sections, SectionList());
     QCOMPARE(library.searches.GetHits(within, library.otherBible)->words, PositionTable());
+
+    // What a saved search found in a book that has been replaced since is unknown, not nothing.
+    CLMSearchParams request = library.request("love", {library.bible});
+    const RunKey saved = library.searches.RegisterRun(request);
+    library.searches.AddBookHits(saved, {.book = library.bible, .problem = "replaced"});
+    const RunKey unknown = runner.start(library.request("never", {library.bible}), saved);
+    QTRY_COMPARE(listener.heard.size(), 7);
+    QCOMPARE(library.searches.GetHits(unknown, library.bible)->problem, "replaced");
 }
 
 void SearchRunnerTest::notesAreSearchedAtOnce()
