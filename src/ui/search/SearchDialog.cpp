@@ -1,6 +1,8 @@
 #include "searchui/SearchDialog.h"
 
+#include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
@@ -29,6 +31,20 @@ constexpr QSize firstSize{720, 540};
 
 enum Scope { activeBook, openedBooks, allBooks, selectedBooks };
 
+/// Tells what all books were when they were searched last: those that have come since belong to them.
+std::string allBooksEntry()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.allbooks"));
+}
+
+std::string listed(const std::vector<BookId>& books)
+{
+    std::string list;
+    for (const BookId book : books)
+        list += std::to_string(book) + ' ';
+    return list;
+}
+
 bool isFromThisDialog(const CLMSearchParams& request)
 {
     return request.origin == SearchOrigin::Dialog;
@@ -52,6 +68,8 @@ bool isForBooks(const CLMSearchParams& request)
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services)
     : CLMSearchDialog(parent, services, tr("Search Books"), isFromThisDialog, {})
 {
+    if (!m_request.books.empty() && ReadUserArchiveText(allBooksEntry()) == listed(m_request.books))
+        m_scope->setCurrentIndex(allBooks);
 }
 
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
@@ -197,6 +215,8 @@ void CLMSearchDialog::accept()
         return;
     }
     AcceptRequest();
+    if (m_scope->currentIndex() == allBooks)
+        WriteUserArchiveEntry(allBooksEntry(), listed(m_request.books));
 }
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)

@@ -324,6 +324,29 @@ private slots:
                  "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\"");
     }
 
+    void allBooksAreAlsoThoseThatComeLater()
+    {
+        const auto search = [this](int scope) {
+            answerDialog([scope](QDialog& dialog) {
+                QTest::keyClicks(dialog.focusWidget(), "grace");
+                for (auto* const box : dialog.findChildren<QComboBox*>())
+                    if (box->itemText(0) == "Active Book" && scope >= 0)
+                        box->setCurrentIndex(scope);
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            });
+            m_program->commands().run(searchBooksCommand);
+            std::ignore = QTest::qWaitFor([] { return canRun(searchWithinCommand); });
+            const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
+            return std::ranges::count(services().m_searches->request(found->GetRun())->books, henry) > 0;
+        };
+        m_program->open(kingJames);
+        const LMLibrary::_sBook later = *services().m_library->FindBook(henry);
+        QVERIFY(services().m_library->DeleteBook(later.PKID));
+        QVERIFY(!search(2));
+        QVERIFY(services().m_library->AddBook(later));
+        QVERIFY(search(-1));
+    }
+
     void passagesAreCountedAsInTheBooksThatAreSearched()
     {
         const auto countAs = [](const QString& translation) {
