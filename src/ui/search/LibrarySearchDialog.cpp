@@ -198,6 +198,6 @@ void CLMSearchLibraryDlg::done(int result)
     CLMVistaDialog::done(result);
     if (book && result == opened)
         OpenBookById(book->BOOKID);
-    else if (book)
-        m_library.SelectBook(book->BOOKID);
+    else if (book && m_library.SelectBook(book->BOOKID))
+        m_library.setFocus(); // for Enter, Delete and the arrow keys
 }

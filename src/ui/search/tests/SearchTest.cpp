@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/LibMan.h"
 #include "libraryui/LibrarySelectCtrl.h"
 #include "libraryui/LibraryUi.h"
 #include "locations/LocationKinds.h"
@@ -462,6 +463,13 @@ private slots:
             QVERIFY(!dialog.isVisible());
         });
         QCOMPARE(GetActiveDocument()->GetBookId(), henry);
+        search("355", [](QDialog& dialog) {
+            for (auto* const button : dialog.findChildren<QPushButton*>())
+                if (button->text() == "&Go to")
+                    button->click();
+        });
+        const auto* const library = m_program->findChild<CLMLibMan*>();
+        QVERIFY(library->isAncestorOf(library->window()->focusWidget()));
         search("", [](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "355");
             dialog.reject();
