@@ -260,7 +260,7 @@ function startEditing(editable, html, pictures) {
 
 // ---- References
 
-let linkedReference = null; // the last one: what it says, and how far behind it the reader was
+const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
 function linkTypedReference(lineEnd = "") {
@@ -282,16 +282,46 @@ function linkTypedReference(lineEnd = "") {
         selection.collapse(behind, gap);
     else
         selection.collapseToEnd();
-    linkedReference = { text: text.slice(found.start, found.end), gap };
+    linkedReferences.set(text.slice(found.start, found.end), gap);
+}
+
+/** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
+function releaseReference(event) {
+    const [target] = /^(insert(Text|From|Paragraph|LineBreak)|delete)/.test(event.inputType) ? event.getTargetRanges() : [];
+    if (!target)
+        return;
+    const { startContainer: start, startOffset, endContainer: end, endOffset, collapsed } = target;
+    const isLink = "a[href^='lm://bcv/']";
+    const getLink = node => node.parentElement?.closest(isLink);
+    const joins = collapsed && /^[\p{L}\p{N}–-]/u.test(event.data ?? "");
+    let link = null;
+    if (getLink(start) && (joins || startOffset < start.length && (startOffset > 0 || !collapsed)))
+        link = getLink(start);
+    else if (getLink(end) && !collapsed && endOffset > 0)
+        link = getLink(end);
+    else if (joins)
+        link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
+            .find(node => node && node.matches?.(isLink));
+    const text = link?.textContent;
+    const found = text && external.LinkReferenceAtCaret(text + " ");
+    if (!found || found.start > 0 || found.end < text.length)
+        return;
+    const selection = document.getSelection();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    selection.selectAllChildren(link);
+    document.execCommand("unlink");
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    linkedReferences.set(text, 0);
 }
 
 /** Undoing the link selects its words, and the next letter would replace them. */
 function goBehindReference() {
     const selection = document.getSelection();
-    if (!linkedReference || selection.isCollapsed || selection.toString() !== linkedReference.text)
+    const gap = selection.isCollapsed ? undefined : linkedReferences.get(selection.toString());
+    if (gap === undefined)
         return;
     selection.collapseToEnd();
-    for (let i = 0; i < linkedReference.gap; ++i)
+    for (let i = 0; i < gap; ++i)
         selection.modify("move", "forward", "character");
 }
 
@@ -681,6 +711,7 @@ document.addEventListener("mousedown", stayInText);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
 editedText.addEventListener("beforeinput", keepPicture);
+editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginLine);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("paste", pastePicture);

@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QImage>
 #include <QMimeData>
+#include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -43,6 +44,8 @@ private slots:
     void whatOthersChangeLeavesTheCaretInItsPlace_data();
     void whatOthersChangeLeavesTheCaretInItsPlace();
     void undoingALinkTakesNoLetters();
+    void aCorrectedReferenceLeadsWhereItSays_data();
+    void aCorrectedReferenceLeadsWhereItSays();
     void undoingTakesWholeLines();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
@@ -558,6 +561,51 @@ void HtmlEditingTest::undoingALinkTakesNoLetters()
     settle();
     type("and");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">See John 3:16 and</p>");
+}
+
+void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays_data()
+{
+    QTest::addColumn<int>("caret");
+    QTest::addColumn<int>("deleted");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("html");
+    const QString link = "See <a href=\"lm://bcv/%1\">%1</a> ";
+    QTest::newRow("more behind it") << 13 << 1 << "6 " << link.arg("John 3:16");
+    QTest::newRow("its end") << 13 << 2 << "4 " << link.arg("John 3:4");
+    QTest::newRow("within it") << 10 << 1 << "4" << "See John 4:1 ";
+    QTest::newRow("the blank behind it") << 13 << 1 << ", " << link.arg("John 3:1").trimmed() + ", ";
+}
+
+void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
+{
+    QFETCH(int, caret);
+    QFETCH(int, deleted);
+    QFETCH(QString, typed);
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("John \\d+:\\d+").match(text);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()),
+                                  "lm://bcv/" + found.captured().toStdString()};
+    };
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "See John 3:1 ");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">See <a href=\"lm://bcv/John 3:1\">John 3:1</a> </p>");
+    for (int i = caret; i < 13; ++i)
+        QTest::keyClick(keys, Qt::Key_Left);
+    for (int i = 0; i < deleted; ++i)
+        QTest::keyClick(keys, Qt::Key_Backspace);
+    QTest::keyClicks(keys, typed);
+    QFETCH(QString, html);
+    QTRY_COMPARE(this->html().replace("&nbsp;", " "), "<p id=\"first\">" + html + "</p>");
+
+    while (!this->html().contains(">John 3:1</a>")) {
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    QTest::keyClicks(keys, "x");
+    QVERIFY(settle());
+    QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
 }
 
 void HtmlEditingTest::undoingTakesWholeLines()
