@@ -14,6 +14,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDrag>
 #include <QDragEnterEvent>
 #include <QJsonDocument>
 #include <QMimeData>
@@ -350,6 +351,18 @@ void CLMHtmlView::dragEnterEvent(QDragEnterEvent* event)
         event->ignore();
     else
         QWebEngineView::dragEnterEvent(event);
+}
+
+/// The page says a moment later that text is being dragged. By then the reader may have let go, and the text would hang
+/// on his pointer until the next click put it somewhere.
+void CLMHtmlView::childEvent(QChildEvent* event)
+{
+    if (event->added())
+        QTimer::singleShot(0, this, [] {
+            if (QGuiApplication::mouseButtons() == Qt::NoButton)
+                QDrag::cancel();
+        });
+    QWebEngineView::childEvent(event);
 }
 
 void CLMHtmlView::hoverLink(const QString& address)

@@ -95,6 +95,7 @@ protected:
     void OnSelectionChange() override { emit selectionSettled(); }
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
+    void childEvent(QChildEvent* event) override;
     /// Pages don't open windows.
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 
