@@ -29,33 +29,46 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
         ShowCommentBar(true);
 }
 
-/** The note whose sign lies at the pointer; -1 for none. Of several it is the last: the notes pane has the first. */
-function findSign(event) {
+/** The notes whose sign lies at the pointer. */
+function findNotes(event) {
     const anchor = event.target.closest("a[name]");
     const place = anchor?.getClientRects()[0];
     const isOnSign = place && event.clientX < place.left + signWidth && event.clientY < place.bottom;
-    return isOnSign ? notePlaces.lastIndexOf(getAnchorName(anchors.indexOf(anchor))) : -1;
+    const name = isOnSign ? getAnchorName(anchors.indexOf(anchor)) : null;
+    return notePlaces.flatMap((other, index) => other === name ? index : []);
 }
 
 let noteAtPointer = -1;
+// Each click on a sign opens the next of its notes, from the last: the notes pane has the first.
+let notesOpened = 0;
+let firstNoteOfSign = -1;
 
 function showNoteAtPointer(event) {
-    const index = findSign(event);
+    const notes = findNotes(event);
+    if (notes.length && notes[0] !== firstNoteOfSign) {
+        firstNoteOfSign = notes[0];
+        notesOpened = 0;
+    }
+    const turn = notes.length - 1 - notesOpened % notes.length;
+    const index = notes[turn] ?? -1;
     if (index === noteAtPointer)
         return;
     noteAtPointer = index;
     if (index < 0)
         document.getElementById("popup").style.display = "none";
     else
-        showPopup(event.target, external.GetNoteName(index), external.GetNoteDatetime(index),
+        showPopup(event.target, external.GetNoteName(index) + (notes.length > 1 ? ` (${turn + 1} of ${notes.length})` : ""),
+            external.GetNoteDatetime(index),
             getLine(new DOMParser().parseFromString(external.GetNoteText(index), "text/html").body));
 }
 
 bookView.addEventListener("mousemove", showNoteAtPointer);
 bookView.addEventListener("click", event => {
-    const index = findSign(event);
-    if (index >= 0)
-        external.FireEditNote(index);
+    showNoteAtPointer(event);
+    if (noteAtPointer < 0)
+        return;
+    external.FireEditNote(noteAtPointer);
+    ++notesOpened;
 });
 
 // ---- The comment bar
