@@ -27,6 +27,8 @@ namespace
 {
 
 constexpr int rows = 3;
+/// How many of a group's large buttons keep their names when it becomes smaller: all, two columns, none.
+constexpr std::array namedButtons = {0, 1000, 2 * rows, 0};
 constexpr int rowHeight = 24;
 
 /// A check box that is the action.
@@ -223,6 +225,7 @@ void RibbonGroup::arrange(int level)
         m_grid->setColumnMinimumWidth(column, 0);
     // Opened from its button, a group has all the room it wants.
     const int tightness = level == collapsed ? 0 : level;
+    int largeButtons = 0;
 
     int column = 0;
     int row = 0;
@@ -230,9 +233,11 @@ void RibbonGroup::arrange(int level)
         auto* const button = qobject_cast<RibbonButton*>(item.widget);
         const bool isTall = item.isTall && (tightness == 0 || !button);
         if (button && item.isTall)
-            button->setShape(std::array{RibbonButton::large, RibbonButton::small, RibbonButton::iconOnly}[tightness]);
+            button->setShape(tightness == 0                             ? RibbonButton::large
+                             : largeButtons++ < namedButtons[tightness] ? RibbonButton::small
+                                                                        : RibbonButton::iconOnly);
         if (item.galleryWidth)
-            item.widget->setFixedWidth(item.galleryWidth / (tightness + 1));
+            item.widget->setFixedWidth(item.galleryWidth / std::min(tightness + 1, 3));
         if (isTall && row > 0) {
             ++column;
             row = 0;

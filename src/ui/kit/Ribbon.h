@@ -48,7 +48,7 @@ public:
     void endRow() { m_row = nullptr; }
 
     // How much room the group makes for others, from all captions shown to a single button that opens the group.
-    static constexpr int collapsed = 3;
+    static constexpr int collapsed = 4;
     int widthAt(int level);
     void setLevel(int level);
 
