@@ -66,6 +66,13 @@ std::string withoutCommonIndent(const std::string& verse)
     return (shifted + html.sliced(end)).toStdString();
 }
 
+/// Whether a verse stands in the text of several, maybe within a paragraph of theirs.
+bool hasVerse(const std::string& text, const std::string& verse)
+{
+    static const QRegularExpression paragraph(QStringLiteral("^\\s*<p[^>]*>|</p>\\s*$"));
+    return text.find(QString::fromStdString(verse).remove(paragraph).toStdString()) != text.npos;
+}
+
 CLMMemBufPtr makePage(const std::string& content)
 {
     const CLMMemBufPtr page = LoadHtmlPageHead();
@@ -153,7 +160,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
             const BCV wanted = verse.v == first ? lm::findFirst(*book->GetStructure(), verse) : verse;
             const std::string text = linkedText(book->GetRangeContent({wanted, wanted}), *information);
             // What this Bible has as one verse may be several in the others, and the other way round.
-            const bool isAbove = above.find(text) != std::string::npos;
+            const bool isAbove = hasVerse(above, text);
             column.verses.push_back(isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
             if (!text.empty())
                 rows = std::max(rows, column.verses.size());

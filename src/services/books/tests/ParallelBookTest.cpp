@@ -68,6 +68,8 @@ public:
         std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         if (name == "B7" && range.start.v == 16) // counts as two verses what is one in the others
             text += "[B7 43,3,17 to 43,3,17]";
+        if (name == "B7") // has paragraphs, also for one verse
+            text = "<p>" + text + "</p>";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override
