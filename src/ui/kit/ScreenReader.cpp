@@ -142,6 +142,22 @@ void tellChoice(const QWidget* widget, const Tell& tell)
         tellWords(box->currentText(), tell);
 }
 
+QString checkOf(const QModelIndex& row)
+{
+    const QVariant state = row.data(Qt::CheckStateRole);
+    return !state.isValid()                          ? QString()
+           : state.toInt() == Qt::PartiallyChecked ? QObject::tr("partly checked")
+           : state.toInt() == Qt::Checked          ? QObject::tr("checked")
+                                                   : QObject::tr("not checked");
+}
+
+/// Of a row in a list they say by themselves whether it is checked, but not of one in a tree.
+void tellCheckInTree(const QAbstractItemView* view, const Tell& tell)
+{
+    if (const auto* const tree = qobject_cast<const QTreeView*>(view))
+        tellWords(checkOf(tree->currentIndex()), tell);
+}
+
 void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& change, const Tell& tell)
 {
     const QModelIndex current = view.currentIndex();
@@ -153,7 +169,7 @@ void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& 
         QAccessible::State changed;
         changed.checked = true;
         tell(QAccessibleStateChangeEvent(row, changed));
-        tellWords(row->state().checked ? QObject::tr("checked") : QObject::tr("not checked"), tell);
+        tellWords(checkOf(current), tell);
     }
 }
 
@@ -238,6 +254,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return; // it follows what is read elsewhere
         if (view && event.child() < 0) {
             tellRow(*view, tell);
+            tellCheckInTree(view, tell);
             return followChanges(view, tell);
         }
         if (!widget && !hasKeys(event.accessibleInterface()))
@@ -245,6 +262,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         QAccessibleInterface* const inPage = findInPage(widget);
         tellFocus(inPage ? inPage : event.accessibleInterface(), tell);
         tellChoice(widget, tell);
+        tellCheckInTree(view, tell);
         return followChanges(widget, tell);
     }
     case QAccessible::ValueChanged:

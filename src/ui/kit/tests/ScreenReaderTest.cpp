@@ -56,13 +56,17 @@ private slots:
         QCOMPARE(speechAfter(std::move(follows)), QStringList());
 
         tree->setFocus();
-        QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::Focus)), QStringList({"Contents", "Exodus"}));
+        QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::Focus)),
+                 QStringList({"Contents", "Exodus", "!not checked"}));
         QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::NameChanged)), QStringList({"Contents", "Exodus"}));
         second->setCheckState(0, Qt::Checked);
         QAccessibleTableModelChangeEvent changed(tree, QAccessibleTableModelChangeEvent::DataChanged);
         changed.setFirstRow(1);
         changed.setLastRow(1);
         QCOMPARE(speechAfter(std::move(changed)), QStringList({"checked", "!checked"}));
+        QAccessibleEvent moved(tree, QAccessible::Focus);
+        moved.setChild(2);
+        QCOMPARE(speechAfter(std::move(moved)).last(), "!checked");
     }
 
     void whatIsChosenIsHeardWithItsBox()
