@@ -757,7 +757,7 @@ function getPlaceText() {
         return "";
     const whole = document.createRange();
     whole.selectNodeContents(text);
-    return `${document.title}: ${getRangeText(window.getReaderVerse?.() ?? whole)}`;
+    return `${document.title}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
 function getHeardSelection() {

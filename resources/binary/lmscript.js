@@ -66,6 +66,31 @@ function getReaderVerse() {
     return isBible() && last >= 0 ? getVerseRange(last) : null;
 }
 
+/** Where the headings begin that stand above a verse; those above the first one aren't always bold. */
+function findHeadings(index) {
+    if (findVerse(index - 1, -1) < 0)
+        return bookView.firstChild;
+    let top = anchors[index].closest("p");
+    const before = document.createRange();
+    before.setStart(top ?? anchors[index], 0);
+    before.setEndBefore(anchors[index]);
+    if (!top || before.toString().trim())
+        return anchors[index];
+    while (top.previousElementSibling?.matches("p") && isHeading(top.previousElementSibling))
+        top = top.previousElementSibling;
+    return top;
+}
+
+/** Whoever hears a verse hears the headings above it, and not those of the next one. */
+function getHeardVerse() {
+    const verse = getReaderVerse();
+    const next = verse ? findVerse(last + 1, 1) : -1;
+    verse?.setStartBefore(findHeadings(last));
+    if (next >= 0)
+        verse.setEndBefore(findHeadings(next));
+    return verse;
+}
+
 function SelectAnchor(index) {
     const selection = document.getSelection();
     selection.removeAllRanges();

@@ -91,6 +91,20 @@ private slots:
         QTRY_VERIFY(!askPage(*bible, isOnLink).toBool());
     }
 
+    void aVerseIsHeardWithTheHeadingsAboveIt()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 1));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        const auto number = [](int verse) { return QString("<a name=v%1><sup>%1</sup></a>").arg(verse); };
+        const QString text = "<p><i>Of David.</i></p><p>" + number(1) + "Happy</p><p>is he.</p><p><b>Beth</b></p><p>" +
+                             number(2) + "How " + number(3) + "shall</p>";
+        const QString heard = "bookView.innerHTML = '%1'; findAnchors(); last = %2; getRangeText(getHeardVerse())";
+        QCOMPARE(askPage(*bible, heard.arg(text).arg(0)).toString(), "Of David. Happy is he.");
+        QCOMPARE(askPage(*bible, heard.arg(text).arg(1)).toString(), "Beth How");
+        QCOMPARE(askPage(*bible, heard.arg(text).arg(2)).toString(), "shall");
+    }
+
     void theMenuOfAVerseProposesThatVerse()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
