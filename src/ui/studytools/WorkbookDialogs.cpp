@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "kit/DoubleClicks.h"
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "markup/PageFrames.h"
@@ -152,7 +153,8 @@ void CLMWorkbookDialog::Show(int question)
     m_question = std::clamp(question, 0, int(m_workbook.questions.size()) - 1);
     const Workbook::Question& shown = m_workbook.questions[m_question];
     const QString number = tr("%1 of %2").arg(m_question + 1).arg(m_workbook.questions.size());
-    SetMainInstruction(shown.header.isEmpty() ? number : number + ": " + shown.header);
+    const QString heading = shown.header.isEmpty() ? number : number + ": " + shown.header;
+    SetMainInstruction(heading);
     static const QRegularExpression nextBook(QStringLiteral(R"(;\s*(?=\d?\s*\p{L}))"));
     QStringList links;
     for (const QString& passage : shown.passage.toHtmlEscaped().split(nextBook, Qt::SkipEmptyParts))
@@ -168,6 +170,8 @@ void CLMWorkbookDialog::Show(int question)
     m_back->setEnabled(m_question > 0);
     m_next->setEnabled(m_question + 1 < std::ssize(m_workbook.questions));
     growToText(*this);
+    if (isVisible()) // the first question is heard with the window
+        say(QStringList({heading, shown.passage, shown.text, m_answers[m_question]}).join(u'\n'));
 }
 
 CLMWorkbookDialog::~CLMWorkbookDialog()
