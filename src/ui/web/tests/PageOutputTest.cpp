@@ -11,6 +11,7 @@
 #include <QClipboard>
 #include <QDialog>
 #include <QMimeData>
+#include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QTcpServer>
@@ -77,6 +78,7 @@ private slots:
     void writesTheUsersColoursIntoTheText_data();
     void writesTheUsersColoursIntoTheText();
     void printsToFiles();
+    void passagesPrintWidePicturesWhole();
     void ownTextsGetTheirTitlesOnPaper();
     void noHeadingEndsASheet();
     void previewsWhatWillBePrinted();
@@ -287,6 +289,35 @@ void PageOutputTest::printsToFiles()
     QCOMPARE(pdf.count("/Type /Page "), 2);
     QCOMPARE(pdf.count("/Footer1 "), 2);
     QVERIFY_EXCEPTION_THROWN(lm::takeSheets(pdf, QPageRanges::fromString("3-4")), std::runtime_error);
+}
+
+/// They stand in notes and in books that the reader writes.
+void PageOutputTest::passagesPrintWidePicturesWhole()
+{
+    QImage picture(2400, 200, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QPainter(&picture).fillRect(2200, 0, 200, 200, Qt::blue);
+    QBuffer png;
+    picture.save(&png, "PNG");
+    const TaskPtr task =
+        makeTask(CLMMSHtmlTask::taskPrint, "<div class=passage><img width=2400 height=200 src='data:image/png;base64," +
+                                               png.data().toBase64() + "'></div>");
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    QTimer::singleShot(0, [path] { printTo(path); });
+    m_queue.Enqueue(task);
+    QVERIFY(m_queue.Wait(*task));
+    QPdfDocument sheets;
+    sheets.load(path);
+    const QImage sheet = sheets.render(0, {420, 594});
+    int red = 0;
+    int blue = 0;
+    for (int y = 0; y < sheet.height(); ++y)
+        for (int x = 0; x < sheet.width(); ++x) {
+            red += sheet.pixelColor(x, y) == Qt::red;
+            blue += sheet.pixelColor(x, y) == Qt::blue;
+        }
+    QVERIFY2(red > 0 && blue > 0, "its right edge is missing");
 }
 
 void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
