@@ -51,19 +51,28 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
 {
     for (const BCV& verse : m_verses)
         m_verse->addItem(QString::number(verse.v));
+    // In a mere list, the number of a verse that isn't offered would choose another one.
+    m_verse->setEditable(true);
+    m_verse->setInsertPolicy(QComboBox::NoInsert);
+    m_verse->setCompleter(nullptr);
     form()->addRow(chapter + ':', m_verse);
     QLineEdit* const name = addNameField(tr("Caption:"));
     name->setEnabled(false);
-    const auto update = [=, this] { name->setText(QStringLiteral("%1:%2").arg(chapter, m_verse->currentText())); };
-    connect(m_verse, &QComboBox::currentIndexChanged, name, update);
+    name->setPlaceholderText(tr("Written already, or not in the chapter"));
+    const auto update = [=, this] {
+        const QString verse = m_verse->currentText();
+        name->setText(m_verse->findText(verse) < 0 ? QString() : QStringLiteral("%1:%2").arg(chapter, verse));
+    };
+    connect(m_verse, &QComboBox::currentTextChanged, name, update);
     update();
     addNameButtons(tr("OK"), 456);
     m_verse->setFocus();
+    m_verse->lineEdit()->selectAll();
 }
 
 CLMBookReference CLMUserBookAddVerseDialog::CreateReference() const
 {
-    const BCV& verse = m_verses[m_verse->currentIndex()];
+    const BCV& verse = m_verses[m_verse->findText(m_verse->currentText())];
     return CLMBookReference(BCVRange{verse, verse});
 }
 

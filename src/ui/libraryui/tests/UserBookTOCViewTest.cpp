@@ -3,8 +3,10 @@
 #include "SmallBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
+#include "libraryui/ownbooks/UserBookDialogs.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTemporaryDir>
@@ -91,6 +93,21 @@ private slots:
         const std::int32_t section = *m_book->FindKey(CLMBookReference(QString("In the book")), true);
         QCOMPARE(CLMTOCTree::KeyOf(m_view->currentItem()), section);
         QCOMPARE(editWanted.value(0).value(0).toInt(), section);
+    }
+
+    void aTypedVerseIsNotExchangedForAnother()
+    {
+        CLMUserBookAddVerseDialog dialog(nullptr, "John 4", {BCV(43, 4, 2, ""), BCV(43, 4, 5, "")});
+        dialog.show();
+        auto* const verse = dialog.findChild<QComboBox*>();
+        QTest::keyClicks(verse, "24"); // has its item already
+        QTest::keyClick(verse, Qt::Key_Return);
+        QVERIFY(dialog.isVisible());
+        QTest::keyClick(verse, Qt::Key_Backspace);
+        QTest::keyClick(verse, Qt::Key_Return);
+        QVERIFY(!dialog.isVisible());
+        QCOMPARE(dialog.GetName(), "John 4:2");
+        QVERIFY(dialog.CreateReference().GetRange().start == BCV(43, 4, 2, ""));
     }
 
     void eachItemHasItsMenu()
