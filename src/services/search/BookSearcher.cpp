@@ -71,17 +71,15 @@ private:
     {
         if (m_request.kind == SearchKind::Titles)
             return {m_finder.FindInTitles(term.text), {}};
-        if (term.kind == Kind::LemmaWithTag)
-            return findLemmaWithTag(term);
         return findPhrase({term});
     }
 
     /// The words that are both.
-    WordHits findLemmaWithTag(const CLMSearchTerm& term)
+    lm::WordRuns findLemmaWithTag(const CLMSearchTerm& term)
     {
-        const PositionTable lemmas = m_finder.FindWord(term.text, Kind::GreekLemma).words;
+        const PositionTable lemmas = lm::WordRuns(m_finder, term.text, Kind::GreekLemma).words();
         const PositionTable tags = m_finder.FindWordPattern(term.tag, Kind::MorphTag).words;
-        return m_finder.LimitToRange(WordHits::Of(IntersectSorted(lemmas, tags)));
+        return lm::WordRuns(IntersectSorted(lemmas, tags));
     }
 
     /// The terms where they follow each other.
@@ -103,8 +101,11 @@ private:
         lm::WordRuns runs;
         for (std::size_t i = 0; i < terms.size(); ++i) {
             lm::WordRuns next;
-            for (const QString& word : words[i])
-                next.add(lm::WordRuns(m_finder, word, terms[i].kind));
+            if (terms[i].kind == Kind::LemmaWithTag)
+                next = findLemmaWithTag(terms[i]);
+            else
+                for (const QString& word : words[i])
+                    next.add(lm::WordRuns(m_finder, word, terms[i].kind));
             runs = i == 0 ? std::move(next) : runs.followedBy(next);
         }
         return m_finder.LimitToRange(WordHits::Of(runs.words()));

@@ -3,13 +3,17 @@
 namespace lm
 {
 
-WordRuns::WordRuns(CLMSearchWordFinder& finder, const QString& word, CLMSearchTerm::Kind kind)
+WordRuns::WordRuns(const PositionTable& words)
 {
-    const bool isPattern = word.contains(u'*') || word.contains(u'?');
-    const WordHits hits = isPattern ? finder.FindWordPattern(word, kind) : finder.FindWord(word, kind);
-    for (const WordHit& hit : hits.words)
-        m_runs.push_back({hit, 1});
+    for (const WordHit& word : words)
+        m_runs.push_back({word, 1});
+}
 
+WordRuns::WordRuns(CLMSearchWordFinder& finder, const QString& word, CLMSearchTerm::Kind kind)
+    : WordRuns((word.contains(u'*') || word.contains(u'?') ? finder.FindWordPattern(word, kind)
+                                                           : finder.FindWord(word, kind))
+                   .words)
+{
     const QStringList parts = word.split(u'-', Qt::SkipEmptyParts);
     if (kind != CLMSearchTerm::Kind::Word || parts.size() < 2)
         return;

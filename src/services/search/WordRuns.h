@@ -10,6 +10,8 @@ class WordRuns
 {
 public:
     WordRuns() = default;
+    /// Each word by itself.
+    explicit WordRuns(const PositionTable& words);
     /// Where the book has the word. A hyphenated one may be one word there, or several in a row.
     WordRuns(CLMSearchWordFinder& finder, const QString& word, CLMSearchTerm::Kind kind);
 

@@ -36,6 +36,11 @@ const char* nameOf(Operator op)
     }
 }
 
+QString wordOf(const CLMSearchTerm& term)
+{
+    return term.kind == Kind::LemmaWithTag ? term.text + u':' + term.tag : term.text;
+}
+
 /// With the operators that nobody typed, so that a reader sees which to type. The search goes from left to right, and
 /// where operators change, brackets show that.
 QString readOut(const CLMSearchExpression& expression)
@@ -48,13 +53,11 @@ QString readOut(const CLMSearchExpression& expression)
             op = term.op;
             continue;
         }
-        QString next = term.text;
+        QString next = wordOf(term);
         if (term.group)
             next = term.group->size() > 1 ? u'(' + readOut(*term.group) + u')' : readOut(*term.group);
         else if (term.kind == Kind::GreekLemma)
             next = tr("lemma %1").arg(term.text);
-        else if (term.kind == Kind::LemmaWithTag)
-            next = term.text + u':' + term.tag;
         if (text.isEmpty()) {
             text = next;
             continue;
@@ -84,7 +87,7 @@ QString readOutWords(const CLMSearchParams& request)
     case SearchKind::Phrase:
     case SearchKind::GreekPhrase: {
         QStringList words;
-        std::ranges::transform(expression, std::back_inserter(words), &CLMSearchTerm::text);
+        std::ranges::transform(expression, std::back_inserter(words), wordOf);
         const QString text = words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
         const bool isOfLemmas = !expression.empty() && expression.front().kind == Kind::GreekLemma;
         return isOfLemmas ? (words.size() > 1 ? tr("lemmas %1") : tr("lemma %1")).arg(text) : text;

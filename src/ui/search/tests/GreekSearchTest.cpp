@@ -25,25 +25,28 @@ namespace
 
 constexpr BookId greekTestament(0x013F01F0);
 
-/// Verse by verse: said, having said, having taken.
+/// Verse by verse: said; having said, said; having taken.
 void writeGreekTestament(const QString& folder)
 {
     struct Word {
+        quint16 verse;
         const char* form;
         const char* lemma;
         const char* tag;
     };
-    constexpr Word words[] = {
-        {"εἶπεν", "λέγω", "VIAA--3S"}, {"εἰπών", "λέγω", "VPAANM-S"}, {"λαβών", "λαμβάνω", "VPAANM-S"}};
+    constexpr Word words[] = {{1, "εἶπεν", "λέγω", "VIAA--3S"},
+                              {2, "εἰπών", "λέγω", "VPAANM-S"},
+                              {2, "εἶπεν", "λέγω", "VIAA--3S"},
+                              {3, "λαβών", "λαμβάνω", "VPAANM-S"}};
     DodiWriter book({.publisher = 0x3F, .book = 0x1F0, .syncType = "verse", .title = "Greek", .translation = "GNT"});
     book.beginPage();
     book.beginSection(1, "John", {43, 1, 1});
     book.beginSection(2, "John 1", {43, 1, 1});
-    for (quint16 verse = 1; const Word& word : words) {
-        book.beginSection(3, QStringLiteral("John 1:%1").arg(verse), {43, 1, verse});
+    for (quint16 verse = 0; const Word& word : words) {
+        if (std::exchange(verse, word.verse) != word.verse)
+            book.beginSection(3, QStringLiteral("John 1:%1").arg(word.verse), {43, 1, word.verse});
         book.greekWord(word.form, word.lemma, word.tag);
         book.text(". ");
-        ++verse;
     }
     book.write(folder);
 }
@@ -159,6 +162,19 @@ private slots:
         });
         m_program->commands().run(greekSearchCommand);
         QTRY_COMPARE(found(), QStringList({"John 1:3"}));
+    }
+
+    void formsAreFoundInARow()
+    {
+        answerDialog([](QDialog& dialog) {
+            click(dialog, "Search &whole phrase");
+            auto* const query = dialog.findChild<QLineEdit*>();
+            click(dialog, "Search &Lemma");
+            query->setText("λ*:VPA λέγω:VI");
+            QTest::keyClick(query, Qt::Key_Return);
+        });
+        m_program->commands().run(greekSearchCommand);
+        QTRY_COMPARE(found(), QStringList({"John 1:2"}));
     }
 
 private:
