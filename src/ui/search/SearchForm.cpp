@@ -111,8 +111,10 @@ void SearchForm::ShowReading()
 {
     for (const QComboBox* const box : findChildren<QComboBox*>())
         connect(box, &QComboBox::currentTextChanged, this, &SearchForm::ReadQuery);
-    for (const QCheckBox* const box : findChildren<QCheckBox*>())
+    for (const QCheckBox* const box : findChildren<QCheckBox*>()) {
         connect(box, &QCheckBox::toggled, this, &SearchForm::ReadQuery);
+        connect(box, &QCheckBox::toggled, m_problem, &QWidget::hide);
+    }
     ReadQuery();
 }
 

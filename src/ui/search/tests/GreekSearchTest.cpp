@@ -4,6 +4,7 @@
 #include "core/Settings.h"
 #include "dodibooks/DiriBookModule.h"
 #include "dodiwriter/DodiWriter.h"
+#include "kit/ProblemLine.h"
 #include "search/SearchStore.h"
 #include "searchui/Search.h"
 #include "searchui/SearchResultView.h"
@@ -169,7 +170,12 @@ private slots:
         answerDialog([](QDialog& dialog) {
             click(dialog, "Search &whole phrase");
             auto* const query = dialog.findChild<QLineEdit*>();
+            query->setText("λ*:VPA AND λέγω:VI"); // a phrase has no operators
+            QTest::keyClick(query, Qt::Key_Return);
+            auto* const problem = dialog.findChild<ProblemLine*>();
+            QVERIFY(problem->isVisible());
             click(dialog, "Search &Lemma");
+            QVERIFY(!problem->isVisible());
             query->setText("λ*:VPA λέγω:VI");
             QTest::keyClick(query, Qt::Key_Return);
         });
