@@ -81,6 +81,7 @@ private slots:
     void passagesPrintWidePicturesWhole();
     void ownTextsGetTheirTitlesOnPaper();
     void noHeadingEndsASheet();
+    void longWordsSideBySideEndOnTheSheet();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
@@ -360,6 +361,20 @@ void PageOutputTest::noHeadingEndsASheet()
     QFile file(path);
     QVERIFY(file.open(QIODevice::ReadOnly));
     QVERIFY(!hasLonelyHeading(file.readAll()));
+}
+
+void PageOutputTest::longWordsSideBySideEndOnTheSheet()
+{
+    const std::string cell = "<td>MesopotamiaCappadociaPontus</td>";
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr>" + cell + cell + cell + cell + "</table>")->bytes()));
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+    QBuffer file;
+    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
+    file.open(QIODevice::ReadOnly);
+    QPdfDocument sheets;
+    sheets.load(&file);
+    QCOMPARE(sheets.getAllText(0).text().count("Pontus"), 4);
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
