@@ -41,8 +41,10 @@ bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
         return false;
     if (event->type() == QEvent::MouseButtonPress) { // the second half comes as a press, too, before its own event
         const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-        m_first = std::exchange(m_second, {QApplication::widgetAt(where), QApplication::activePopupWidget(), where});
-        return isImpatient(m_first, m_second);
+        if (!m_isEarly) // a lost click hit nothing: the next one may be as early
+            m_first = m_second;
+        m_second = {QApplication::widgetAt(where), QApplication::activePopupWidget(), where};
+        return m_isEarly = isImpatient(m_first, m_second);
     }
     return event->type() == QEvent::MouseButtonDblClick && isLost(m_first, m_second);
 }

@@ -41,6 +41,7 @@ private:
     std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted
     Hit m_first;
     Hit m_second;
+    bool m_isEarly = false; ///< the second was lost
 };
 
 } // namespace lm

@@ -53,6 +53,7 @@ private slots:
         QTRY_VERIFY(recolour.isVisible() && !recolour.visibleRegion().isEmpty());
         QTest::qWait(50);
         click();
+        click();
         QCOMPARE(recoloured.size(), 0);
         QTest::qWait(QApplication::doubleClickInterval());
         click();
