@@ -50,7 +50,9 @@ void Notices::show(Keys keys)
     QWidget* const form = findForm();
     // A message that comes before its window has the keys never gets them.
     const bool isEarly = !form && keys == Keys::come && !m_window->isActiveWindow() && m_looks-- > 0;
-    if (isEarly || (QApplication::activeModalWidget() && !form)) {
+    // What the start asks is answered first: with its form, a message of the start would go unread.
+    const bool isAsked = QApplication::activeModalWidget() && (!form || keys == Keys::come);
+    if (isEarly || isAsked) {
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
     }

@@ -37,6 +37,21 @@ private slots:
         QVERIFY(isTold && isToldAgain);
         QCOMPARE(message(window), &form); // no other one is left below
     }
+
+    void whatTheStartAsksIsAnsweredFirst()
+    {
+        QWidget window;
+        window.show();
+        lm::Notices notices;
+        notices.tell("Your preferences were damaged.");
+        const QPointer question = new CLMVistaDialog(&window);
+        question->setAttribute(Qt::WA_DeleteOnClose);
+        question->open();
+        notices.setWindow(&window);
+        QVERIFY(!QTest::qWaitFor([&] { return question->findChild<CLMVistaDialog*>() != nullptr; }, 500));
+        question->accept();
+        QTRY_VERIFY(!question && window.findChild<CLMVistaDialog*>());
+    }
 };
 
 QTEST_MAIN(NoticesTest)
