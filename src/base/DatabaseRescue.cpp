@@ -209,6 +209,22 @@ bool hasTablesOf(Connection& sibling, QByteArrayView file, qint64 pageSize)
     return true;
 }
 
+/// A small file that was cut off lacks pages that describe the tables. What else it has lost stays empty.
+bool fillUp(QFile& file, Connection& sibling, QByteArrayView pages, qint64 pageSize)
+{
+    const qint64 end = file.size() / pageSize * pageSize;
+    if (end >= pages.size())
+        return true;
+    if (!file.resize(end) || !file.resize(pages.size()))
+        return false;
+    sqlite3_statement schema(sibling, "select pageno from dbstat where name = 'sqlite_schema'");
+    for (sqlite3_cursor page = schema.execute_reader(); page.read();)
+        if (const qint64 at = (page.get_int64(0) - 1) * pageSize;
+            at >= end && !(file.seek(at) && writeAll(file, pages.sliced(at, pageSize))))
+            return false;
+    return file.seek(0);
+}
+
 /// It tells where the tables lie.
 bool replaceFirstPage(const QString& path, Connection& sibling)
 {
@@ -220,7 +236,8 @@ bool replaceFirstPage(const QString& path, Connection& sibling)
     if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite))
         return false;
     const uchar* const content = file.map(0, file.size());
-    if (!content || !hasTablesOf(sibling, QByteArrayView(content, file.size()), pageSize))
+    if (!content || !hasTablesOf(sibling, QByteArrayView(content, file.size()), pageSize) ||
+        !fillUp(file, sibling, QByteArrayView(bytes.get(), size), pageSize))
         return false;
     unsigned char* const page = bytes.get();
     constexpr int changes = 24, pages = 28, unusedPages = 32, countedAt = 92;

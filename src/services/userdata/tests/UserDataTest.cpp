@@ -277,6 +277,20 @@ private slots:
         }
     }
 
+    void fewNotesOutliveHalfOfTheirFile()
+    {
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "grace"));
+        }
+        const QByteArray whole = lm::readFile(m_path);
+        lm::writeFile(m_path, whole.left(whole.size() / 2));
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void aRescueWaitsForRoom()
     {
         {
