@@ -365,7 +365,8 @@ void UserArchive::save()
     }
     m_zip = nullptr;
 
-    QByteArray bytes;
+    // Without entries it is its end alone. A file of no bytes would be damaged.
+    QByteArray bytes = QByteArrayLiteral("PK\5\6") + QByteArray(18, 0);
     if (!isEmpty) {
         zip_stat_t stat;
         if (zip_source_stat(m_source, &stat) != 0 || zip_source_open(m_source) != 0)

@@ -194,6 +194,14 @@ private slots:
         QCOMPARE(restart(), QString());
     }
 
+    void anEmptiedArchiveIsToldOnce()
+    {
+        lm::writeFile(CLMAppPaths().GetUserArchiveFile(), {});
+        QVERIFY(!restart().isEmpty());
+        QCOMPARE(restart(), QString());
+        QCOMPARE(damagedFiles().size(), 1);
+    }
+
     void aDamagedStudyViewIsMissedAloud()
     {
         SaveSettings();
