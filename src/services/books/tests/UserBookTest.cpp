@@ -142,6 +142,7 @@ private slots:
 
     void headersAreReadAsTheyStand_data();
     void headersAreReadAsTheyStand();
+    void aBookWithoutHeaderKeepsItsNumber();
     void aNewBookHasItsTree_data();
     void aNewBookHasItsTree();
     void itemsAreFoundByWhatTheyAreAbout();
@@ -204,6 +205,12 @@ void UserBookTest::headersAreReadAsTheyStand()
     } catch (const LMUserBook::CSummaryInfo::userbook_error& error) {
         QCOMPARE(QString::fromUtf8(error.what()), answer);
     }
+}
+
+void UserBookTest::aBookWithoutHeaderKeepsItsNumber()
+{
+    QCOMPARE(LMUserBook::CSummaryInfo(m_folder->filePath(QStringLiteral("FF66CE_u"))).GetBookId(),
+             lm::BookId(0xFF66CE));
 }
 
 void UserBookTest::aNewBookHasItsTree_data()

@@ -93,7 +93,11 @@ void CSummaryInfo::SetBookName(const QString& bookName)
 
 lm::BookId CSummaryInfo::GetBookId() const
 {
-    return lm::BookId((read(m_folder, id).toInt() & 0xFFFF) | userBookTag);
+    int number = read(m_folder, id).toInt();
+    // Notes find the book by its number. The folder has its name from it, should the header be lost.
+    if (number == 0)
+        number = QDir(m_folder).dirName().section(u'_', 0, 0).toInt(nullptr, 16);
+    return lm::BookId((number & 0xFFFF) | userBookTag);
 }
 
 void CSummaryInfo::SetBookId(lm::BookId bookId)
