@@ -159,7 +159,8 @@ void restoreNotes(MainWindow& window)
     suspectDamage(userData);
     QString damage = withWaitCursor([&] { return rescueUserData(userData); });
     const QString problem = withWaitCursor([&] { return restoreUserData(backup, userData, former); });
-    if (const QString partial = problem.isEmpty() ? tellDamagedBackup(backup) : QString(); !partial.isEmpty())
+    const QString partial = problem.isEmpty() ? tellDamagedBackup(backup) : QString();
+    if (!partial.isEmpty())
         damage = damage.isEmpty() ? partial : partial + "\n\n" + damage;
     const auto withDamage = [&](const QString& text) { return damage.isEmpty() ? text : text + "\n\n" + damage; };
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
@@ -170,8 +171,9 @@ void restoreNotes(MainWindow& window)
     RefreshAllDocumentViews();
     if (problem.isEmpty())
         ShowMessageTaskDialog(&window, withDamage(MainWindow::tr("What you had before is kept in %1.").arg(former)),
-                              MainWindow::tr("Your notes and bookmarks are back as they were saved"), OkButton,
-                              TaskIcon::information);
+                              partial.isEmpty() ? MainWindow::tr("Your notes and bookmarks are back as they were saved")
+                                                : MainWindow::tr("Not all of your notes and bookmarks may be back"),
+                              OkButton, partial.isEmpty() ? TaskIcon::information : TaskIcon::warning);
     else
         ShowMessageTaskDialog(&window, withDamage(problem), MainWindow::tr("Nothing was restored"), OkButton,
                               TaskIcon::warning);
