@@ -19,6 +19,8 @@ namespace
 class PageWords
 {
 public:
+    static constexpr std::int32_t reach = 4; ///< how many words on either side
+
     explicit PageWords(const CLMMemBufPtr& page)
         : m_words(countedWords(page ? QString::fromStdString(page->ToString()) : QString()))
     {
@@ -49,8 +51,6 @@ public:
     }
 
 private:
-    static constexpr std::int32_t reach = 4;
-
     QString at(std::int32_t word) const { return m_words.value(word - 1); }
 
     QStringList m_words;
@@ -84,7 +84,9 @@ public:
         const PageWords& words = page(mark.section);
         const WordRange found{words.find(mark.around.substr(0, first), mark.words.first),
                               words.find(mark.around.substr(first + 1), mark.words.last)};
-        if (found.first > 0 && found.first <= found.last)
+        // Its end may have found the same words in another verse.
+        const std::int32_t longest = 2 * (mark.words.last - mark.words.first) + PageWords::reach;
+        if (found.first > 0 && found.first <= found.last && found.last - found.first <= longest)
             mark.words = found;
         else
             mark.section = -1;

@@ -161,6 +161,27 @@ private slots:
             QCOMPARE(mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition(), from);
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
+
+    void highlightsDontGrowOverTheNextVerses()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {7, 12}, 0xFF); // who walk not after the flesh
+        QVERIFY(store.UpdateBookmark(highlight));
+        const Printing old({{0}, {1, "There is no fear for them who walk not after the flesh but after the Spirit."}});
+        const Text revised{
+            {0},
+            {1, "There is no fear for them who don't walk according to the flesh but according to the Spirit."},
+            {2, "For the law of the Spirit of life made me free from the law of sin and of death."},
+            {3, "But you are not in the flesh but in the Spirit."}};
+        lm::followNewPrinting(store, old, "first");
+        lm::followNewPrinting(store, Printing(revised), "second");
+        QVERIFY(store.GetBookmarks(joel, 1, 3).empty());
+        lm::followNewPrinting(store, old, "first again");
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 12);
+    }
 };
 
 QTEST_GUILESS_MAIN(NewPrintingTest)
