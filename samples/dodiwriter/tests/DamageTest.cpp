@@ -1,5 +1,6 @@
 #include "SmallBooks.h"
 
+#include "base/SafeFile.h"
 #include "voldata/DodiBook.h"
 
 #include <QtTest>
@@ -68,6 +69,7 @@ private slots:
     void outlivesAnyChange_data();
     void outlivesAnyChange();
     void missesNoFileButTheText();
+    void doesntOpenWithoutItsEnd();
     void threadsShareABook();
 };
 
@@ -118,6 +120,17 @@ void DamageTest::missesNoFileButTheText()
     }
     QVERIFY(QFile::remove(folder.filePath(QStringLiteral("book.dat"))));
     QVERIFY(!outlives(folder.path()));
+}
+
+void DamageTest::doesntOpenWithoutItsEnd()
+{
+    for (const DodiWriter::Form form : {DodiWriter::Form::Plain, DodiWriter::Form::Packed}) {
+        QTemporaryDir folder;
+        smallLexicon().write(folder.path(), form);
+        QFile text(folder.filePath(QStringLiteral("book.dat")));
+        QVERIFY(text.resize(text.size() - 9));
+        QVERIFY_EXCEPTION_THROWN(cDodiBook{folder.path()}, lm::FileError);
+    }
 }
 
 void DamageTest::threadsShareABook()

@@ -22,6 +22,10 @@ BookText::BookText(const QString& folder)
     m_index = IndexFile(folder, QStringLiteral("viewable.idx"), m_version);
     m_blocks = m_index.header<BlocksHeader>();
     m_pageStart = block(0);
+    // A copy that was broken off would open, and miss its last pages. The library would stay with it.
+    const Block last = m_blocks.blocks > 0 ? record(int(m_blocks.blocks) - 1) : Block();
+    if (qint64(last.offset) + (m_blocks.packed == 0 ? last.textSize : last.storedSize) > m_file.filesize())
+        throw FileError(m_path, QStringLiteral("the end of the file is missing. It may have been copied only in part"));
 }
 
 QByteArray BookText::read(qint64 offset, qint64 size) const
@@ -43,12 +47,17 @@ QString BookText::headerWord(QByteArrayView name) const
     return fromWindows1252(end < 0 ? value : value.first(end));
 }
 
+Block BookText::record(int number) const
+{
+    const qint64 at = m_index.headerOffset() + m_blocks.size + qint64(number) * m_blocks.recordSize;
+    return m_index.record<Block>(at, m_blocks.recordSize);
+}
+
 QByteArray BookText::block(int number) const
 {
     if (number < 0 || quint64(number) >= quint64(m_blocks.blocks) + m_blocks.glossary)
         return {};
-    const qint64 at = m_index.headerOffset() + m_blocks.size + qint64(number) * m_blocks.recordSize;
-    const auto block = m_index.record<Block>(at, m_blocks.recordSize);
+    const Block block = record(number);
     if (m_blocks.packed == 0)
         return read(block.offset, block.textSize);
     QByteArray text = unpackLzss(read(block.offset, block.storedSize), block.textSize);

@@ -19,6 +19,7 @@ public:
     QByteArray page(int block) const;
 
 private:
+    Block record(int number) const;
     QByteArray block(int number) const;
     QByteArray read(qint64 offset, qint64 size) const;
 
