@@ -79,7 +79,9 @@ QString CLMBookDoc::GetPaperSource() const
 
 void CLMBookDoc::AddPassageCommands()
 {
-    const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
+    // The engine knows it before the page tells what is selected: for a key that follows at once.
+    const auto hasSelection = [this] { return m_view->hasSelection() || m_view->HtmlHasTextSelection(); };
+    connect(m_view, &CLMView::selectionChanged, this, &CLMBookDoc::RefreshCommands);
     AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
     AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});
 

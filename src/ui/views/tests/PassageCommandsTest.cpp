@@ -75,6 +75,7 @@ private slots:
                         "getSelection().setBaseAndExtent(start.startContainer, start.startOffset,"
                         "                                getSelection().focusNode, getSelection().focusOffset)");
         QTRY_VERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->HtmlHasTextSelection());
         answerDialog([](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 3:3-5");
             dialog.reject();
@@ -87,6 +88,17 @@ private slots:
         const QString copied = QGuiApplication::clipboard()->text();
         QVERIFY(copied.contains("KJV verse 5 of chapter 3"));
         QVERIFY(!copied.contains("verse 6"));
+    }
+
+    void whoSelectsCanCopyAtOnce()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        m_program->commands().run(lm::selectAllCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(FindDocView<CLMView>(bible)->hasSelection(), 5000);
+        QCoreApplication::processEvents();
+        QVERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
     }
 
     void otherBooksGiveTheSelectedTextItself_data()
