@@ -146,9 +146,30 @@ function restoreLooks(chosen) {
     });
 }
 
+/** How many letters stand before the caret in its line. */
+function getPlaceInLine() {
+    const selection = document.getSelection();
+    const { focusNode, focusOffset } = selection;
+    selection.modify("extend", "backward", "paragraphboundary");
+    const place = getSelectionRange()?.toString().length ?? 0;
+    selection.collapse(focusNode, focusOffset);
+    return place;
+}
+
 function changeParagraph(name) {
+    const selection = document.getSelection();
     const chosen = getLooks();
+    let letters = selection.isCollapsed ? getPlaceInLine() : 0;
     document.execCommand(name);
+    if (letters > 0 && getPlaceInLine() === 0) { // the engine goes to the start of what it makes an item of a list
+        const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
+        texts.currentNode = selection.focusNode;
+        let text = selection.focusNode.data ? selection.focusNode : texts.nextNode();
+        for (; text && letters > text.length; text = texts.nextNode())
+            letters -= text.length;
+        if (text)
+            selection.collapse(text, letters);
+    }
     restoreLooks(chosen);
 }
 

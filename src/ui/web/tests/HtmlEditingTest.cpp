@@ -35,6 +35,8 @@ private slots:
     void whatWasChosenHoldsInAnotherParagraph_data();
     void whatWasChosenHoldsInAnotherParagraph();
     void aListIsKeptInItsPlace();
+    void whoMakesAListStaysInHisPlace_data();
+    void whoMakesAListStaysInHisPlace();
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
@@ -367,6 +369,30 @@ void HtmlEditingTest::aListIsKeptInItsPlace()
                           "document.body.append(...page.body.children);"
                           "return getComputedStyle([...document.querySelectorAll('li')].at(-1)).textAlign; })()";
     QCOMPARE(evaluate(*m_view, place.arg(html())).toString(), "center");
+}
+
+void HtmlEditingTest::whoMakesAListStaysInHisPlace_data()
+{
+    QTest::addColumn<QString>("text");
+    const QString line = "<font face=\"Default\" size=\"3\">grace and pea</font>";
+    QTest::newRow("paragraph") << "<p>" + line + "</p>";
+    QTest::newRow("behind another") << "<p>Mercy</p><p>" + line + "</p>";
+    QTest::newRow("behind a list") << "<ul><li>Mercy</li></ul><p>" + line + "</p>";
+    QTest::newRow("line") << "<div>" + line + "</div>";
+    QTest::newRow("looks") << "<p>And <b>grace</b> and <i>pea</i></p>";
+}
+
+void HtmlEditingTest::whoMakesAListStaysInHisPlace()
+{
+    QFETCH(QString, text);
+    m_editing->ShowText(text);
+    for (const char* const command : {"insertUnorderedList", "insertOrderedList", "insertOrderedList"}) {
+        m_editing->Execute(command);
+        QVERIFY(settle());
+        type("x");
+    }
+    const QString lines = evaluate(*m_view, "document.body.innerText").toString();
+    QVERIFY2(lines.contains("grace and peaxxx"), qPrintable(lines));
 }
 
 void HtmlEditingTest::anEmptyTextFollowsItsReader()
