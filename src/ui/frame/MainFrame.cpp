@@ -278,7 +278,7 @@ void CMainFrame::addRibbon()
     }
     connect(m_ribbon, &Ribbon::quickAccessChanged, this, &CMainFrame::saveCommandBars);
     connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
-    connect(m_ribbon, &Ribbon::left, this, &CMainFrame::readOn);
+    connect(m_ribbon, &Ribbon::left, this, &CMainFrame::leaveRibbon);
 }
 
 void CMainFrame::saveCommandBars()

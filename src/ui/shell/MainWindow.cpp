@@ -53,11 +53,13 @@ std::vector<QDockWidget*> floatingDocks(const MainWindow& window)
     return docks;
 }
 
-/// The active one, with its window, also when the keys are in another one. A message goes first.
+/// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
+/// opened.
 void comeForward(Documents& documents)
 {
     CLMDocBase* const active = documents.active();
-    if (!active || QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow()))
+    if (!active || QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow()) ||
+        isWindowOpening())
         return;
     documents.activate(active);
     active->GetMainView()->activateWindow();
@@ -139,14 +141,18 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, &MainWindow::returnKeys);
     if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward.
+    if (event->type() == QEvent::WindowBlocked)
+        m_wasInPane = isReaderInPane();
+    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward, unless the
+    // reader called it from a pane, to go on there.
     if (event->type() == QEvent::WindowUnblocked) {
         const bool wasElsewhere = isActiveElsewhere();
         m_isClickAwaited = m_isClickAwaited || wasElsewhere;
-        QTimer::singleShot(0, this, [this, wasElsewhere] {
+        QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_documents.active()] {
             if (wasElsewhere)
                 m_isClickAwaited = false;
-            if (isActiveElsewhere()) // a study view may have changed that
+            const bool isReaderBack = m_wasInPane && m_documents.active() == behind;
+            if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
                 comeForward(m_documents);
         });
     }
@@ -165,6 +171,12 @@ bool MainWindow::isReaderBeside() const
 {
     const QWidget* const focus = QApplication::focusWidget();
     return focus && focus != this && focus->window() == this && !documentOf(focus);
+}
+
+bool MainWindow::isReaderInPane() const
+{
+    const QWidget* const focus = QApplication::focusWidget();
+    return std::ranges::any_of(m_panes, [focus](const auto& pane) { return pane.second->isAncestorOf(focus); });
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event)
@@ -198,6 +210,9 @@ void MainWindow::reclaimFloatingDocks()
         dock->show();
         dock->windowHandle()->setProperty("_q_showWithoutActivating", {});
     }
+    // Without a page in it, this window would begin with a pane, as if the reader had gone there.
+    if (m_isClickAwaited && !focusWidget())
+        setFocus();
     // The system gives the keys to the window that is shown last, which is no choice of the reader's.
     if (m_isClickAwaited)
         qApp->installEventFilter(this);
@@ -494,6 +509,9 @@ void MainWindow::removeView(CLMDocBase* document)
 {
     m_tabs->RemoveTab(document->GetMainView());
     if (const auto found = m_viewDocks.find(document); found != m_viewDocks.end()) {
+        // The system gives the keys to this window, where a pane would hold them. They are for the next document.
+        if (found->second->isFloating() && !m_documents.all().empty() && !isReaderInPane())
+            setFocus();
         removeDock(found->second);
         m_viewDocks.erase(found);
         if (!m_documents.active())
@@ -530,6 +548,15 @@ void MainWindow::readOn()
     if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
         setFocus();
     showActive(document);
+}
+
+void MainWindow::leaveRibbon()
+{
+    if (!isActiveElsewhere())
+        return readOn();
+    if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+        setFocus();
+    QTimer::singleShot(0, this, &MainWindow::returnKeys);
 }
 
 /// This window comes forward where the reader clicks, and the system gives the keys to the document that had them here

@@ -18,6 +18,8 @@ class ViewDock;
 bool isInSight(const QWidget& widget);
 /// Gives it the keyboard, in whichever of the program's windows it is.
 void giveKeys(QWidget& widget);
+/// The system gives it the keys once it is on the screen.
+bool isWindowOpening();
 /// Where the keyboard was in it, or begins.
 QWidget* focusOf(QWidget* part);
 
@@ -77,6 +79,8 @@ public:
 
     /// The active document has the keys again, wherever they were.
     void readOn();
+    /// The same after a command of the ribbon. What it opens here isn't covered by a document in a window of its own.
+    void leaveRibbon();
 
     void addPane(ToolPane pane);
     /// Where the pane is, its caption, and whether it floats; null when there is no such pane. Arrangements move and
@@ -132,6 +136,7 @@ private:
     void showActive(CLMDocBase* document);
     bool isActiveElsewhere() const;
     bool isReaderBeside() const;
+    bool isReaderInPane() const;
     void awaitClick();
     void returnKeys();
     void followFocus(const QWidget* focus);
@@ -149,6 +154,7 @@ private:
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
     bool m_isClickAwaited = false;
+    bool m_wasInPane = false; ///< the reader, when a dialog opened
     QByteArray m_layoutToCome; ///< until the window has the size for it
 };
 

@@ -22,12 +22,13 @@ bool lm::isInSight(const QWidget& widget)
     return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
 }
 
-/// The system gives it the keys once it is on the screen.
-static bool isOpening(const QWidget* window)
+bool lm::isWindowOpening()
 {
-    const QWindow* const handle = window->windowHandle();
-    return window->isVisible() && handle && !handle->isExposed() && !window->isMinimized() &&
-           (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog);
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+        const QWindow* const handle = window->windowHandle();
+        return window->isVisible() && handle && !handle->isExposed() && !window->isMinimized() &&
+               (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog);
+    });
 }
 
 /// Qt only notes the focus of a window that isn't the active one. It is set first, or the window would come forward
@@ -36,8 +37,7 @@ void lm::giveKeys(QWidget& widget)
 {
     widget.setFocus();
     // A reader who is in another program stays there, and what a command has just opened goes first.
-    if (QApplication::activeWindow() && !QApplication::activeModalWidget() &&
-        std::ranges::none_of(QApplication::topLevelWidgets(), isOpening))
+    if (QApplication::activeWindow() && !QApplication::activeModalWidget() && !isWindowOpening())
         widget.activateWindow();
 }
 

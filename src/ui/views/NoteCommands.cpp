@@ -4,6 +4,7 @@
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditorPane.h"
@@ -71,10 +72,8 @@ void CLMBookDoc::WriteNote(std::int32_t key)
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
     m_window->MakeNotes();
-    if (isWriting || !m_window->notes())
-        m_view->setFocus();
-    else
-        m_window->notes()->setFocus();
+    // He may have pressed it in a pane, and the book be in another window.
+    giveKeys(isWriting || !m_window->notes() ? static_cast<QWidget&>(*m_view) : *m_window->notes());
 }
 
 void CLMBookDoc::Refresh()

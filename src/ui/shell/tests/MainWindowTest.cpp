@@ -9,6 +9,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
 
+#include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -236,6 +237,43 @@ private slots:
         QTest::mouseClick(button, Qt::LeftButton);
         QCOMPARE(answering, detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+    }
+
+    void afterADialogTheKeysAreWhereTheyWere()
+    {
+        Program program;
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.showPane(1);
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        for (QWidget* const reader : std::initializer_list<QWidget*>{list, detached->page()}) {
+            lm::giveKeys(*reader);
+            QTRY_COMPARE(QApplication::focusWidget(), reader);
+            QDialog question(&program);
+            QTimer::singleShot(100, &question, &QDialog::accept);
+            question.exec();
+            if (!QApplication::activeWindow()) // as the system does when one has closed
+                program.activateWindow();
+            QTest::qWait(300);
+            QCOMPARE(QApplication::focusWidget(), reader);
+        }
+    }
+
+    void whatTheRibbonOpensHasTheKeys()
+    {
+        Program program;
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        program.activateWindow(); // as the letters of the ribbon do
+        program.setFocus();
+        program.leaveRibbon();
+        PassageDoc* const opened = program.open();
+        QTest::qWait(300);
+        QCOMPARE(GetActiveDocument(), opened);
+        QCOMPARE(QApplication::focusWidget(), opened->page());
     }
 
     void aPaneComesForwardWhicheverWasRaisedLast()
