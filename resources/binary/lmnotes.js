@@ -69,6 +69,7 @@ bookView.addEventListener("click", event => {
         return;
     external.FireEditNote(noteAtPointer);
     ++notesOpened;
+    document.getElementById("popup").style.display = "none"; // the notes pane may now cover the pointer, which then never leaves
 });
 
 // ---- The comment bar

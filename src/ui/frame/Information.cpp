@@ -30,6 +30,7 @@ QRect placeBeside(const QPoint& point, const QRect& screen)
     QRect place(point + QPoint(distance, distance), popupSize);
     if (place.right() > screen.right())
         place.moveRight(point.x() - distance);
+    place.setLeft(std::max(place.left(), screen.left())); // large letters leave few pixels
     if (place.bottom() > screen.bottom())
         place.moveBottom(point.y() - distance);
     place.moveTop(std::max(place.top(), screen.top() + distance));
