@@ -8,6 +8,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
+#include "web/HtmlView.h"
 
 #include <QMenu>
 
@@ -79,6 +80,7 @@ QMenu* add(MainWindow& window, RibbonGroup& group, const QString& title, const s
          {static_cast<CLMSettingGallery*>(gallery), static_cast<CLMSettingGallery*>(larger)}) {
         one->setAccessibleDescription(title);
         QObject::connect(one, &CLMSettingGallery::previewed, one, RefreshActiveDocumentViews);
+        QObject::connect(one, &Gallery::chosen, one, &CLMHtmlView::ShowNewStyles);
         QObject::connect(one, &Gallery::chosen, one, RefreshAllDocumentViews);
         QObject::connect(&window.commands(), &Commands::updated, one, [one, isEnabled] {
             one->setEnabled(isEnabled());

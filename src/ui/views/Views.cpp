@@ -108,6 +108,7 @@ void addDisplayCommands(Commands& commands, const CContentOptions& options,
             {.run =
                  [setting, number = entry.number] {
                      (*CLMSettings::Instance()).*setting = number;
+                     CLMHtmlView::ShowNewStyles();
                      RefreshAllDocumentViews();
                  },
              .isChecked = [setting, number = entry.number] { return (*CLMSettings::Instance()).*setting == number; }});

@@ -252,8 +252,10 @@ void CLMHtmlView::GoOn(const std::string& url)
 void CLMHtmlView::ShowNewStyles()
 {
     for (QWidget* const widget : QApplication::allWidgets())
-        if (auto* const view = qobject_cast<CLMHtmlView*>(widget))
+        if (auto* const view = qobject_cast<CLMHtmlView*>(widget)) {
+            view->setZoomFactor(1); // a wheel turned with the Ctrl key would go on changing the size that is chosen
             view->TakeNewStyles();
+        }
 }
 
 void CLMHtmlView::TakeNewStyles()
@@ -261,7 +263,6 @@ void CLMHtmlView::TakeNewStyles()
     const std::size_t now = lm::styleSheetVersion();
     if (std::exchange(m_colours, now) == now)
         return;
-    setZoomFactor(1); // a wheel that was turned with the Ctrl key would go on changing the size that was chosen
     static_cast<lm::HtmlPage*>(page())->setReadersBackground();
     for (QQuickWidget* const canvas : findChildren<QQuickWidget*>()) {
         canvas->setClearColor(page()->backgroundColor());
