@@ -294,7 +294,10 @@ void HtmlEditor::FillMenu(QMenu& menu) const
         const Name& name = nameOf(id);
         const Command& command = m_commands.at(id);
         QAction* const action = menu.addAction(icon(name.icon), tr(name.text), this, command.run);
-        action->setEnabled(command.isEnabled());
+        // The click that opens the menu selects a picture, which the page tells a moment later.
+        const auto update = [action, &command] { action->setEnabled(command.isEnabled()); };
+        connect(m_editing, &HtmlEditing::stateChanged, action, update);
+        update();
     }
     menu.addSeparator();
     menu.addAction(tr("Select All"), &m_view, [this] { m_view.triggerPageAction(QWebEnginePage::SelectAll); });
