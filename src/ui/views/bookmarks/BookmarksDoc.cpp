@@ -69,7 +69,6 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     , m_table(new BookmarkTable(m_bookmarks))
     , m_grid(new QGridLayout)
 {
-    m_table->setParent(this); // before the boxes, so that it gets the keys first
     m_table->setEmptyText(tr("Bookmarks and highlights that you make in your books are listed here."));
     m_grid->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
     m_grid->setSpacing(look::gap);
