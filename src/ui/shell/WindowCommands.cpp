@@ -103,8 +103,14 @@ void goToPart(MainWindow& window, int step)
     const QWidget* const focus = QApplication::focusWidget();
     const auto current = std::ranges::find_if(
         parts, [focus](const QWidget* part) { return part == focus || part->isAncestorOf(focus); });
-    if (current == parts.end() && window.documents().active()) // out of the ribbon
-        return window.readOn();
+    if (const CLMDocBase* const active = window.documents().active(); active && current == parts.end()) {
+        // Out of the ribbon to where he was, out of a document's tools to its text.
+        const QWidget* const whole = active->GetMainView();
+        const auto text = std::ranges::find_if(parts, [&](const QWidget* part) { return whole->isAncestorOf(part); });
+        if (!whole->isAncestorOf(focus) || text == parts.end())
+            return window.readOn();
+        return giveKeys(*focusOf(*text));
+    }
     if (parts.empty())
         return;
     const std::size_t next = current == parts.end() ? 0 : current - parts.begin() + parts.size() + step;

@@ -164,6 +164,11 @@ private slots:
             QTest::keyClick(&program, Qt::Key_F6);
             QCOMPARE(QApplication::focusWidget(), parts[next]);
         }
+        auto* const tools = new QLineEdit(parts[2]->parentWidget()->parentWidget());
+        tools->show();
+        tools->setFocus();
+        QTest::keyClick(&program, Qt::Key_F6);
+        QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
     void theActiveWindowHasTheKeys()
