@@ -782,10 +782,27 @@ document.addEventListener("keydown", event => {
         lastKey = event;
 }, true);
 
-function getCaretLine() {
+// Readers who come back to a text hear its first line, wherever they go on writing.
+editedText.addEventListener("focus", () => {
+    lastKey = { key: "End", isArrival: true };
+    OnBodySelect();
+});
+
+/** Between two elements it has no box of its own. */
+function getCaretBox() {
     const caret = document.getSelection().getRangeAt(0);
-    const holder = caret.startContainer.childNodes[caret.startOffset] ?? caret.startContainer;
-    const { top, bottom } = caret.getClientRects()[0] ?? (holder.parentElement ?? holder).getBoundingClientRect();
+    const next = caret.startContainer.childNodes[caret.startOffset];
+    let beside = next ?? caret.startContainer;
+    while (beside.firstChild)
+        beside = next ? beside.firstChild : beside.lastChild;
+    const text = document.createRange();
+    text.selectNode(beside);
+    return caret.getClientRects()[0] ?? [...text.getClientRects()].at(next ? 0 : -1)
+        ?? (beside.parentElement ?? beside).getBoundingClientRect();
+}
+
+function getCaretLine() {
+    const { top, bottom } = getCaretBox();
     const { left, right } = editedText.getBoundingClientRect();
     const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));
     if (!start || !end)
@@ -794,9 +811,29 @@ function getCaretLine() {
     return start.toString().trim() || "blank";
 }
 
-/** The line that the arrows have led to, or the letter or word. */
+let erased = "";
+editedText.addEventListener("beforeinput", event => {
+    const selection = document.getSelection();
+    const text = selection.focusNode?.data ?? "";
+    const isWord = /Word/.test(event.inputType);
+    if (!/^delete/.test(event.inputType))
+        return;
+    OnBodySelect(); // the engine tells of a new place only where the caret has another text
+    if (!selection.isCollapsed)
+        erased = selection.toString();
+    else if (/Backward$/.test(event.inputType))
+        erased = text.slice(0, selection.focusOffset).match(isWord ? /\S+\s*$/ : /.$/su)?.[0] ?? "";
+    else
+        erased = text.slice(selection.focusOffset).match(isWord ? /^\s*\S+/ : /^./su)?.[0] ?? "";
+});
+
+/** The line that the arrows have led to, or the letter or word; what Backspace or Delete has taken away. */
 function getTextAtCaret() {
     const { focusNode, focusOffset } = document.getSelection();
+    if (/^(Backspace|Delete)$/.test(lastKey?.key))
+        return erased === " " ? "space" : erased;
+    if (lastKey?.isArrival && editedText.innerText.trim().split("\n")[0].includes(getCaretLine()))
+        return "";
     if (!focusNode || !/^(Arrow|Home|End|Page)/.test(lastKey?.key))
         return "";
     if (!/Left|Right/.test(lastKey.key))

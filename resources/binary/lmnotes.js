@@ -29,6 +29,10 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
         ShowCommentBar(true);
 }
 
+function hasReaderNote() {
+    return notePlaces.includes(getAnchorName(last));
+}
+
 /** The notes whose sign lies at the pointer. */
 function findNotes(event) {
     const anchor = event.target.closest("a[name]");

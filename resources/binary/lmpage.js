@@ -757,7 +757,8 @@ function getPlaceText() {
         return "";
     const whole = document.createRange();
     whole.selectNodeContents(text);
-    return `${document.title}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
+    const sign = window.hasReaderNote?.() ? ", with notes" : "";
+    return `${document.title}${sign}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
 function getHeardSelection() {

@@ -42,6 +42,7 @@ private slots:
         write(*bible, "Loved");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), patience);
         QTRY_VERIFY(askPage(*bible, "notePlaces.length").toInt() == 1);
+        QVERIFY(askPage(*bible, "getPlaceText()").toString().contains("with notes"));
 
         // The page wasn't loaded anew, and the caret is where it was.
         write(*bible, " first");

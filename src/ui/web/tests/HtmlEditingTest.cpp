@@ -53,6 +53,7 @@ private slots:
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
+    void writersHearWhereTheyAreAndWhatTheyErase();
 
 private:
     void type(const QString& text)
@@ -703,6 +704,25 @@ void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
     QTRY_COMPARE(lines(), "one four two|three five");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), before);
+}
+
+void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
+{
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    m_editing->Execute("insertHTML", "<div><p>Peace</p><p>Joy to you</p></div>");
+    html();
+    const QString arrive = "document.getSelection().collapse([...document.querySelectorAll('p')].at(%1), 1);"
+                           "getTextElement().dispatchEvent(new Event('focus')); getTextAtCaret()";
+    QCOMPARE(evaluate(*m_view, arrive.arg(-1)), "Joy to you");
+    QCOMPARE(evaluate(*m_view, arrive.arg(0)), ""); // readers say the first line by themselves
+    const QString erase = "document.getSelection().collapse([...document.querySelectorAll('p')].at(-1).firstChild, 3);"
+                          "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'Delete'}));"
+                          "getTextElement().dispatchEvent(new InputEvent('beforeinput', {inputType: 'delete%1'}));"
+                          "getTextAtCaret()";
+    QCOMPARE(evaluate(*m_view, erase.arg("ContentBackward")), "y");
+    QCOMPARE(evaluate(*m_view, erase.arg("ContentForward")), "space");
+    QCOMPARE(evaluate(*m_view, erase.arg("WordBackward")), "Joy");
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
