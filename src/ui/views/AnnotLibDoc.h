@@ -29,6 +29,7 @@ public:
 
 protected:
     QString GetPaperTitle() const override;
+    bool HasText() const override { return m_shown.has_value(); }
 
 private:
     CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note);

@@ -80,14 +80,20 @@ void PageDocument::AddPageCommands()
                                 .isEnabled = [this] { return m_page->history()->canGoForward(); }});
     AddCommand(copyCommand, {.run = [this] { GetPage()->CopySelection(); },
                              .isEnabled = [this] { return GetPage()->HtmlHasTextSelection(); }});
-    AddCommand(sendDocumentCommand, {[this] {
-                   m_page->AskPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
-                       mailPage(makePage(m_page->CleanCopy(html.toString().toStdString())));
-                   });
-               }});
+    const auto hasText = [this] { return HasText(); };
+    AddCommand(sendDocumentCommand,
+               {.run =
+                    [this] {
+                        m_page->AskPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
+                            mailPage(makePage(m_page->CleanCopy(html.toString().toStdString())));
+                        });
+                    },
+                .isEnabled = hasText});
     AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
-    AddCommand(printCommand, {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }});
-    AddCommand(printPreviewCommand, {.run = [this] { GetPage()->PrintPreview(GetPaperTitle(), GetPaperSource()); }});
+    AddCommand(printCommand,
+               {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }, .isEnabled = hasText});
+    AddCommand(printPreviewCommand,
+               {.run = [this] { GetPage()->PrintPreview(GetPaperTitle(), GetPaperSource()); }, .isEnabled = hasText});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }

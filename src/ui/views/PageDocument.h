@@ -31,6 +31,8 @@ protected:
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
     /// What a printed page is called.
     virtual QString GetPaperTitle() const { return GetTitle(); }
+    /// Whether the page has anything for paper or a letter.
+    virtual bool HasText() const { return true; }
     /// What each of its sheets says that it is from.
     virtual QString GetPaperSource() const { return GetTitle(); }
     /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
