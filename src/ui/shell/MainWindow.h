@@ -81,6 +81,8 @@ public:
     void readOn();
     /// The same after a command of the ribbon. What it opens here isn't covered by a document in a window of its own.
     void leaveRibbon();
+    /// What he types goes there.
+    bool isReaderInPane() const;
 
     void addPane(ToolPane pane);
     /// Where the pane is, its caption, and whether it floats; null when there is no such pane. Arrangements move and
@@ -136,7 +138,6 @@ private:
     void showActive(CLMDocBase* document);
     bool isActiveElsewhere() const;
     bool isReaderBeside() const;
-    bool isReaderInPane() const;
     void awaitClick();
     void returnKeys();
     void followFocus(const QWidget* focus);

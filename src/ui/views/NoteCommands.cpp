@@ -66,7 +66,8 @@ void CLMBookDoc::ShowNotes(bool isShown)
 /// The reader presses a key, writes, and presses it again to read on.
 void CLMBookDoc::WriteNote(std::int32_t key)
 {
-    const bool isWriting = GetPage() != m_view;
+    // Out of a pane he comes to write, also when he did so before he went there.
+    const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane();
     if (key != m_view->GetSection())
         m_view->GoToSection(key);
     ShowNotes(true);
