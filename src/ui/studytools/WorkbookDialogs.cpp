@@ -1,11 +1,14 @@
 #include "studytools/WorkbookDialogs.h"
 
 #include "base/SafeFile.h"
+#include "core/GlobalObjects.h"
 #include "kit/DoubleClicks.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "locations/BookLookup.h"
+#include "locations/ReferenceGrammar.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 #include "shell/OpenDocument.h"
@@ -132,8 +135,15 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     addButton(tr("Close"), Accepted);
 
     connect(m_text, &QLabel::linkActivated, this, [](const QString& passage) {
-        if (OpenDefaultBook(ebcBibles))
+        if (!OpenDefaultBook(ebcBibles))
+            return;
+        // The questions mean the same verses whichever Bible is in front.
+        const BCVRange verses =
+            readTypedPlace(passage, *LM::services().m_bookMap, BookLookup::current().defaultTranslation());
+        if (verses.IsEmpty())
             QuickFind(passage);
+        else
+            GoToReference(CLMBookReference(verses));
     });
     m_keep.setSingleShot(true);
     m_keep.setInterval(keepInterval);
