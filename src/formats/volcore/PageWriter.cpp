@@ -84,8 +84,8 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     bool isWhole = true;
     // The next page has begun by then, or the text doesn't say so: it may be nothing but zeros up to its end.
     const TokenPosition last = end + 1 < m_book.nodeCount()
-        ? std::max(m_book.node(end).position, m_book.node(end + 1).position)
-        : TokenPosition{std::numeric_limits<std::uint32_t>::max()};
+                                   ? std::max(m_book.node(end).position, m_book.node(end + 1).position)
+                                   : TokenPosition{std::numeric_limits<std::uint32_t>::max()};
     for (Token token = tokens.next(); token && m_out.size() < largestPage; token = tokens.next()) {
         if (token.position > last) {
             isWhole = false;

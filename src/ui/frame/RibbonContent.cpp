@@ -147,7 +147,8 @@ std::vector<Tab> tabs()
           {QT_TR_NOOP("Bible View Styles"), {{gallery, bibleViewGallery}}}}},
 
         {QT_TR_NOOP("Dictionaries"),
-         {{QT_TR_NOOP("Quick Define"), {{large, defineSelectionCommand, {defineSelectionCommand, 0, preferencesCommand}}}},
+         {{QT_TR_NOOP("Quick Define"),
+           {{large, defineSelectionCommand, {defineSelectionCommand, 0, preferencesCommand}}}},
           {QT_TR_NOOP("Online"), webLookups(firstWebDefineCommand, web.m_dictionaries.size()), preferencesCommand}}},
 
         {QT_TR_NOOP("Search"),

@@ -145,7 +145,7 @@ void tellChoice(const QWidget* widget, const Tell& tell)
 QString checkOf(const QModelIndex& row)
 {
     const QVariant state = row.data(Qt::CheckStateRole);
-    return !state.isValid()                          ? QString()
+    return !state.isValid()                        ? QString()
            : state.toInt() == Qt::PartiallyChecked ? QObject::tr("partly checked")
            : state.toInt() == Qt::Checked          ? QObject::tr("checked")
                                                    : QObject::tr("not checked");

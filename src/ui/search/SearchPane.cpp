@@ -47,9 +47,8 @@ void CLMSearchPane::Refill()
 {
     clear();
     for (const auto& [run, request] : m_services.store.LoadAllResults())
-        addRow(
-            {request.GetSearchString() + readOutPlace(request, m_services.library), CLMSearchStore::GetTime(run)},
-            std::int32_t(run));
+        addRow({request.GetSearchString() + readOutPlace(request, m_services.library), CLMSearchStore::GetTime(run)},
+               std::int32_t(run));
     sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder()); // as the heading says
 }
 

@@ -143,8 +143,8 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
     if (event->type() == QEvent::WindowBlocked)
         m_wasInPane = isReaderInPane();
-    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward, unless the
-    // reader called it from a pane, to go on there.
+    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward, unless
+    // the reader called it from a pane, to go on there.
     if (event->type() == QEvent::WindowUnblocked) {
         const bool wasElsewhere = isActiveElsewhere();
         m_isClickAwaited = m_isClickAwaited || wasElsewhere;

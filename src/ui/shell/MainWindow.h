@@ -155,7 +155,7 @@ private:
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
     bool m_isClickAwaited = false;
-    bool m_wasInPane = false; ///< the reader, when a dialog opened
+    bool m_wasInPane = false;  ///< the reader, when a dialog opened
     QByteArray m_layoutToCome; ///< until the window has the size for it
 };
 

@@ -237,10 +237,10 @@ private slots:
         parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(73, 24, 1)), true); // which its books lack
         QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         // One page has the book's title and its first chapter.
-        for (const auto& [command, place] : {std::pair(lm::previousChapterCommand, "Both : Jn 3:1"),
-                                             std::pair(lm::previousChapterCommand, "Both : Jn 1:1"),
-                                             std::pair(lm::nextChapterCommand, "Both : Jn 3:1"),
-                                             std::pair(lm::nextChapterCommand, "Both : Jn 4:1")}) {
+        for (const auto& [command, place] :
+             {std::pair(lm::previousChapterCommand, "Both : Jn 3:1"),
+              std::pair(lm::previousChapterCommand, "Both : Jn 1:1"),
+              std::pair(lm::nextChapterCommand, "Both : Jn 3:1"), std::pair(lm::nextChapterCommand, "Both : Jn 4:1")}) {
             m_program->commands().run(command);
             QCOMPARE(parallel->GetTitle(), place);
         }

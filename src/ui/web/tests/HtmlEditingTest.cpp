@@ -548,9 +548,12 @@ void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace_data()
 {
     QTest::addColumn<QString>("changed");
     QTest::addColumn<QString>("written");
-    QTest::newRow("before") << "<p>Now God so the world</p>" << "<p>Now God so loved the world</p>";
-    QTest::newRow("behind") << "<p>God so the world</p><p>John</p>" << "<p>God so loved the world</p><p>John</p>";
-    QTest::newRow("gone") << "<p>John</p>" << "<p>Johnloved </p>";
+    QTest::newRow("before") << "<p>Now God so the world</p>"
+                            << "<p>Now God so loved the world</p>";
+    QTest::newRow("behind") << "<p>God so the world</p><p>John</p>"
+                            << "<p>God so loved the world</p><p>John</p>";
+    QTest::newRow("gone") << "<p>John</p>"
+                          << "<p>Johnloved </p>";
 }
 
 /// Such as another program with the same book.
@@ -599,7 +602,8 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays_data()
     const QString link = "See <a href=\"lm://bcv/%1\">%1</a> ";
     QTest::newRow("more behind it") << 13 << 1 << "6 " << link.arg("John 3:16");
     QTest::newRow("its end") << 13 << 2 << "4 " << link.arg("John 3:4");
-    QTest::newRow("within it") << 10 << 1 << "4" << "See John 4:1 ";
+    QTest::newRow("within it") << 10 << 1 << "4"
+                               << "See John 4:1 ";
     QTest::newRow("the blank behind it") << 13 << 1 << ", " << link.arg("John 3:1").trimmed() + ", ";
 }
 

@@ -367,7 +367,8 @@ void PageOutputTest::longWordsSideBySideEndOnTheSheet()
 {
     const std::string cell = "<td>MesopotamiaCappadociaPontus</td>";
     CLMHtmlView view;
-    QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr>" + cell + cell + cell + cell + "</table>")->bytes()));
+    QVERIFY(
+        showPage(view, lm::makePage("<table class=parallel><tr>" + cell + cell + cell + cell + "</table>")->bytes()));
     const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
     QBuffer file;
     file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
