@@ -134,6 +134,7 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         problems += scanner.Rescan(progress).problems;
     }
     scanner.FollowMovedBooks();
+    scanner.RestoreHeaders();
     if (!isReadOnly())
         problems += scanner.AddNewBooks().problems;
     problems.removeAll(QString());

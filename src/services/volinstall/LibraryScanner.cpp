@@ -26,6 +26,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 {
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
+    RestoreHeaders();
     QFileInfoList books;
     LMVolinstall::Installed all;
     for (const QString& folder : m_folders) {
@@ -72,6 +73,19 @@ bool CLMLibraryScanner::GiveNumber(const QString& folder, const LMLibrary::_sBoo
     book.SetBookName(m_library.FreeTitle(book.GetBookName()));
     book.SetBookId(number);
     return true;
+}
+
+void CLMLibraryScanner::RestoreHeaders()
+{
+    for (const LMLibrary::BookPtr& book : m_library.FindBooksByCategory(ebcUserBooks)) {
+        const LMUserBook::CSummaryInfo header(QFileInfo(book->LOCATION).path());
+        try {
+            if (QFile::exists(book->LOCATION) && header.IsLost())
+                LMUserBook::RestoreHeader(header, book->BOOKID, book->TITLE);
+        } catch (const std::exception& error) {
+            qWarning("%s: %s", qPrintable(book->LOCATION), error.what());
+        }
+    }
 }
 
 LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()

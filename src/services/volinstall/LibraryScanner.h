@@ -21,6 +21,8 @@ public:
     /// copied together with its catalogue, the copies are meant from then on, so that nobody writes into the former
     /// ones.
     void FollowMovedBooks();
+    /// Own books whose headers were lost keep their titles and numbers: the catalogue has both.
+    void RestoreHeaders();
 
 private:
     bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);

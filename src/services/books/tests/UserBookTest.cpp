@@ -183,9 +183,9 @@ void UserBookTest::headersAreReadAsTheyStand_data()
         QTest::newRow(name) << QByteArray(header) << answer;
     };
     row("complete", "[KD4Data]\r\neUserBookType=3\r\nBookName=Days\r\nBookId=16711937\r\n", "3 Days ff0101");
-    row("small id", "[KD4Data]\r\nBookId=5\r\n", "0 Unknown Name ff0005");
-    row("negative id", "[KD4Data]\r\nBookId=-1\r\n", "0 Unknown Name ffffff");
-    row("missing", "", "0 Unknown Name ff0000");
+    row("small id", "[KD4Data]\r\nBookId=5\r\n", "0 Sundays ff0005");
+    row("negative id", "[KD4Data]\r\nBookId=-1\r\n", "0 Sundays ffffff");
+    row("missing", "", "0 Sundays ff0000");
     row("empty type", "[KD4Data]\r\neUserBookType=\r\n", "Cannot get user book type");
     row("empty name", "[KD4Data]\r\nBookName=\r\n", "Cannot get user book name");
 }
@@ -195,8 +195,8 @@ void UserBookTest::headersAreReadAsTheyStand()
     QFETCH(QByteArray, header);
     QFETCH(QString, answer);
     if (!header.isEmpty())
-        lm::writeFile(m_folder->filePath(QStringLiteral("kd4.DSC")), header);
-    const LMUserBook::CSummaryInfo info(m_folder->path());
+        lm::writeFile(m_folder->filePath(QStringLiteral("Sundays/kd4.DSC")), header);
+    const LMUserBook::CSummaryInfo info(m_folder->filePath(QStringLiteral("Sundays")));
     try {
         const QString read = QStringLiteral("%1 %2 %3")
                                  .arg(int(info.GetUserBookType()))

@@ -12,14 +12,13 @@ namespace
 
 struct Entry {
     const char* key;
-    const char* whenMissing;
     const char* meaning;
 };
 
-constexpr Entry type = {"eUserBookType", "0", "type"};
-constexpr Entry name = {"BookName", "Unknown Name", "name"};
-constexpr Entry id = {"BookId", "0", "id"};
-constexpr Entry origin = {"Origin", "-", "origin"};
+constexpr Entry type = {"eUserBookType", "type"};
+constexpr Entry name = {"BookName", "name"};
+constexpr Entry id = {"BookId", "id"};
+constexpr Entry origin = {"Origin", "origin"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -40,11 +39,11 @@ QString section()
     return QStringLiteral("KD4Data");
 }
 
-QString read(const QString& folder, const Entry& entry)
+QString read(const QString& folder, const Entry& entry, const QString& whenMissing)
 {
     try {
         const auto header = lm::IniFile::load(headerIn(folder));
-        const QString value = header.text(section(), QLatin1String(entry.key), QLatin1String(entry.whenMissing));
+        const QString value = header.text(section(), QLatin1String(entry.key), whenMissing);
         if (!value.isEmpty())
             return value;
     } catch (const lm::FileError& error) {
@@ -71,9 +70,18 @@ QString CSummaryInfo::GetDatabasePath() const
     return fileIn(m_folder, QStringLiteral("KD4.udf"));
 }
 
+bool CSummaryInfo::IsLost() const
+{
+    try {
+        return !lm::IniFile::load(headerIn(m_folder)).hasSection(section());
+    } catch (const lm::FileError&) {
+        return false; // it may be readable another time
+    }
+}
+
 Organisation CSummaryInfo::GetUserBookType() const
 {
-    return static_cast<Organisation>(read(m_folder, type).toInt());
+    return static_cast<Organisation>(read(m_folder, type, QStringLiteral("0")).toInt());
 }
 
 void CSummaryInfo::SetUserBookType(Organisation organisation)
@@ -83,7 +91,7 @@ void CSummaryInfo::SetUserBookType(Organisation organisation)
 
 QString CSummaryInfo::GetBookName() const
 {
-    return read(m_folder, name);
+    return read(m_folder, name, QDir(m_folder).dirName());
 }
 
 void CSummaryInfo::SetBookName(const QString& bookName)
@@ -93,7 +101,7 @@ void CSummaryInfo::SetBookName(const QString& bookName)
 
 lm::BookId CSummaryInfo::GetBookId() const
 {
-    int number = read(m_folder, id).toInt();
+    int number = read(m_folder, id, QStringLiteral("0")).toInt();
     // Notes find the book by its number. The folder has its name from it, should the header be lost.
     if (number == 0)
         number = QDir(m_folder).dirName().section(u'_', 0, 0).toInt(nullptr, 16);
@@ -107,8 +115,9 @@ void CSummaryInfo::SetBookId(lm::BookId bookId)
 
 QString CSummaryInfo::GetOrigin() const
 {
-    const QString fingerprint = read(m_folder, origin);
-    return fingerprint == QLatin1String(origin.whenMissing) ? QString() : fingerprint;
+    const QString none = QStringLiteral("-");
+    const QString fingerprint = read(m_folder, origin, none);
+    return fingerprint == none ? QString() : fingerprint;
 }
 
 void CSummaryInfo::SetOrigin(const QString& fingerprint)

@@ -19,7 +19,7 @@ constexpr bool isUserBookNumber(std::int32_t id)
 }
 
 /// The folder of a user book: the header "KD4.dsc", which names the book, and the database "KD4.udf". Every call reads
-/// or writes the header; one that is missing reads as a book without a name.
+/// or writes the header; where it is missing, the book has the name of its folder.
 class CSummaryInfo
 {
 public:
@@ -36,6 +36,8 @@ public:
 
     const QString& GetFolder() const { return m_folder; }
     QString GetDatabasePath() const;
+    /// Whether nothing is left of the header.
+    bool IsLost() const;
 
     Organisation GetUserBookType() const;
     void SetUserBookType(Organisation type);

@@ -189,6 +189,20 @@ void CreateUserBook(const CSummaryInfo& header)
     lm::writeFile(path, QByteArrayView(bytes.get(), size));
 }
 
+void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name)
+{
+    sqlite3x::sqlite3_connection database(header.GetDatabasePath(), sqlite3x::sqlite3_connection::Access::readOnly);
+    const auto hasRows = [&](const char* table) {
+        return database.execute_int(std::string("select exists (select 1 from ") + table + ')') != 0;
+    };
+    const Organisation type = hasRows("VSYNC")   ? Organisation::Verses
+                              : hasRows("DSYNC") ? Organisation::Dates
+                                                 : Organisation::Words;
+    header.SetUserBookType(type);
+    header.SetBookId(id);
+    header.SetBookName(name);
+}
+
 QString GetFingerprint(const QString& database)
 {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);

@@ -25,6 +25,10 @@ constexpr ItemKind KindOf(std::int32_t key)
 /// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't.
 void CreateUserBook(const CSummaryInfo& header);
 
+/// Writes the header of a book anew that was lost: what the library knows, and what the tables tell. Throws a
+/// std::exception when it can't be done.
+void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name);
+
 /// What tells the text of a book from that of others, whatever has become of its file. The file is only read. Throws a
 /// std::exception when it can't be.
 QString GetFingerprint(const QString& database);

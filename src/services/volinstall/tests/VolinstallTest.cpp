@@ -487,6 +487,26 @@ private slots:
         QVERIFY(QString::fromStdString(text).contains(QString("/%1/").arg(std::int32_t(other->BOOKID))));
     }
 
+    void anOwnBookOutlivesItsHeader()
+    {
+        LMUserBook::CSummaryInfo header(path("books/own"));
+        header.SetBookName("Thoughts");
+        header.SetBookId(lm::BookId(0xFF0010));
+        header.SetUserBookType(LMUserBook::Organisation::Verses);
+        LMUserBook::CreateUserBook(header);
+        const lm::SearchRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        CLMLibraryScanner scanner(*m_library, factory, CLMAppPaths());
+        NoProgress progress;
+        scanner.Rescan(progress);
+        QVERIFY(QFile::remove(path("books/own/KD4.dsc")));
+        scanner.Rescan(progress);
+        QCOMPARE(m_library->FindBook(0xFF0010)->TITLE, "Thoughts");
+        QCOMPARE(header.GetBookName(), "Thoughts");
+        QCOMPARE(header.GetUserBookType(), LMUserBook::Organisation::Verses);
+    }
+
     void booksOfALaterVersionComeOnce()
     {
         const auto start = [this] {
