@@ -7,6 +7,7 @@
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
@@ -18,6 +19,14 @@
 
 using LM::services;
 using namespace lm;
+
+static BCV verseOf(const CLMLocation& location)
+{
+    if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(&location))
+        return parallel->GetBCV();
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
+    return place ? place->GetReference()->GetRange().start : BCV();
+}
 
 CLMBookDoc::CLMBookDoc(CLMBookCache& books)
     : CLMBookDoc(new BookWindow(books))
@@ -63,6 +72,8 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
     SetTitle(QString::fromStdString(book->GetInformation()->GetTitle()));
     m_view->SetBook(book);
     m_view->GoToSection(FindStart());
+    if (m_view->GetSection() != 0)
+        TellIfLacking(GetReadersPassage());
     services().m_history->AddEvent({.m_lType = htOpenBook, .m_location = GetLocation()});
 }
 
@@ -115,8 +126,19 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
     if (!location || (place && place->GetBookId() != GetBookId() && !Follows(force)))
         return;
-    if (const std::optional<std::int32_t> key = FindSection(*location))
+    if (const std::optional<std::int32_t> key = FindSection(*location)) {
         m_view->GoToSection(*key);
+        TellIfLacking(verseOf(*location));
+    }
+}
+
+/// For a verse that a Bible leaves out, the reader is at the one before it.
+void CLMBookDoc::TellIfLacking(const BCV& verse)
+{
+    const BCV shown = m_view->GetVerseRange(m_view->GetSection()).start;
+    if (GetBookType() == ebcBibles && verse.v != 0 &&
+        services().m_bookMap->InTranslation(verse, shown.translation).ToString() != shown.ToString())
+        m_window->TellOfPlace(tr("This Bible has no verse \"%1\".").arg(GetPlaceName(CLMBookReference(verse))));
 }
 
 bool CLMBookDoc::IsAt(const CLMLocation& location) const

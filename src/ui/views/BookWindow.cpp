@@ -1,6 +1,8 @@
 #include "views/BookWindow.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/ProblemLine.h"
+#include "kit/Theme.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "shell/MainWindow.h"
 #include "views/HtmlEditorPane.h"
@@ -53,25 +55,38 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     , m_view(view)
     , m_contents(contents)
     , m_reading(reading)
+    , m_placeProblem(new ProblemLine)
 {
-    m_reading->setHandleWidth(1);
-    m_reading->addWidget(m_view);
-    setFocusProxy(m_view);
-
-    connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
-    connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
-}
-
-void BookWindow::AddEditor(HtmlEditor* editor)
-{
+    m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     auto* const page = new QWidget;
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(editor);
-    layout->addWidget(editor->GetProblemLine());
+    layout->addWidget(m_placeProblem);
     layout->addWidget(m_view, 1);
-    m_reading->insertWidget(0, page);
+    m_reading->setHandleWidth(1);
+    m_reading->addWidget(page);
+    setFocusProxy(m_view);
+
+    connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
+    connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
+    connect(m_view, &CLMView::sectionChanged, m_placeProblem, [this](std::int32_t key) {
+        if (!m_view->IsScrolling() || key != m_problemPlace)
+            m_placeProblem->tell({});
+    });
+}
+
+void BookWindow::TellOfPlace(const QString& problem)
+{
+    m_problemPlace = m_view->GetSection();
+    m_placeProblem->tell(problem);
+}
+
+void BookWindow::AddEditor(HtmlEditor* editor)
+{
+    auto* const page = static_cast<QBoxLayout*>(m_view->parentWidget()->layout());
+    page->insertWidget(0, editor);
+    page->insertWidget(1, editor->GetProblemLine());
 }
 
 void BookWindow::SetTOCVisible(bool visible)

@@ -11,6 +11,7 @@ namespace lm
 {
 
 class HtmlEditor;
+class ProblemLine;
 
 /// The window of a book: a tool bar, the contents at the left, the page, and below it the note on the section.
 class BookWindow : public ContentsWindow
@@ -22,6 +23,8 @@ public:
 
     CLMView* view() const { return m_view; }
     CLMUserBookTOCView* contents() const { return m_contents; }
+    /// Above the page, until the reader goes on.
+    void TellOfPlace(const QString& problem);
 
     /// Its bar stands above the page.
     void AddEditor(HtmlEditor* editor);
@@ -57,6 +60,8 @@ private:
     CLMView* m_view;
     CLMUserBookTOCView* m_contents;
     QSplitter* m_reading; ///< the page above the notes
+    ProblemLine* m_placeProblem;
+    std::int32_t m_problemPlace = -1;
     CLMHtmlEditorPane* m_notes = nullptr;
     int m_notesHeight = 0; ///< as the reader wants it, where there is room; 0 for a third
     bool m_areNotesVisible = false;

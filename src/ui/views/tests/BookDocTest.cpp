@@ -7,6 +7,7 @@
 #include "books/user/UserBookManager.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ProblemLine.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
@@ -20,6 +21,7 @@
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
+#include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -271,6 +273,20 @@ private slots:
         parallel->Refresh();
         QVERIFY2(parallel->GetTitle().contains("Events"), qPrintable(parallel->GetTitle()));
         QVERIFY(parallel->GetCommands().at(lm::toggleContentsCommand).isEnabled());
+    }
+
+    void saysThatABibleLacksTheVerse()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        const auto* const problem = bible->GetMainView()->findChild<lm::ProblemLine*>();
+        const auto told = [&] { return problem->isVisible() ? problem->findChild<QLabel*>("problem")->text() : ""; };
+        QVERIFY(QuickFind("John 4:40"));
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:36");
+        QVERIFY2(told().contains("John 4:40"), qPrintable(told()));
+        QTRY_VERIFY(pageText(*bible).contains("Chapter 4"));
+        QVERIFY(!told().isEmpty());
+        QVERIFY(QuickFind("John 4:36"));
+        QCOMPARE(told(), "");
     }
 
     void backAndForwardRetraceTheWay()
