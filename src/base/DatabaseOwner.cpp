@@ -5,17 +5,26 @@
 #include "base/Sqlite.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 #include <utility>
 
 namespace lm
 {
 
+/// Whatever the system calls that, nothing is damaged.
+static bool isDiskGone(const QString& path)
+{
+    return !QFileInfo::exists(QFileInfo(path).path());
+}
+
 QString explain(const std::exception& error, const QString& path)
 {
     using Reason = sqlite3x::database_error::Reason;
     const auto tr = [](const char* text) { return DatabaseOwner::tr(text); };
     const QString file = QDir::toNativeSeparators(path);
+    if (isDiskGone(path))
+        return tr("%1 isn't there. If its disk was taken out, connect it again.").arg(file);
     const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
     switch (refusal ? refusal->reason() : Reason::other) {
     case Reason::notOpened:
@@ -37,7 +46,7 @@ QString explain(const std::exception& error, const QString& path)
 QString DatabaseOwner::explainTrouble(const std::exception& error, const QString& path)
 {
     const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
-    if (!refusal || refusal->reason() != sqlite3x::database_error::Reason::damaged)
+    if (!refusal || refusal->reason() != sqlite3x::database_error::Reason::damaged || isDiskGone(path))
         return explain(error, path);
     suspectDamage(path);
     return tr("%1 is damaged. Copy what you are writing to another program, then start this one again: it keeps the "

@@ -17,6 +17,8 @@
 
 #include <thread>
 
+#include <unistd.h>
+
 using LMUserBook::Organisation;
 using Reference = CLMBookReference;
 
@@ -165,6 +167,7 @@ private slots:
     void noDamagedItemIsTakenForAnother();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
+    void aDiskThatIsBackIsWrittenAgain();
     void twoProgramsWriteOneBook();
     void aBookOfAnOlderProgramLosesItsStrays();
     void aKilledProgramLeavesWholeBooks();
@@ -661,6 +664,29 @@ void UserBookTest::whatGoesToADeletedFileIsNotStored()
     QVERIFY(save(*book, CLMBookLocation(bookId, section), "mine").contains("deleted or replaced"));
     QVERIFY(QFile::rename(file + u'x', file));
     QVERIFY(save(*book, section, "mine"));
+}
+
+void UserBookTest::aDiskThatIsBackIsWrittenAgain()
+{
+    const QString file = path(Organisation::Verses);
+    const auto book = open(file);
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    // Once a disk was taken out, nothing can be read from the files that were open on it.
+    const auto takeOut = [&file] {
+        const QDir open(QStringLiteral("/proc/self/fd"));
+        std::array<int, 2> pipe{};
+        QCOMPARE(::pipe(pipe.data()), 0);
+        for (const QString& number : open.entryList(QDir::Files | QDir::System))
+            if (QFile::symLinkTarget(open.filePath(number)) == file)
+                QVERIFY(dup2(pipe[0], number.toInt()) >= 0);
+        ::close(pipe[0]);
+        ::close(pipe[1]);
+    };
+    takeOut();
+    QVERIFY(save(*book, section, "mine"));
+    takeOut();
+    QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains("mine"));
+    QVERIFY(page(*open(file), CLMBookLocation(bookId, section)).contains("mine"));
 }
 
 void UserBookTest::twoProgramsWriteOneBook()

@@ -316,15 +316,36 @@ void CLMUserBookManager::Rescue(const QString& file)
 
 // --- reading and writing
 
+/// Of a disk that was taken out, the connection stays dead when the disk is back. Whether there is a new one.
+bool CLMUserBookManager::Reconnect() const
+{
+    const QString file = m_header.GetDatabasePath();
+    if (m_copy || m_isChanging || !QFile::exists(file))
+        return false;
+    try {
+        m_database.close();
+        m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
+        m_database.set_busy_timeout(patience);
+        lm::keepInOneFile(m_database);
+        return true;
+    } catch (const database_error&) {
+        return false;
+    }
+}
+
 template <class Work>
 auto CLMUserBookManager::Read(Work work) const
 {
     const std::lock_guard lock(m_mutex);
-    try {
-        return work();
-    } catch (const database_error& error) {
-        tellOnce(explainTrouble(error, m_header.GetDatabasePath()));
-        return decltype(work()){};
+    for (bool isAgain = false;; isAgain = true) {
+        try {
+            return work();
+        } catch (const database_error& error) {
+            if (!isAgain && error.reason() != database_error::Reason::busy && Reconnect())
+                continue;
+            tellOnce(explainTrouble(error, m_header.GetDatabasePath()));
+            return decltype(work()){};
+        }
     }
 }
 
@@ -357,6 +378,7 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
     if (m_isChanging)
         return work();
 
+    Read([this] { return m_database.execute_int("pragma schema_version"); }); // it may have to be connected anew
     m_isChanging = true;
     const auto changed = qScopeGuard([this] { m_isChanging = false; });
     try {

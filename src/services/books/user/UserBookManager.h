@@ -104,6 +104,7 @@ public:
 private:
     void Rescue(const QString& file);
     void Open();
+    bool Reconnect() const;
     template <class Work>
     auto Read(Work work) const;
     template <class... Values>
