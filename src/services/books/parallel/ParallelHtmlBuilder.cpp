@@ -73,14 +73,6 @@ bool hasVerse(const std::string& text, const std::string& verse)
     return text.find(QString::fromStdString(verse).remove(paragraph).toStdString()) != text.npos;
 }
 
-CLMMemBufPtr makePage(const std::string& content)
-{
-    const CLMMemBufPtr page = LoadHtmlPageHead();
-    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(content)));
-    page->Append(MakeHtmlPageTail());
-    return page;
-}
-
 std::string fill(Resource resource, const TemplateValues& values)
 {
     return lm::fillTemplate(LoadBinaryResource(resource), values);
@@ -94,6 +86,23 @@ CLMParallelHtmlBuilder::CLMParallelHtmlBuilder(CLMBookCache& books, const CLMPar
     , m_location(location)
     , m_settings(std::move(settings))
 {
+}
+
+/// Above the texts stands which books the reader misses, as when their drive isn't there.
+CLMMemBufPtr CLMParallelHtmlBuilder::MakePage(const std::string& texts) const
+{
+    std::string missing;
+    for (const std::int32_t id : m_settings.m_TranslationList) {
+        std::string reason;
+        if (!m_books.GetBook(lm::BookId(id), &reason) && !reason.empty())
+            missing += "<div class=\"quiet\">" + escaped(reason) + "</div>";
+    }
+    if (missing.empty() && texts.empty())
+        return makeEmptyPage();
+    const CLMMemBufPtr page = LoadHtmlPageHead();
+    page->Append(std::make_shared<CLMMemBuf>(QByteArray::fromStdString(missing + texts)));
+    page->Append(MakeHtmlPageTail());
+    return page;
 }
 
 bool CLMParallelHtmlBuilder::HasLayout() const
@@ -211,13 +220,11 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 {
     if (!HasLayout())
         return nullptr;
-    if (IsTable()) {
-        const std::string content = BuildVerseTable();
-        return content.empty() ? makeEmptyPage() : makePage(content);
-    }
+    if (IsTable())
+        return MakePage(BuildVerseTable());
     const Texts texts = CollectPassage(Kind::Bible);
     if (texts.empty())
-        return makeEmptyPage();
+        return MakePage({});
     TemplateValues values;
     for (const Text& text : texts) {
         TemplateValues bible;
@@ -225,7 +232,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
         bible.set("VERSES", text.html);
         values.addRow("PARALLEL", std::move(bible));
     }
-    return makePage(fill(bibleList, values));
+    return MakePage(fill(bibleList, values));
 }
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
@@ -235,7 +242,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
     const Texts bibles = CollectPassage(Kind::Bible);
     const Texts references = CollectPassage(Kind::Reference);
     if (bibles.empty() && references.empty())
-        return makeEmptyPage();
+        return MakePage({});
     const std::string width = widthOfOne(bibles.size() + references.size());
     TemplateValues values;
     for (std::size_t i = 0; i < bibles.size(); ++i) {
@@ -254,7 +261,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
         reference.set("TEXT", text.html);
         values.addRow("REFERENCES", std::move(reference));
     }
-    return makePage(fill(IsTable() ? plusTable : plusList, values));
+    return MakePage(fill(IsTable() ? plusTable : plusList, values));
 }
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
@@ -263,7 +270,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
         return nullptr;
     const Texts texts = CollectWordTexts();
     if (texts.empty())
-        return makeEmptyPage();
+        return MakePage({});
     TemplateValues values;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         TemplateValues book;
@@ -274,5 +281,5 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
             book.set("NEWROW", "1");
         values.addRow("PARALLEL", std::move(book));
     }
-    return makePage(fill(IsTable() ? wordTable : wordList, values));
+    return MakePage(fill(IsTable() ? wordTable : wordList, values));
 }

@@ -10,8 +10,9 @@ class CLMBookCache;
 class CLMBookInformation;
 class CLMParallelLocation;
 
-/// Makes the pages that show a passage or a word in several books, in columns or one below another. Books that can't be
-/// opened, or have nothing to do with the page, are left out. Null when the settings name no layout that there is.
+/// Makes the pages that show a passage or a word in several books, in columns or one below another. Books that
+/// have nothing to do with the page are left out, and it tells of those that can't be opened. Null when the settings
+/// name no layout that there is.
 class CLMParallelHtmlBuilder
 {
 public:
@@ -39,6 +40,7 @@ private:
         std::vector<std::string> verses;
     };
 
+    CLMMemBufPtr MakePage(const std::string& texts) const;
     bool HasLayout() const;
     std::string BuildVerseTable() const;
     std::vector<Column> CollectVerses() const;

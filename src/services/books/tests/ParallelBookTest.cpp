@@ -102,6 +102,7 @@ private slots:
             book.CATEGORY = id <= 10 ? ebcBibles : ebcCommentaries;
             QVERIFY(m_library.AddBook(book));
         }
+        QVERIFY(m_library.AddBook({.BOOKID = lm::BookId(12), .LOCATION = "/media/stick/12"}));
         QVERIFY(m_map.Open(CLMAppPaths().GetBookMapFile()));
         QVERIFY(m_gospels.Load(CLMAppPaths().GetGospelFile()));
         CLMSettings::Instance()->m_masterBible = 2;
@@ -193,6 +194,10 @@ private slots:
             << QByteArrayList{"[B2 " + verses, commentary, "[ " + verses};
         QTest::newRow("commentary below") << int(ParallelBiblesPlus) << 1 << QList<int>{11, 1} << 0 << QByteArray()
                                           << QByteArrayList{"[B1 " + verses, commentary, "[ " + verses};
+        QTest::newRow("a drive isn't there") << int(ParallelBibles) << 0 << QList<int>{1, 12} << 4 << QByteArray("100%")
+                                             << QByteArrayList{"/media/stick/12", "[B1 43,3,16 to"};
+        QTest::newRow("none of them is there")
+            << int(ParallelBibles) << 1 << QList<int>{12} << 0 << QByteArray() << QByteArrayList{"/media/stick/12"};
         QTest::newRow("a word") << int(ParallelDictionariesPlus) << 0 << QList<int>{11, 1} << 1 << QByteArray("50%")
                                 << QByteArrayList{"Book &lt;11&gt;", "[light]", "Book &lt;1&gt;", "[light]"};
         QTest::newRow("nothing to show") << int(ParallelBibles) << 0 << QList<int>{99} << 0 << QByteArray()
