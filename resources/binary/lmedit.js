@@ -283,6 +283,9 @@ function startEditing(editable, html, pictures) {
 
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 
+// "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3".
+const finishedVerse = /[:.]\d+([-–]\d+|ff?)?[^\p{L}\p{N}:–-]$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
 function linkTypedReference(lineEnd = "") {
     const selection = document.getSelection();
@@ -292,8 +295,8 @@ function linkTypedReference(lineEnd = "") {
     const longest = 100;
     const before = Math.max(0, caret - longest);
     const text = node.data.slice(before, caret) + lineEnd;
-    const found = /[:.]\d+([-–]\d+|ff?)?[^\p{L}\p{N}:–-]$/u.test(text) && external.LinkReferenceAtCaret(text);
-    if (!found)
+    const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
+    if (!found?.isVerse)
         return;
     selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
     document.execCommand("createLink", false, found.url);

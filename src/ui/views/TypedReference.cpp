@@ -1,5 +1,6 @@
 #include "views/TypedReference.h"
 
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
@@ -23,6 +24,22 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
     return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }
 
+/// "John 3:16", and "Jude 3" in a book of one chapter. Behind other names a number alone may count anything, as may one
+/// behind a word that only begins like a name: "let 3" would do for the Letter of Jeremiah.
+bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
+{
+    static const QRegularExpression behindChapter("[:.]\\d"), numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
+    if (text.contains(behindChapter))
+        return true;
+    const BCV book(range.start.b, 0, 0, range.start.translation);
+    BCVRange whole{book, book};
+    const QString name = QString(text).remove(numbers).simplified();
+    return map.ResolveRange(whole) && whole.end.c == 1 &&
+           (map.FindBookNumber(name.toStdString(), translation) ||
+            std::ranges::any_of(BookLookup::current().bookNames(translation),
+                                [&](const auto& title) { return title.name == name; }));
+}
+
 } // namespace
 
 std::optional<TypedReference> findTypedReference(const QString& text, const CLMBookMap& map,
@@ -37,9 +54,11 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
         starts.push_back(int(words.next().capturedStart()));
     // "1 John 4:8" ends with "John 4:8" too.
     for (auto i = starts.size() - std::min<std::size_t>(starts.size(), longestReference); i < starts.size(); ++i) {
-        const BCVRange range = parse(text.mid(starts[i], end - starts[i]), map, translation);
+        const QString reference = text.mid(starts[i], end - starts[i]);
+        const BCVRange range = parse(reference, map, translation);
         if (!range.IsEmpty())
-            return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook")};
+            return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
+                                  isVerse(reference, range, map, translation)};
     }
     return {};
 }

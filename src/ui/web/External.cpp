@@ -442,5 +442,8 @@ QJsonValue CLMExternal::LinkReferenceAtCaret(const QString& textBeforeCaret)
     const auto found = m_view.m_findReference ? m_view.m_findReference(textBeforeCaret) : std::nullopt;
     if (!found)
         return {};
-    return QJsonObject{{"start", found->start}, {"end", found->end}, {"url", QString::fromStdString(found->url)}};
+    return QJsonObject{{"start", found->start},
+                       {"end", found->end},
+                       {"url", QString::fromStdString(found->url)},
+                       {"isVerse", found->isVerse}};
 }

@@ -47,6 +47,7 @@ struct TypedReference {
     int start = 0;
     int end = 0;
     std::string url{};
+    bool isVerse = true; ///< and not a chapter, nor what may mean something else
 };
 
 } // namespace lm

@@ -47,6 +47,18 @@ private slots:
         QTEST(reference ? text.mid(reference->start, reference->end - reference->start) : QString(), "found");
     }
 
+    void aNumberAloneIsAVerseInABookOfOneChapter()
+    {
+        const auto isVerse = [](const QString& text) {
+            const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", lm::BookId(1));
+            return reference && reference->isVerse;
+        };
+        for (const char* const verse : {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 "})
+            QVERIFY2(isVerse(verse), verse);
+        for (const char* const other : {"John 3 ", "Jude 30 ", "let 3 ", "it must be 3 ", "Susanna 3 ", "on page 3 "})
+            QVERIFY2(!isVerse(other), other);
+    }
+
     void linksLeadWhereTheReaderSays_data()
     {
         QTest::addColumn<QString>("typed");
