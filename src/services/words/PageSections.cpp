@@ -89,17 +89,18 @@ std::vector<lm::ReferenceLink> lm::referenceLinks(QStringView html)
     return links;
 }
 
+bool lm::haveCommonVerse(const BCVRange& passage, const std::vector<BCVRange>& ranges, const CLMBookMap* map)
+{
+    const auto parts = map ? map->InTranslation(passage, CLMBookMap::allBooks) : std::vector{passage};
+    return !passage.IsEmpty() && std::ranges::any_of(parts, [&](const BCVRange& part) {
+        return std::ranges::any_of(ranges, [&](const BCVRange& range) { return range.Overlaps(part); });
+    });
+}
+
 bool FindReferenceLinksInText(QStringView html, const std::vector<BCVRange>& ranges, const CLMBookMap* map)
 {
     const qsizetype start = FindBodyStart(html);
     const std::vector<lm::ReferenceLink> links =
         lm::referenceLinks(html.first(FindSectionEnd(html, start)).sliced(start));
-    return std::any_of(links.begin(), links.end(), [&](const lm::ReferenceLink& link) {
-        if (link.range.IsEmpty())
-            return false;
-        const auto parts = map ? map->InTranslation(link.range, CLMBookMap::allBooks) : std::vector{link.range};
-        return std::ranges::any_of(parts, [&](const BCVRange& part) {
-            return std::ranges::any_of(ranges, [&](const BCVRange& range) { return range.Overlaps(part); });
-        });
-    });
+    return std::ranges::any_of(links, [&](const auto& link) { return lm::haveCommonVerse(link.range, ranges, map); });
 }

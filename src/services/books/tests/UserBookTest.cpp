@@ -149,6 +149,7 @@ private slots:
     void aNewBookHasItsTree();
     void itemsAreFoundByWhatTheyAreAbout();
     void itemsAreFoundFromBiblesThatCountOtherwise();
+    void aBookMayCountLikeAnotherBible();
     void textsAreFoundAsTheyAreNow();
     void searchesHeedCaseAccentsAndLanguages_data();
     void searchesHeedCaseAccentsAndLanguages();
@@ -295,6 +296,29 @@ void UserBookTest::itemsAreFoundFromBiblesThatCountOtherwise()
     const std::int32_t prayer = verses->AddItem(jonah2, QStringLiteral("Prayer"), Reference(BCV(32, 2, 1, "KJV")));
     QCOMPARE(verses->FindKey(Reference(BCV(32, 2, 2, "RV1909")), true), prayer);
     QVERIFY(!verses->FindKey(Reference(BCV(32, 2, 1, "RV1909")), true));
+}
+
+void UserBookTest::aBookMayCountLikeAnotherBible()
+{
+    CLMBookMap map;
+    QVERIFY(map.Open(lm::programDataFile("bookmap.db3")));
+    const QString file = path(Organisation::Verses);
+    LMUserBook::CSummaryInfo(m_folder->path()).SetNumbering("RV1909");
+    const auto book = open(file, &map);
+    const auto verses = book->GetUserBookStructure();
+    const std::int32_t jonah2 = verses->FindKey(Reference(BCV(32, 2, 0)), true).value();
+    const BCV fish(32, 2, 1, "RV1909");
+    const std::int32_t item = verses->AddItem(jonah2, QStringLiteral("Jonah 2:1"), Reference(fish));
+    QCOMPARE(verses->GetReference(item)->GetRange().start, fish);
+    QCOMPARE(verses->GetSubtopicVerses(jonah2), std::vector({fish}));
+    QCOMPARE(verses->FindKey(Reference(fish), true), item);
+    QCOMPARE(verses->FindKey(Reference(BCV(32, 1, 17, "KJV")), true), item);
+    QVERIFY(!verses->FindKey(Reference(BCV(32, 2, 1, "KJV")), true));
+    const auto find = [&](const BCV& verse) {
+        return book->GetWordFinder()->FindReferences({{verse, verse}}, map, "KJV").sections;
+    };
+    QCOMPARE(find({32, 1, 17}), SectionList({item}));
+    QCOMPARE(find({32, 2, 1}), SectionList());
 }
 
 void UserBookTest::textsAreFoundAsTheyAreNow()

@@ -3,6 +3,7 @@
 #include "base/BookPath.h"
 #include "base/Ini.h"
 #include "base/SafeFile.h"
+#include "locations/Versification.h"
 
 namespace LMUserBook
 {
@@ -18,6 +19,7 @@ struct Entry {
 constexpr Entry type = {"eUserBookType", "type"};
 constexpr Entry name = {"BookName", "name"};
 constexpr Entry id = {"BookId", "id"};
+constexpr Entry numbering = {"Translation", "numbering"};
 constexpr Entry origin = {"Origin", "origin"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
@@ -111,6 +113,16 @@ lm::BookId CSummaryInfo::GetBookId() const
 void CSummaryInfo::SetBookId(lm::BookId bookId)
 {
     write(m_folder, id, QString::number(std::int32_t{bookId}));
+}
+
+std::string CSummaryInfo::GetNumbering() const
+{
+    return read(m_folder, numbering, QLatin1String(CLMBookMap::usualNumbering)).toStdString();
+}
+
+void CSummaryInfo::SetNumbering(const std::string& translation)
+{
+    write(m_folder, numbering, QString::fromStdString(translation));
 }
 
 QString CSummaryInfo::GetOrigin() const

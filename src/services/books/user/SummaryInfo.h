@@ -46,6 +46,9 @@ public:
     /// Always one of those that user books have.
     lm::BookId GetBookId() const;
     void SetBookId(lm::BookId id);
+    /// Whose verses the book counts, if it is made of verses: the name of a translation.
+    std::string GetNumbering() const;
+    void SetNumbering(const std::string& translation);
     /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.
     QString GetOrigin() const;
     void SetOrigin(const QString& fingerprint);

@@ -5,7 +5,6 @@
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "locations/InternalUrl.h"
-#include "locations/Versification.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
 
@@ -80,10 +79,10 @@ int pack(const BCV& verse)
     return static_cast<int>((verse.v & 0x7FFF) << 16 | (verse.c & 0xFF) << 8 | (verse.b & 0xFF));
 }
 
-BCV unpack(int verse)
+BCV unpack(int verse, const std::string& numbering)
 {
     const auto bits = static_cast<std::uint32_t>(verse);
-    return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF, CLMBookMap::usualNumbering};
+    return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF, numbering};
 }
 
 // Texts are kept in UTF-16 with a zero at their end.
@@ -239,6 +238,7 @@ void RenumberLinks(const QString& database, const std::map<std::int32_t, std::in
 
 CLMUserBookManager::CLMUserBookManager(const QString& path)
     : m_header(QFileInfo(path).path())
+    , m_numbering(m_header.GetNumbering())
 {
     Rescue(m_header.GetDatabasePath());
     Open();
@@ -662,7 +662,7 @@ std::int32_t CLMUserBookManager::FindVerseSyncKey(const BCV& verse) const
 
 BCV CLMUserBookManager::GetVerseSync(std::int32_t key) const
 {
-    return unpack(ReadKey("select BCV from VSYNC where SECTIONID = ?", key));
+    return unpack(ReadKey("select BCV from VSYNC where SECTIONID = ?", key), m_numbering);
 }
 
 std::vector<BCV> CLMUserBookManager::GetSectionVerses(std::int32_t chapter) const
@@ -673,7 +673,7 @@ std::vector<BCV> CLMUserBookManager::GetSectionVerses(std::int32_t chapter) cons
                                   chapter);
     std::vector<BCV> verses;
     for (const auto& [verse, title] : found)
-        verses.push_back(unpack(verse));
+        verses.push_back(unpack(verse, m_numbering));
     return verses;
 }
 

@@ -50,6 +50,7 @@ public:
     explicit CLMUserBookManager(const QString& path);
 
     const CSummaryInfo& GetSummaryInfo() const { return m_header; }
+    const std::string& GetNumbering() const { return m_numbering; }
     /// What the user has to know of a book that was damaged; else empty.
     QString GetDamage() const { return m_damage; }
 
@@ -121,7 +122,8 @@ private:
     void IndexWords(std::int32_t section, const QString& html);
     void IndexAllWords();
 
-    CSummaryInfo m_header;
+    const CSummaryInfo m_header;
+    const std::string m_numbering;
     QString m_damage;
     mutable std::recursive_mutex m_mutex;
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read

@@ -192,7 +192,7 @@ std::optional<std::int32_t> CLMVerseUserBookStructure::FindKey(const Reference& 
     if (reference.GetKind() != Reference::Kind::Verses)
         return {};
     const BCV& place = reference.GetRange().start;
-    const BCV verse = m_map ? m_map->InTranslation(place, CLMBookMap::usualNumbering) : place;
+    const BCV verse = m_map ? m_map->InTranslation(place, m_book->GetNumbering()) : place;
     if (verse.IsEmpty())
         return 0;
     if (const std::int32_t key = m_book->FindVerseSyncKey(verse))

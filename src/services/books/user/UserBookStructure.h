@@ -62,7 +62,8 @@ private:
     void UpdateSync(std::int32_t key, const CLMBookReference& reference) override;
 };
 
-/// Topics are the books of the Bible, their subtopics chapters, counted as usual whatever Bibles the reader has.
+/// Topics are the books of the Bible, their subtopics chapters, counted like the Bible that the reader had when
+/// he made the book.
 class CLMVerseUserBookStructure : public CLMUserBookStructure
 {
 public:

@@ -58,8 +58,10 @@ SectionList CLMSearchWordFinderDatabase::FindLinks(const std::vector<BCVRange>& 
 {
     SectionList sections;
     for (const auto& [section, caption] : m_book->GetParentLinks()) {
+        const BCV place = m_book->GetVerseSync(section);
         const auto html = m_book->GetSectionData(section);
-        if (html && FindReferenceLinksInText(QString::fromStdString(*html), passages, m_map))
+        if ((place.b && lm::haveCommonVerse({place, place}, passages, m_map)) ||
+            (html && FindReferenceLinksInText(QString::fromStdString(*html), passages, m_map)))
             sections.push_back(section);
     }
     return sections;

@@ -15,6 +15,7 @@
 #include "libraryui/ownbooks/NewRecord.h"
 #include "libraryui/ownbooks/NewUserBookDialog.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
+#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -43,6 +44,12 @@ QString reasonOf(const std::exception& error)
     return QString::fromUtf8(error.what());
 }
 
+/// A New Testament doesn't say how the verses before it are counted.
+bool hasWholeBible(const std::string& translation)
+{
+    return !services().m_bookMap->GetBookNames(translation, 1).empty();
+}
+
 } // namespace
 
 void NewUserBook(QWidget* parent, const FolderPtr& given)
@@ -64,6 +71,8 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         header.SetBookId(id);
         header.SetBookName(dialog.GetBookName());
         header.SetUserBookType(dialog.GetOrganisation());
+        if (const BookPtr bible = FindDefaultBible(library()); bible && hasWholeBible(bible->TRANSLATION.toStdString()))
+            header.SetNumbering(bible->TRANSLATION.toStdString());
         LMUserBook::CreateUserBook(header);
     } catch (const std::exception& error) {
         QDir(path).removeRecursively();
