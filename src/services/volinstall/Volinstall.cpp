@@ -27,9 +27,6 @@ constexpr const char* homePage = "https://lanternist.example/";
 /// Volume ini files that don't tell how many books they list may have this many.
 constexpr int mostVolumes = 1024;
 
-/// Somebody may name his home folder.
-constexpr int deepest = 4;
-
 bool endsWith(const QString& path, const char* ending)
 {
     return path.endsWith(QLatin1String(ending), Qt::CaseInsensitive);
@@ -84,9 +81,12 @@ void findUnreadableNames(const QDir& dir, const CLMBookFactory& factory, QString
     }
 }
 
-void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList& patterns, int depth,
-               FoundBooks& found)
+void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList& patterns,
+               ILMProgressHandler* progress, FoundBooks& found)
 {
+    // Somebody may name his home folder.
+    if (progress && !progress->OnProgress(0, QStringLiteral("Looking for books in \"%1\"").arg(dir.path())))
+        throw std::runtime_error("You stopped the search for books. None was installed.");
     findUnreadableNames(dir, factory, found.problems);
     for (const QString& pattern : patterns)
         found.books += dir.entryInfoList({pattern}, QDir::Files);
@@ -94,17 +94,18 @@ void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         if (!factory.FindMainFile(entry.filePath()).isEmpty())
             found.books += entry;
-        else if (depth > 0 && !entry.isSymLink())
-            findBooks(entry.filePath(), factory, patterns, depth - 1, found);
+        else if (!entry.isSymLink())
+            findBooks(entry.filePath(), factory, patterns, progress, found);
     }
 }
 
 } // namespace
 
-FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles)
+FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles,
+                     ILMProgressHandler* progress)
 {
     FoundBooks found;
-    findBooks(folder, factory, factory.GetNamePatterns().filter(QStringLiteral("*")) + otherFiles, deepest, found);
+    findBooks(folder, factory, factory.GetNamePatterns().filter(QStringLiteral("*")) + otherFiles, progress, found);
     return found;
 }
 
@@ -149,7 +150,7 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 /// Somebody meant the books in it, or took it for one.
 Installed CLMVolinstall::InstallFolder(const QString& folder, ILMProgressHandler* progress)
 {
-    const auto [books, problems] = FindBooks(folder, m_factory, {QStringLiteral("*.pdf")});
+    const auto [books, problems] = FindBooks(folder, m_factory, {QStringLiteral("*.pdf")}, progress);
     Installed all{{}, problems};
     for (qsizetype i = 0; i < books.size(); ++i) {
         const float done = 100.0F * static_cast<float>(i) / static_cast<float>(books.size());
@@ -333,6 +334,12 @@ _sBook CLMVolinstall::EnterPdf(const QString& file)
 {
     if (const BookPtr present = m_library.FindBookByLocation(file))
         return *present;
+    for (const BookPtr& book : m_library.FindBooksByCategory(ebcPdfBooks)) {
+        if (QFileInfo(book->LOCATION).fileName() != QFileInfo(file).fileName() || isThere(book->LOCATION))
+            continue;
+        book->LOCATION = file; // it was moved
+        return Store(*book);
+    }
     return Store({0,
                   m_library.CreateBookId(ebcPdfBooks),
                   0,

@@ -24,8 +24,10 @@ struct FoundBooks {
     QFileInfoList books;
     QStringList problems; ///< for each book that can't be opened by its name, a sentence that tells the user why
 };
-/// The books that lie in a folder and in folders below it: files first, then folders that are books.
-FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles = {});
+/// The books that lie in a folder and in folders below it: files first, then folders that are books. Throws when the
+/// progress asks it to stop.
+FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles = {},
+                     ILMProgressHandler* progress = nullptr);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
 /// they lie; packages are unpacked into the books folder, whole or not at all.

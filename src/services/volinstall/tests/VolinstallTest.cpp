@@ -121,6 +121,8 @@ private slots:
                                               << "Downloads/Words.Zid";
         QTest::newRow("folder around a book's folder") << "Discs"
                                                        << "Discs/One/Book.dat";
+        QTest::newRow("folder far above a book") << "Archive"
+                                                 << "Archive/a/b/c/d/e/f/g/Words.zid";
         QTest::newRow("package") << "ABC_L.LM"
                                  << "books/ABC_L/BOOK.DAT";
     }
@@ -134,6 +136,7 @@ private slots:
         write("Downloads/Words.Zid", "7 New");
         write("Downloads/desktop.ini", "[.ShellClassInfo]\r\nIcon=1\r\n");
         write("Discs/One/Book.dat", "7 New");
+        write("Archive/a/b/c/d/e/f/g/Words.zid", "7 New");
         writePackage(path("ABC_L.LM"), {{"ABC\\BOOK.DAT", "7 New"}});
 
         const Installed result = install(given);
@@ -344,6 +347,10 @@ private slots:
             QCOMPARE(install("Papers").problems, QStringList());
             QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
         }
+        QVERIFY(QDir().rename(path("Papers"), path("Documents")));
+        QCOMPARE(install("Documents").problems, QStringList());
+        QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
+        QCOMPARE(m_library->FindBook("One")->LOCATION, path("Documents/One.pdf"));
     }
 
     void namesThatCantBeReadAreTold()
