@@ -357,15 +357,16 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
                                                                                    const std::string& printing) const
 {
     return read([&](Connection& database) {
-        sqlite3_statement statement(
-            database, "select 1, PKID, SECTIONKEY, -1, -1, SUBJECT, '', PRINTING <> '' from NOTES "
-                      "where BOOKID = ?1 and PRINTING <> ?2 union all "
-                      "select 0, PKID, SECTIONKEY, ifnull(MSTART, POSITION), ifnull(MEND, POSITION), SUBJECT, AROUND, "
-                      "PRINTING <> '' from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
+        sqlite3_statement statement(database,
+                                    "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', PRINTING <> '' from NOTES "
+                                    "where BOOKID = ?1 and PRINTING <> ?2 union all "
+                                    "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), "
+                                    "ifnull(MEND, POSITION), SUBJECT, AROUND, "
+                                    "PRINTING <> '' from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
         while (rows.read())
-            found.push_back({.isNote = rows.get_int(0) != 0,
+            found.push_back({.kind = Mark::Kind(rows.get_int(0)),
                              .id = rows.get_int(1),
                              .section = rows.get_int(2),
                              .words = {rows.get_int(3), rows.get_int(4)},
@@ -385,7 +386,7 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
                                           "MSTART = iif(POSITION is null, ?5, null), "
                                           "MEND = iif(POSITION is null, ?6, null), AROUND = ?7 where PKID = ?4");
         for (const Mark& mark : marks) {
-            if (mark.isNote)
+            if (mark.kind == Mark::Kind::Note)
                 note.bind_all(mark.section, mark.subject, printing, mark.id).execute();
             else
                 other

@@ -81,12 +81,12 @@ public:
 
     /// Where a note, bookmark or highlight stands in a printing of its book, and by what it is found in another one.
     struct Mark {
-        bool isNote;
+        enum class Kind { Note, Bookmark, Highlight } kind;
         std::int32_t id;
         std::int32_t section; ///< -1 when the present printing lacks its place
         lm::WordRange words;  ///< -1 for a note
         std::string subject;  ///< the address of what the section is about
-        std::string around;   ///< the words there
+        std::string around;   ///< the words there; of a bookmark also the address of its verse
         bool isKnown;         ///< false until followNewPrinting() has looked for these two
     };
     /// Those that don't have their place in this printing yet.

@@ -34,7 +34,8 @@ public:
         const auto [first, last] = GetPageRange(dynamic_cast<const CLMBookLocation&>(location).GetSection());
         QByteArray page;
         for (std::int32_t key = first; key <= last; ++key)
-            page += "<p><sup>" + QByteArray::number(key) + "</sup> " + m_text[std::size_t(key)].text + "</p>";
+            page += "<p><a name=\"" + QByteArray::number(key) + "\"><sup>" + QByteArray::number(key) + "</sup></a> " +
+                    m_text[std::size_t(key)].text + "</p>";
         return std::make_shared<CLMMemBuf>(page);
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_text); }
@@ -50,6 +51,10 @@ public:
             return {key, key};
         const auto verses = std::ranges::find_if(m_text, [](const Section& section) { return section.verse != 0; });
         return {std::int32_t(verses - m_text.begin()), std::int32_t(m_text.size()) - 1};
+    }
+    std::optional<std::int32_t> ParseAnchor(const std::string& anchor, std::int32_t) const override
+    {
+        return std::stoi(anchor);
     }
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override
     {
@@ -124,10 +129,10 @@ private slots:
         QTest::addColumn<int>("from");
         QTest::addColumn<int>("to");
         QTest::addColumn<QString>("there");
-        QTest::newRow("behind the words that changed") << 14 << 16 << "18-20"; // Hear this ye
-        QTest::newRow("before them") << 1 << 2 << "1-2";
-        QTest::newRow("around them") << 2 << 13 << "2-17";      // word … Pethuel
-        QTest::newRow("words that are gone") << 28 << 31 << ""; // Tell ye your children
+        QTest::newRow("behind the words that changed") << 14 << 16 << "18-20 18"; // Hear this ye
+        QTest::newRow("before them") << 1 << 2 << "1-2 1";
+        QTest::newRow("around them") << 2 << 13 << "2-17 2";      // word … Pethuel
+        QTest::newRow("words that are gone") << 29 << 31 << "32"; // ye your children: the bookmark stays at the verse
     }
     void marksStayAtTheirWords()
     {
@@ -153,7 +158,7 @@ private slots:
             places += mark.IsHighlight() ? QStringLiteral("%1-%2").arg(mark.GetStart()).arg(mark.GetEnd())
                                          : QString::number(mark.GetWordPosition());
         QFETCH(QString, there);
-        QCOMPARE(places.join(' '), there.isEmpty() ? "" : there + ' ' + there.section('-', 0, 0));
+        QCOMPARE(places.join(' '), there);
         QCOMPARE(store.GetBookmarks(joel).size(), 2u);
 
         lm::followNewPrinting(store, Printing(first), "first again");

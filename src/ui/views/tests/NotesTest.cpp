@@ -194,7 +194,10 @@ private slots:
         write(" first");
         std::vector<CLMAnnotationStore::Mark> marks;
         for (const CLMNote& note : {loved, world})
-            marks.push_back({.isNote = true, .id = note.GetId(), .section = note.GetSectionKey() + 1, .isKnown = true});
+            marks.push_back({.kind = CLMAnnotationStore::Mark::Kind::Note,
+                             .id = note.GetId(),
+                             .section = note.GetSectionKey() + 1,
+                             .isKnown = true});
         QVERIFY(notes().PlaceMarks(marks, "with a preface"));
         QTRY_COMPARE_WITH_TIMEOUT(pane->GetLocation()->GetSection(), 4, patience);
         write(" always");
