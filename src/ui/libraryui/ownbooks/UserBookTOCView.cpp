@@ -22,6 +22,12 @@ ItemKind kindOf(const QTreeWidgetItem* item)
     return item ? LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) : ItemKind::None;
 }
 
+/// What gets the next item. Whoever has written one stands on it, and the next is to follow it.
+QTreeWidgetItem* placeToAdd(QTreeWidgetItem* selected)
+{
+    return kindOf(selected) == ItemKind::Section ? selected->parent() : selected;
+}
+
 bool isOfWords(const CLMUserBookStructure* book)
 {
     return dynamic_cast<const CLMWordUserBookStructure*>(book) != nullptr;
@@ -82,7 +88,7 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
     if (!m_book)
         return;
     const ItemKind kind = kindOf(currentItem());
-    if (CanAddItem())
+    if (kind != ItemKind::Section && CanAddItem())
         menu.addAction(kind == ItemKind::Topic ? tr("Add Topic") : tr("Add Item"), Qt::Key_Insert, this,
                        &CLMUserBookTOCView::AddItem);
     if (kind == ItemKind::Section)
@@ -101,13 +107,13 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
 
 bool CLMUserBookTOCView::CanAddItem() const
 {
-    const ItemKind kind = m_book ? kindOf(currentItem()) : ItemKind::None;
+    const ItemKind kind = m_book ? kindOf(placeToAdd(currentItem())) : ItemKind::None;
     return kind == ItemKind::Subtopic || (kind == ItemKind::Topic && isOfWords(m_book.get()));
 }
 
 void CLMUserBookTOCView::AddItem()
 {
-    QTreeWidgetItem* const item = currentItem();
+    QTreeWidgetItem* const item = placeToAdd(currentItem());
     if (kindOf(item) == ItemKind::Topic) {
         AddTopic(item);
     } else if (isOfWords(m_book.get())) {

@@ -22,7 +22,7 @@ public:
     /// What can be done with the selected item; stays empty for other books.
     void FillMenu(QMenu& menu);
 
-    /// To a chapter, a day or a word; under a letter, this adds a word.
+    /// To a chapter, a day or a word, or beside one of its items; under a letter, this adds a word.
     void AddItem();
     bool CanAddItem() const;
     /// The chapters and days of a book are given, only words come and go.

@@ -150,6 +150,14 @@ private slots:
         QCOMPARE(go(m_section, 1, false), "");
     }
 
+    void theNextItemFollowsTheOneJustWritten()
+    {
+        answerDialog("Sufficient", "OK");
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "Sufficient");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "Grace");
+    }
+
     void itemsAreRenamedAndDeleted()
     {
         answerDialog("Saved through it", "OK");
