@@ -126,9 +126,17 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
     if (!location || (place && place->GetBookId() != GetBookId() && !Follows(force)))
         return;
-    if (const std::optional<std::int32_t> key = FindSection(*location)) {
+    GoTo(*location);
+}
+
+void CLMBookDoc::GoTo(const CLMLocation& location)
+{
+    const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
+    if (const std::optional<std::int32_t> key = FindSection(location)) {
         m_view->GoToSection(*key);
-        TellIfLacking(verseOf(*location));
+        TellIfLacking(verseOf(location));
+    } else if (place && place->GetBookId() == GetBookId() && place->GetSection() > 0) {
+        m_window->TellOfPlace(tr("The place that this leads to isn't in the book any more."));
     }
 }
 
@@ -166,9 +174,8 @@ void CLMBookDoc::ChooseInContents(std::int32_t key)
 void CLMBookDoc::FollowLink(const QString& address)
 {
     const std::string url = m_view->GetLinkTarget(address.toStdString());
-    const CLMLocationPtr location = OpenLinkFromBookView(this, url) ? CreateLocationFromUrl(url) : nullptr;
-    if (const std::optional<std::int32_t> key = location ? FindSection(*location) : std::nullopt)
-        m_view->GoToSection(*key);
+    if (const CLMLocationPtr location = OpenLinkFromBookView(this, url) ? CreateLocationFromUrl(url) : nullptr)
+        GoTo(*location);
 }
 
 /// A Bible is called by its short name, and the tab says where it is.

@@ -54,6 +54,7 @@ private:
     std::int32_t FindStart() const;
     std::optional<std::int32_t> FindDay(QDate date) const;
     std::optional<std::int32_t> FindSection(const CLMLocation& location) const;
+    void GoTo(const CLMLocation& location);
     void TellIfLacking(const BCV& verse);
     void TakeOthersAlong();
     bool IsWhereLinkLed() const { return m_origin && m_originStep == m_view->GetStep(); }

@@ -169,6 +169,15 @@ private slots:
         QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), chapter);
     }
 
+    void whatWasDeletedIsMissed()
+    {
+        m_window->GoToSection(m_seventeen);
+        QVERIFY(book().GetUserBookStructure()->DeleteItem(m_sixteen));
+        m_window->OnSync(std::make_shared<CLMBookLocation>(*m_window->GetBookId(), m_sixteen), true);
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
+        QVERIFY(isTold(*m_window));
+    }
+
     void whatIsRemovedIsTheEntryInSight()
     {
         dynamic_cast<lm::ContentsWindow*>(m_window->GetMainView())->SetTOCVisible(false);
@@ -191,10 +200,6 @@ private slots:
         m_program->dockView(other);
         edit(*m_window, m_sixteen);
         edit(*other, m_sixteen);
-        const auto isTold = [](const CLMUserBookDoc& window) {
-            const auto lines = window.GetMainView()->findChildren<lm::ProblemLine*>();
-            return std::ranges::any_of(lines, [](const QWidget* line) { return !line->isHidden(); });
-        };
         const QString file = m_folder->filePath("KD4.udf");
         QVERIFY(QFile::rename(file, file + 'x'));
         write(*m_window, "One");
@@ -257,6 +262,13 @@ private:
             return !FindDocView<CLMView>(&document)->page()->isLoading() && askPage(document, condition).toBool();
         };
         QVERIFY(QTest::qWaitFor(holds, patience));
+    }
+
+    /// Whether a line above the text says what is wrong.
+    static bool isTold(const CLMUserBookDoc& window)
+    {
+        const auto lines = window.GetMainView()->findChildren<lm::ProblemLine*>();
+        return std::ranges::any_of(lines, [](const QWidget* line) { return !line->isHidden(); });
     }
 
     /// At the end of the text.
