@@ -208,8 +208,17 @@ function getLine(holder) {
     return holder.textContent.replace(/\s+/g, " ").trim();
 }
 
+/** In a line, the words of each book need its name before them. */
+function nameCells(table) {
+    const [names, ...rows] = table.rows;
+    for (const cell of rows.flatMap(row => [...row.cells]).filter(hasWords))
+        cell.prepend(`${names.cells[cell.cellIndex].textContent}: `);
+    names.remove();
+}
+
 function getRangeText(range, isLeftOut = isRaisedNumber) {
     const holder = getContents(range);
+    holder.querySelectorAll(":scope > .columnsOfBooks").forEach(nameCells);
     holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
     [...holder.querySelectorAll("sup")].filter(isLeftOut).forEach(raised => raised.remove());
     return getLine(holder);

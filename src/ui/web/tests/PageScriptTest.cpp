@@ -75,6 +75,7 @@ private slots:
     void selectionEndsWithItsVerse();
     void selectedVersesAreThoseOfTheWords();
     void selectionEndsInItsColumn();
+    void booksSideBySideAreHeardWithTheirNames();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
@@ -276,6 +277,15 @@ void PageScriptTest::selectionEndsInItsColumn()
         drag(start, {end, start.y()});
         QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
     }
+}
+
+void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
+{
+    const QByteArray names = "<tr><td><h4>KJV</h4></td><td><h4>RV</h4></td></tr>";
+    const QByteArray rows = "<tr><td>And God said</td><td>Y dijo Dios</td></tr><tr><td></td><td>Sea la luz</td></tr>";
+    const QByteArray text = "<table class='parallel bookView'>" + names + rows + "</table>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": KJV: And God said RV: Y dijo Dios RV: Sea la luz"));
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
