@@ -63,6 +63,8 @@ private:
     const QQuickWidget& m_canvas;
 };
 
+QString saidPlace; ///< the last one, in whichever window
+
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
 class PlaceKeeper : public QObject
 {
@@ -86,8 +88,10 @@ public:
         }
         if (event->type() != QEvent::FocusIn)
             return false;
-        static_cast<CLMHtmlView*>(parent())->DescribePage();
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason)
+            saidPlace.clear(); // after a menu or a dialog he knows where he is
+        static_cast<CLMHtmlView*>(parent())->DescribePage();
         if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
             return false;
         QFocusEvent quiet(QEvent::FocusIn, Qt::OtherFocusReason);
@@ -187,12 +191,14 @@ bool CLMHtmlView::hasKeys() const
 /// Screen readers can't read on in a page by themselves.
 void CLMHtmlView::sayPlace()
 {
+    if (m_isLoading)
+        return; // then it isn't called anything yet
     CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
         const bool isAwaited = std::exchange(m_isAwaited, false);
-        if (!isAwaited && (!hasKeys() || text.toString() == m_saidPlace))
+        if (!isAwaited && (!hasKeys() || text.toString() == saidPlace))
             return;
-        m_saidPlace = text.toString();
-        lm::say(m_saidPlace);
+        saidPlace = text.toString();
+        lm::say(saidPlace);
     });
 }
 

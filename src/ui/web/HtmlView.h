@@ -112,7 +112,6 @@ private:
 
     QTimer m_hoverDelay;
     QTimer m_arrival; ///< he hears one place, however many he passes
-    QString m_saidPlace;
     bool m_isAwaited = false;
     QPoint m_restingPointer{-1, -1};
     std::string m_target; ///< the address asked for last
