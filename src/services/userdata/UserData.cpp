@@ -315,7 +315,8 @@ void makeOfWhatIsLeft(const QString& damaged, const QString& path);
 
 QString tellNoBackup(const QString& file)
 {
-    return tr("%1 is no backup of notes and bookmarks.").arg(QDir::toNativeSeparators(file));
+    return tr("%1 is no backup of notes and bookmarks, or so damaged that none can be read.")
+        .arg(QDir::toNativeSeparators(file));
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBookManager.h"
 #include "core/AppPaths.h"
+#include "library/Editions.h"
 #include "library/Library.h"
 #include "locations/InternalUrl.h"
 #include "volinstall/BookWorkshop.h"
@@ -386,7 +387,10 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             const BookPtr same = import.findSame(*books[i]);
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
-            if (same)
+            const bool isOlder = same && same->BOOKID != books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
+            if (isOlder)
+                part.problems.push_back(tr("%1: you have a newer edition.").arg(books[i]->TITLE));
+            else if (same)
                 part.known += !isBack;
             else
                 part.came.push_back(here.TITLE);

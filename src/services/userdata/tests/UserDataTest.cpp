@@ -421,6 +421,9 @@ private slots:
         QVERIFY(found.size() >= notes - 4 && found.size() < notes);
         QVERIFY(found.front().GetText().starts_with("note 0 "));
         QCOMPARE(lm::readFile(backup), bytes);
+
+        lm::writeFile(backup, bytes.first(page));
+        QVERIFY(lm::checkUserDataBackup(backup).contains("so damaged"));
     }
 
     void aBackupBringsEverythingBack_data()

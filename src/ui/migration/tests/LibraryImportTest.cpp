@@ -117,6 +117,8 @@ private slots:
         const lm::ImportPart part = import();
         QCOMPARE(part.came, std::vector<QString>{"Feed"});
         QCOMPARE(part.numbers.at(4711), newer);
+        QCOMPARE(part.known, 0);
+        QCOMPARE(part.problems.front(), "The one I love: you have a newer edition.");
     }
 
     void foldersWithoutEndAreLeftOut()
