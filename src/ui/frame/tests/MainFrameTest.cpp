@@ -142,6 +142,10 @@ private slots:
         QVERIFY(dialog.keys().at(printCommand).isEmpty());
         QTest::keyClick(fields[1], Qt::Key_J, Qt::ControlModifier);
         QCOMPARE(dialog.keys(), (KeyMap{{copyCommand, QKeySequence(Qt::CTRL | Qt::Key_J)}}));
+
+        // They would no longer open a tab of the ribbon.
+        QTest::keyClick(fields[1], Qt::Key_H, Qt::AltModifier);
+        QCOMPARE(dialog.keys().at(copyCommand), QKeySequence(Qt::CTRL | Qt::Key_J));
     }
 
     void panesBelowEachOtherKeepTheirHeights_data()
