@@ -6,6 +6,7 @@
 #include "core/UserArchive.h"
 #include "kit/ScreenReader.h"
 #include "library/Library.h"
+#include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -88,6 +89,14 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 
+/// Whether it is the page for that day in a book of days, whose years don't matter.
+bool isPageOfDay(const std::string& url, QDate day)
+{
+    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(CreateLocationFromUrl(url));
+    const QDate shown = place ? place->GetReference()->GetDate() : QDate();
+    return shown.isValid() && shown.month() == day.month() && shown.day() == day.day();
+}
+
 } // namespace
 
 CLMStudyView::CLMStudyView()
@@ -148,6 +157,7 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
     m_activegroup = window.tabs().GetTabPosition(window.tabs().GetCurrentTab()).m_lWorkspaceIndex;
     m_layout = window.SaveDockingLayout();
     m_thumbnail.clear();
+    m_day = std::int32_t(QDate::currentDate().toJulianDay());
 }
 
 void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)
@@ -172,6 +182,10 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     std::ranges::stable_sort(entries, {}, [](const CLMStudyViewEntry& entry) {
         return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
     });
+    const QDate day = m_day ? QDate::fromJulianDay(m_day) : QDate::currentDate();
+    for (CLMStudyViewEntry& entry : entries)
+        if (day != QDate::currentDate() && isPageOfDay(entry.m_strURL, day))
+            entry.m_strURL = entry.m_strReadingPlace = {}; // it opens at today's
     int group = -1;
     std::vector<Opened> opened;
     for (CLMStudyViewEntry& entry : entries) {

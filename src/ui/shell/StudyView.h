@@ -51,7 +51,8 @@ public:
     std::int32_t m_activegroup = -1;
     std::string m_thumbnail; ///< a JPEG picture in Base64
     QByteArray m_layout;     ///< see lm::MainWindow::SaveDockingLayout()
-    LM_RECORD(m_name, m_documents, m_thumbnail, m_horizsplit, m_wspaceheights, m_fronttabs, m_activegroup)
+    std::int32_t m_day = 0;  ///< on which it was captured, as a Julian one; 0 in older ones
+    LM_RECORD(m_name, m_documents, m_thumbnail, m_horizsplit, m_wspaceheights, m_fronttabs, m_activegroup, m_day)
 
 private:
     using Opened = std::pair<CLMDocBase*, CLMWorkspaceInfo>;

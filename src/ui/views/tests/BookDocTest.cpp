@@ -212,6 +212,35 @@ private slots:
         QCOMPARE(document->GetTitle(), "Thoughts");
     }
 
+    void aStudyViewOpensABookOfDaysAtToday()
+    {
+        QTemporaryDir folder;
+        LMUserBook::CSummaryInfo header(folder.path());
+        header.SetBookName("Days");
+        header.SetBookId(lm::BookId(0xFF0002));
+        header.SetUserBookType(LMUserBook::Organisation::Dates);
+        LMUserBook::CreateUserBook(header);
+        LM::CLMGlobalObjects::Instance().m_bookFactory->AddKind("KD4.udf",
+                                                                [] { return std::make_shared<CLMUserBook>(noRuns); });
+        const QDate today = QDate::currentDate();
+        CLMDocBase* const document = OpenDocumentFile(header.GetDatabasePath());
+        QVERIFY(document);
+        document->ShowLocation(
+            std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today.addDays(-1))));
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QStringList problems;
+        const auto shown = [this] {
+            const auto* const view = FindDocView<CLMView>(m_program->documents().active());
+            return view->GetBook()->GetStructure()->GetReference(view->GetSection())->GetDate();
+        };
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(shown(), today.addDays(-1)); // where he had turned to
+        study.m_day -= 1;                     // it was the page of that day
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(shown(), today);
+    }
+
     void booksStandSideBySide()
     {
         QTemporaryDir folder;
