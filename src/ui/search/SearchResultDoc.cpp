@@ -258,7 +258,10 @@ void CLMSearchResultDoc::FollowLink(const QString& address)
 void CLMSearchResultDoc::GoToSource()
 {
     const std::optional<ResultHit> hit = m_list->GetCurrentHit();
-    if (CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr)
+    CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr;
+    if (auto* const window = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr)
+        window->SetNotesVisible(true);
+    if (book)
         book->OnSync(std::make_shared<CLMBookLocation>(hit->book, hit->section), true);
 }
 

@@ -120,7 +120,10 @@ QString CLMAnnotLibDoc::GetPaperTitle() const
 
 void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
 {
-    if (CLMDocBase* const book = OpenBookById(section.GetBookId()))
+    CLMDocBase* const book = OpenBookById(section.GetBookId());
+    if (auto* const window = FindDocView<CLMLanternistView>(book))
+        window->SetNotesVisible(true);
+    if (book)
         book->ShowLocation(std::make_shared<CLMBookLocation>(section));
 }
 
