@@ -71,7 +71,8 @@ void CLMBookDoc::AddMarkCommands()
         say(tr("highlighted"));
     };
     const auto deleteHighlight = [this] {
-        m_view->CallPageScript("UnhighlightSelection");
+        const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
+        m_view->CallPageScript("UnhighlightSelection", {hit.m_firstSelectedWord, hit.m_lastSelectedWord});
         say(tr("highlight deleted"));
     };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
