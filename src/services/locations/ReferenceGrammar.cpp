@@ -461,6 +461,15 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
 std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
                                                              const std::string& translation)
 {
+    // "Johannes 3,16" is a verse, if there is one; in "3, 16" the blank tells that these are two chapters.
+    static const QRegularExpression chapterAndVerse("(?<=\\pL)(\\.?\\s*\\d+),(?=\\d+(?:-\\d+)?\\s*(?:;|$))");
+    const auto isThere = [&map](const BCVRange& range) {
+        return !map.ClipRange(range.start.translation, range).IsEmpty();
+    };
+    if (const QString verses = QString(text).replace(chapterAndVerse, "\\1:"); verses != text)
+        if (const auto ranges = readTypedReferences(verses, map, translation);
+            ranges && std::ranges::all_of(*ranges, isThere))
+            return ranges;
     QString plain = text.simplified();
     const std::string own = takeTranslation(plain, map, translation);
     const std::string anyBible = CLMBookMap::allBooks;
