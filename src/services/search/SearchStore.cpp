@@ -332,6 +332,8 @@ bool CLMSearchStore::HasSavedResult(RunKey run) const
 bool CLMSearchStore::storeAs(RunKey key, RunKey run)
 {
     auto found = find(run);
+    if (found && found->books.empty()) // also a search whose hits were all deleted stays until it's deleted itself
+        found->books.emplace(BookId(), std::make_shared<const BookHits>());
     return found && change([&](Connection& database) {
                changeRows(database, "delete from RESULT where ID in (?, ?)", key, keptKey(run));
                store(database, found->request);

@@ -113,6 +113,11 @@ void SearchStoreTest::aSavedRunComesBack()
     QCOMPARE(later.GetHits(changed, library.bible)->sections, SectionList({5}));
     QCOMPARE(later.sectionHits(run, library.bible, 0), std::vector<std::int32_t>({40}));
     QVERIFY(!later.HasSavedResult(later.RegisterRun(request)));
+    // Without hits, too.
+    later.RemoveBookHits(changed, library.bible);
+    later.RemoveBookHits(changed, library.otherBible);
+    QVERIFY(later.SaveResult(changed));
+    QVERIFY(later.LoadAllResults() == saved);
     QVERIFY(later.DeleteResultRows(run));
     QVERIFY(!later.HasSavedResult(run));
 }
