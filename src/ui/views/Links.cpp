@@ -163,6 +163,14 @@ void openMail(const std::string& url)
 void goToLinkedPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLinkPolicy& policy, CLMDocBase* source)
 {
     if (place->GetSection() >= 0) {
+        // Of one that only lies elsewhere now, the reader is told when it's opened.
+        if (!policy.m_bInCurrentBook && !services().m_library->FindBook(place->GetBookId()) &&
+            !FindOpenBookDocument(place->GetBookId())) {
+            ShowMessageTaskDialog(MainWindow::get(), MainWindow::tr("It may have been removed since."),
+                                  MainWindow::tr("The book that this link leads to isn't in your library"), OkButton,
+                                  lm::TaskIcon::information);
+            return;
+        }
         CLMDocBase* const book = policy.m_bInCurrentBook ? source : OpenBookById(place->GetBookId());
         if (!book)
             return;

@@ -69,6 +69,18 @@ private slots:
         QCOMPARE(found, places);
     }
 
+    void aLinkToARemovedBookSaysSo()
+    {
+        CLMBookDoc* const commentary = m_program->open(henry);
+        bool isTold = false;
+        answerDialog([&isTold](QDialog& dialog) {
+            isTold = true;
+            dialog.reject();
+        });
+        emit FindDocView<CLMView>(commentary)->linkClicked(section(daily, 1));
+        QVERIFY(isTold);
+    }
+
     void backLeadsToTheLink()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
