@@ -175,14 +175,14 @@ private:
         return Token::Term;
     }
 
-    /// A sign right behind a word is punctuation, as in "Hear, O Israel! The".
+    /// A "!" right behind a word is punctuation, as in "Hear, O Israel! The".
     QString readWord(bool isNumber)
     {
         const QStringView rest = m_query.sliced(m_at);
         const QStringView word =
             isNumber ? ExtractNumberWord(rest, Wildcards::Allowed) : ExtractLetterWord(rest, Wildcards::Allowed);
         m_at += word.size();
-        if (operatorSign(peek()))
+        if (peek() == u'!')
             ++m_at;
         return lm::plainWord(word);
     }

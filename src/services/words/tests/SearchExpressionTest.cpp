@@ -51,6 +51,7 @@ private slots:
         row("( a b", "(1:a 1:b)");
         row("rock and sand", "1:rock 1:and 1:sand");
         row("a &b", "1:a 1:b");
+        row("love& joy| peace", "1:love AND 1:joy OR 1:peace");
         row("God is love! Yes", "1:God 1:is 1:love 1:Yes");
         row("Jesus , son - of", "1:Jesus 1:son 1:of");
         row("don’t 'tis Jesus'", "1:don't 1:tis 1:Jesus");
