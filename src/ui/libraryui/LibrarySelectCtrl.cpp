@@ -99,6 +99,11 @@ std::vector<BookId> CLMLibrarySelectCtrl::GetCheckedBooks() const
     return books;
 }
 
+bool CLMLibrarySelectCtrl::IsAllChecked() const
+{
+    return std::ranges::all_of(m_books, [](const auto& book) { return book.second->checkState(0) == Qt::Checked; });
+}
+
 CLMAnnotSelectCtrl::CLMAnnotSelectCtrl(LMLibrary::CLibrary& library, const CLMAnnotationStore& notes, QWidget* parent)
     : CLMLibrarySelectCtrl(
           library,

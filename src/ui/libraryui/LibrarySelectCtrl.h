@@ -21,6 +21,7 @@ public:
     void SetCheckedBooks(const std::vector<lm::BookId>& books);
     /// In the order of their ids.
     std::vector<lm::BookId> GetCheckedBooks() const;
+    bool IsAllChecked() const;
 
     /// Whether books of the category have a text of their own in the library.
     static bool IsSearchable(std::int32_t category);

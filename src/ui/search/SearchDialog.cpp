@@ -143,8 +143,9 @@ QWidget* CLMSearchDialog::MakeBookPages()
     m_books = new CLMLibrarySelectCtrl(m_services.library);
     m_books->setMinimumSize(280, 160);
     m_books->setObjectName(QStringLiteral("page"));
-    // Whoever ticks books wants them searched.
-    connect(m_books, &QTreeWidget::itemChanged, this, [this] { m_scope->setCurrentIndex(selectedBooks); });
+    // Whoever ticks books wants them searched, and who ticks all of them also those that come later.
+    connect(m_books, &QTreeWidget::itemChanged, this,
+            [this] { m_scope->setCurrentIndex(m_books->IsAllChecked() ? allBooks : selectedBooks); });
     auto* const pages = new QTabWidget;
     pages->addTab(m_books, tr("Book &List"));
     AddInputAids(*pages);

@@ -325,14 +325,28 @@ private slots:
                  "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\"");
     }
 
+    void allBooksAreAlsoThoseThatComeLater_data()
+    {
+        QTest::addColumn<bool>("isTicked");
+        QTest::newRow("chosen") << false;
+        QTest::newRow("each folder ticked") << true;
+    }
     void allBooksAreAlsoThoseThatComeLater()
     {
-        const auto search = [this](int scope) {
-            answerDialog([scope](QDialog& dialog) {
+        QFETCH(bool, isTicked);
+        const auto choose = [isTicked](QDialog& dialog) {
+            const auto& books = *dialog.findChild<CLMLibrarySelectCtrl*>();
+            for (int folder = 0; isTicked && folder < books.topLevelItemCount(); ++folder)
+                books.topLevelItem(folder)->setCheckState(0, Qt::Checked);
+            for (auto* const box : dialog.findChildren<QComboBox*>())
+                if (box->itemText(0) == "Active Book" && !isTicked)
+                    box->setCurrentIndex(2);
+        };
+        const auto search = [&](bool isFirst) {
+            answerDialog([&](QDialog& dialog) {
                 QTest::keyClicks(dialog.focusWidget(), "grace");
-                for (auto* const box : dialog.findChildren<QComboBox*>())
-                    if (box->itemText(0) == "Active Book" && scope >= 0)
-                        box->setCurrentIndex(scope);
+                if (isFirst)
+                    choose(dialog);
                 QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
             });
             m_program->commands().run(searchBooksCommand);
@@ -343,9 +357,9 @@ private slots:
         m_program->open(kingJames);
         const LMLibrary::_sBook later = *services().m_library->FindBook(henry);
         QVERIFY(services().m_library->DeleteBook(later.PKID));
-        QVERIFY(!search(2));
+        QVERIFY(!search(true));
         QVERIFY(services().m_library->AddBook(later));
-        QVERIFY(search(-1));
+        QVERIFY(search(false));
     }
 
     void passagesAreCountedAsInTheBooksThatAreSearched()
