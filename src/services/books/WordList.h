@@ -15,6 +15,8 @@ struct _sWordListLanguage {
 };
 
 extern const std::array<_sWordListLanguage, 13> wordListLanguages;
+inline constexpr int greekWords = 2;
+inline constexpr int greekLemmas = 4;
 
 /// The words of a book by language, for browsing. Any thread may ask.
 class CLMBookWordList

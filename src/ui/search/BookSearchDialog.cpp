@@ -4,6 +4,7 @@
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
+#include "searchui/QueryReading.h"
 #include "searchui/SearchResultView.h"
 #include "searchui/SearchServices.h"
 #include "searchui/SearchTextView.h"
@@ -168,7 +169,7 @@ void CLMSTSearchDialog::ShowResults(RunKey run)
     if (m_results->hitCount())
         m_list->SelectFirstHit();
     else
-        m_page->ShowMessage(tr("Nothing found"), tr("Search for fewer or shorter words, or for other forms of them."));
+        m_page->ShowMessage(tr("Nothing found"), adviseAfter(m_request, m_services.library, m_services.books));
 }
 
 void CLMSTSearchDialog::ShowHit(std::int32_t section)

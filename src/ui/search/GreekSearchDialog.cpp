@@ -1,16 +1,13 @@
 #include "searchui/GreekSearchDialog.h"
 
 #include "base/Diacritics.h"
-#include "books/BookCache.h"
 #include "books/DefaultBooks.h"
-#include "books/WordList.h"
 #include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/QueryReading.h"
 #include "searchui/SearchServices.h"
 #include "searchui/TagDialog.h"
-#include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 
 #include <QCheckBox>
@@ -26,10 +23,6 @@ namespace
 {
 
 constexpr int helpTopic = 187;
-
-// Of wordListLanguages.
-constexpr int greekWords = 2;
-constexpr int greekLemmas = 4;
 
 bool isForGreek(const CLMSearchParams& request)
 {
@@ -125,24 +118,10 @@ void CLMGreekSearchDialog::accept()
     const QString foreign = findForeignWord(m_request.GetExpression());
     if (foreign.isEmpty())
         return AcceptRequest();
-    const QString greek = FindGreekWord(foreign);
+    const QString greek = findGreekWord(foreign, m_services.library, m_services.books);
     const QString problem = tr("\"%1\" names no grammatical form. Write Greek words with Greek letters").arg(foreign);
     m_problem->tell(problem + (greek.isEmpty() ? tr("; the page Word List has them all.") : tr(": %1").arg(greek)));
     m_query->setFocus();
-}
-
-QString CLMGreekSearchDialog::FindGreekWord(const QString& latin) const
-{
-    const CLMBookPtr book = m_services.books.GetBook(m_request.books.front());
-    const auto words = book ? book->GetWordList() : nullptr;
-    const QString sound = SoundOf(latin);
-    for (const int language : {greekLemmas, greekWords}) {
-        for (int i = 0, count = words ? words->GetWordCount(language) : 0; i < count; ++i) {
-            if (QString word = words->GetWord(language, i); SoundOf(word) == sound)
-                return word;
-        }
-    }
-    return {};
 }
 
 CLMGreekSearchInFoundDialog::CLMGreekSearchInFoundDialog(QWidget* parent, const SearchServices& services,

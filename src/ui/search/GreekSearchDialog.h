@@ -23,8 +23,6 @@ private:
     void Restore(const CLMSearchParams& request) override;
     void FillIn(CLMSearchParams& request) const override;
     void AddTag();
-    /// The book's word that somebody has written with Latin letters; empty when it has none.
-    QString FindGreekWord(const QString& latin) const;
 
     QCheckBox* m_lemma;
     QCheckBox* m_phrase;

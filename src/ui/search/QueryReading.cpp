@@ -1,7 +1,10 @@
 #include "searchui/QueryReading.h"
 
+#include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "books/WordList.h"
 #include "kit/ProblemLine.h"
+#include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 #include "words/MorphTags.h"
 
@@ -133,6 +136,40 @@ QString findForeignWord(const CLMSearchExpression& expression)
             return word;
     }
     return {};
+}
+
+QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBookCache& books)
+{
+    const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
+    const CLMBookPtr book = testament ? books.GetBook(testament->BOOKID) : nullptr;
+    const auto words = book ? book->GetWordList() : nullptr;
+    const QString sound = SoundOf(latin);
+    for (const int language : {greekLemmas, greekWords}) {
+        for (int i = 0, count = words ? words->GetWordCount(language) : 0; i < count; ++i) {
+            if (QString word = words->GetWord(language, i); SoundOf(word) == sound)
+                return word;
+        }
+    }
+    return {};
+}
+
+QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
+{
+    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
+    const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
+    if (testament && std::ranges::count(request.books, testament->BOOKID) &&
+        (request.kind == SearchKind::Text || request.kind == SearchKind::Phrase)) {
+        for (const CLMSearchTerm& term : request.GetExpression())
+            if (const QString greek = term.kind == Kind::Word ? findGreekWord(term.text, library, books) : QString();
+                !greek.isEmpty())
+                return tr("Greek words are written with Greek letters: %1").arg(greek);
+    }
+    if (isPhrase && request.GetExpression().size() > 1)
+        return tr("The words were looked for as a phrase, one right behind the other. To find them in any order, write "
+                  "AND between them, and don't search for a phrase.");
+    return request.origin == SearchOrigin::PreviewDialog
+               ? tr("Search for fewer or shorter words, or for other forms of them.")
+               : tr("Search for fewer or shorter words, for other forms of them, or in more books.");
 }
 
 QString readOut(const CLMSearchParams& request)

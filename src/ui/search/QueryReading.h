@@ -9,11 +9,18 @@ namespace LMLibrary
 class CLibrary;
 }
 
+class CLMBookCache;
+
 namespace lm
 {
 
 /// The first Latin word of a Greek query that can't be a tag; empty when all can.
 QString findForeignWord(const CLMSearchExpression& expression);
+/// The word of the Greek New Testament that sounds like this in Latin letters; empty when none does.
+QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBookCache& books);
+
+/// What to do about a search that found nothing.
+QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books);
 
 /// How a search reads its request, so that nobody has to guess why it finds what it finds: "(faith OR hope) NOT love;
 /// in the New Testament". Empty while the request has an error. A prepared one is expected.

@@ -203,8 +203,8 @@ void CLMSearchResultDoc::ShowNothingFound()
             return m_page->ShowMessage(tr("%1 was not searched").arg(m_results.titleAt(book)),
                                        m_results.problemAt(book));
     }
-    m_page->ShowMessage(tr("Nothing found"),
-                        tr("Search for fewer or shorter words, for other forms of them, or in more books."));
+    m_page->ShowMessage(tr("Nothing found"), adviseAfter(m_services.store.request(m_run).value_or(CLMSearchParams()),
+                                                         m_services.library, m_services.books));
 }
 
 // --- The hits

@@ -8,9 +8,12 @@
 #include "search/SearchStore.h"
 #include "searchui/Search.h"
 #include "searchui/SearchResultView.h"
+#include "searchui/SearchTextView.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "views/BookSearch.h"
 #include "views/tests/ReadingDesk.h"
+#include "web/tests/Answer.h"
 
 #include <QLineEdit>
 #include <QListView>
@@ -181,6 +184,15 @@ private slots:
         });
         m_program->commands().run(greekSearchCommand);
         QTRY_COMPARE(found(), QStringList({"John 1:2"}));
+    }
+
+    void whoFindsNothingIsToldHowToWriteGreek()
+    {
+        SearchWord("labon", {greekTestament});
+        const auto read = [](const auto& take) {
+            FindDocView<CLMSearchTextView>(GetActiveDocument())->page()->toPlainText(take);
+        };
+        QTRY_VERIFY(waitForAnswer<QString>(read).value_or(QString()).contains("λαβών"));
     }
 
 private:
