@@ -2,12 +2,14 @@
 
 #include "base/Diacritics.h"
 #include "books/DefaultBooks.h"
+#include "books/WordList.h"
 #include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/QueryReading.h"
 #include "searchui/SearchServices.h"
 #include "searchui/TagDialog.h"
+#include "searchui/WordListPanel.h"
 #include "views/BookSearch.h"
 
 #include <QCheckBox>
@@ -50,6 +52,9 @@ CLMGreekSearchDialog::CLMGreekSearchDialog(QWidget* parent, const SearchServices
     columns->addWidget(MakeFields(), 1);
     auto* const aids = new QTabWidget;
     AddInputAids(*aids, FindTaggedGreekNewTestament(services.library));
+    auto* const words = aids->findChild<CLMWordListDialog*>();
+    connect(m_lemma, &QCheckBox::toggled, words,
+            [words](bool isLemma) { words->ChooseLanguage(isLemma ? greekLemmas : greekWords); });
     columns->addWidget(aids);
     body()->addLayout(columns, 1);
     LoadHistory(isForGreek, first);

@@ -155,6 +155,12 @@ void CLMWordListDialog::ShowLanguages()
     ShowWords();
 }
 
+void CLMWordListDialog::ChooseLanguage(int language)
+{
+    if (const int row = m_language->findData(language); row >= 0)
+        m_language->setCurrentIndex(row);
+}
+
 void CLMWordListDialog::ShowWords()
 {
     const CLMBookPtr book =

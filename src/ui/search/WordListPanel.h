@@ -26,6 +26,9 @@ public:
     CLMWordListDialog(const lm::SearchServices& services, CLMKeyboardInput& input, const LMLibrary::BookPtr& only = {},
                       QWidget* parent = nullptr);
 
+    /// Where the book has words of it.
+    void ChooseLanguage(int language);
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

@@ -156,12 +156,16 @@ private slots:
             query->setText("λόγος OR (logos)"); // Latin letters are tags here
             QTest::keyClick(query, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
-            query->clear();
             auto* const start = dialog.findChild<QLineEdit*>("start");
-            QTest::keyClicks(start, "lab");
-            QTest::keyClick(start, Qt::Key_Return);
-            QCOMPARE(query->text(), "λαβών");
+            const auto choose = [&] {
+                query->clear();
+                QTest::keyClicks(start, "la");
+                QTest::keyClick(start, Qt::Key_Return);
+                return query->text();
+            };
+            QCOMPARE(choose(), "λαμβάνω"); // a form is no lemma
             click(dialog, "Search &Lemma");
+            QCOMPARE(choose(), "λαβών");
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         });
         m_program->commands().run(greekSearchCommand);
