@@ -189,7 +189,7 @@ bool CLMUserBookTOCView::CanRemoveItem() const
 
 void CLMUserBookTOCView::RemoveItem()
 {
-    const QTreeWidgetItem* const item = currentItem();
+    QTreeWidgetItem* const item = currentItem();
     const std::int32_t key = KeyOf(item);
     const QString question = m_book->HasKey(key)
                                  ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?")
@@ -200,7 +200,13 @@ void CLMUserBookTOCView::RemoveItem()
         return;
     if (!m_book->DeleteItem(key))
         return;
-    setCurrentItem(item->parent());
+    // Who deletes one item after the other must not come to the topic that holds them all.
+    QTreeWidgetItem* const parent = item->parent();
+    const int place = parent->indexOfChild(item);
+    QTreeWidgetItem* next = parent;
+    if (kindOf(item) == ItemKind::Section && parent->childCount() > 1)
+        next = parent->child(place + 1 < parent->childCount() ? place + 1 : place - 1);
+    setCurrentItem(next);
     delete item;
     emit contentsChanged();
     emit sectionSelected(KeyOf(currentItem()));

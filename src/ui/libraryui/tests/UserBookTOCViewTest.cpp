@@ -185,6 +185,19 @@ private slots:
         QVERIFY(!m_view->currentItem() || m_view->currentItem()->text(0) != "Éclat");
     }
 
+    void whoDeletesOneItemAfterTheOtherKeepsTheRest()
+    {
+        m_book->AddItem(m_faith, "Like a mustard seed");
+        m_view->ShowChanges();
+        m_view->SyncToSection(m_book->GetChildKeys(m_faith)[1].key);
+        for (const char* const next : {"Without works", "Alone"}) {
+            answerDialog({}, "Delete");
+            QTest::keyClick(m_view.get(), Qt::Key_Delete);
+            QCOMPARE(m_view->currentItem()->text(0), next);
+        }
+        QCOMPARE(m_book->GetChildKeys(m_faith).size(), size_t(1));
+    }
+
     void whatABookIsMadeOfStays()
     {
         const auto canRemove = [this](std::int32_t key) {
