@@ -96,6 +96,7 @@ QString explainOpening(const database_error& error, const QString& path)
 QString open(Connection& database, const QString& path)
 {
     QString problem;
+    const bool isNew = !QFile::exists(path);
     try {
         database.open(path);
         database.set_busy_timeout(patience);
@@ -110,6 +111,10 @@ QString open(Connection& database, const QString& path)
     } catch (const database_error& error) {
         problem = explainOpening(error, path);
         undo(database);
+        database.close();
+        // An empty file would be taken for what is left of the reader's notes.
+        if (isNew && error.reason() == database_error::Reason::diskFull && QFileInfo(path).size() == 0)
+            QFile::remove(path);
     }
     if (!problem.isEmpty())
         database.close();

@@ -311,6 +311,16 @@ private slots:
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
     }
 
+    void aFirstStartOnAFullDiskLeavesNoDamage()
+    {
+        {
+            const FullDisk full(0);
+            QVERIFY(!CLMAnnotationStore().Open(m_path));
+        }
+        QCOMPARE(lm::rescueUserData(m_path), QString());
+        QVERIFY(CLMAnnotationStore().Open(m_path));
+    }
+
     void anEmptiedFileIsTold()
     {
         lm::writeFile(m_path, {});
