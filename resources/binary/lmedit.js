@@ -443,6 +443,27 @@ function cleanStyle(style) {
         style.lineHeight = unit === "%" ? height / 100 : height;
 }
 
+const paper = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+
+/** Whether it can hardly be told from white paper. */
+function isPale(colour) {
+    for (const next of ["white", colour]) {
+        paper.fillStyle = next;
+        paper.fillRect(0, 0, 1, 1);
+    }
+    return Math.min(...paper.getImageData(0, 0, 1, 1).data) > 190;
+}
+
+/** Letters of a dark page come without the ground that they stood on. */
+function dropPaleColour(element) {
+    const ground = element.closest("body [bgcolor], body [style*=background]");
+    if (!isPale(element.style.color || element.getAttribute("color"))
+        || (ground && !isPale(ground.style.backgroundColor || ground.getAttribute("bgcolor"))))
+        return;
+    element.style.removeProperty("color");
+    element.removeAttribute("color");
+}
+
 function isBlock(node) {
     return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
 }
@@ -474,6 +495,8 @@ function cleanHtml(html) {
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);
+        if (element.matches("[color], [style*=color]"))
+            dropPaleColour(element);
         if (element.tagName === "IMG" && !element.src)
             element.replaceWith(element.alt);
     }

@@ -245,6 +245,9 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("larger letters in a line",
         "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
         "<p style=\"line-height: 1.15;\"><font style=\"font-size: 36pt\">A</font></p>");
+    row("letters of a dark page",
+        "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
+        "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
