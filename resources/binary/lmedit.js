@@ -486,10 +486,26 @@ function dropSpaceAtLineEnds(page) {
     }
 }
 
+const mostLevels = 100;
+
+/** Nobody sees so many, and thousands of them hold the engine for minutes. What lies deeper becomes one text. */
+function dropDeepLevels(page) {
+    for (const deep of page.querySelectorAll("body" + " > *".repeat(mostLevels))) {
+        for (const element of deep.querySelectorAll(":not(img, br, hr)")) {
+            if (isBlock(element) || element.nodeName === "TD")
+                element.before(" ");
+            element.replaceWith(...element.childNodes);
+        }
+        deep.normalize();
+    }
+}
+
 function cleanHtml(html) {
-    const page = new DOMParser().parseFromString(html, "text/html");
+    // All that follows a <plaintext> would be text, here and where the note is shown.
+    const page = new DOMParser().parseFromString(html.replace(/<(\/?)plaintext\b/gi, "<$1pre"), "text/html");
     applyRules(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
+    dropDeepLevels(page);
     for (const element of page.body.querySelectorAll("*")) {
         cleanStyle(element.style);
         for (const attribute of [...element.attributes])

@@ -28,6 +28,7 @@ private slots:
     void aWholePageIsPutInAsItsText();
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
+    void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
@@ -248,6 +249,7 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("letters of a dark page",
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
+    row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
@@ -265,6 +267,14 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly()
 }
 
 /// The engine alone would take minutes.
+void HtmlEditingTest::thousandsOfLevelsArePastedAsSome()
+{
+    constexpr int levels = 3000;
+    m_editing->Execute("insertHTML", QString("<blockquote>word ").repeated(levels));
+    QTRY_COMPARE_WITH_TIMEOUT(html().count("word"), levels, 30000);
+    QVERIFY2(html().count("<blockquote") <= 100, qPrintable(QString::number(html().count("<blockquote"))));
+}
+
 void HtmlEditingTest::aLongLineIsPastedAndUndone()
 {
     m_editing->Execute("insertHTML", "And " + QString("<b>God</b> said ").repeated(5000));
