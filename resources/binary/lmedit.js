@@ -156,7 +156,23 @@ function getPlaceInLine() {
     return place;
 }
 
+/** Three clicks select a line up to the start of the next one, which isn't meant. */
+function leaveNextLine() {
+    const selection = document.getSelection();
+    if (selection.isCollapsed)
+        return;
+    const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    selection.collapse(endContainer, endOffset);
+    selection.modify("extend", "backward", "paragraphboundary");
+    const isAtStart = selection.isCollapsed;
+    selection.collapse(endContainer, endOffset);
+    if (isAtStart)
+        selection.modify("move", "backward", "character");
+    selection.setBaseAndExtent(startContainer, startOffset, selection.focusNode, selection.focusOffset);
+}
+
 function changeParagraph(name) {
+    leaveNextLine();
     const selection = document.getSelection();
     const chosen = getLooks();
     let letters = selection.isCollapsed ? getPlaceInLine() : 0;

@@ -35,6 +35,7 @@ private slots:
     void writingGoesOnInSight();
     void whatWasChosenHoldsInAnotherParagraph_data();
     void whatWasChosenHoldsInAnotherParagraph();
+    void theLineThatWasClickedIsAlignedAlone();
     void aListIsKeptInItsPlace();
     void whoMakesAListStaysInHisPlace_data();
     void whoMakesAListStaysInHisPlace();
@@ -375,6 +376,20 @@ void HtmlEditingTest::whatWasChosenHoldsInAnotherParagraph()
     type("x");
     QCOMPARE(evaluate(*m_view, "document.queryCommandState('bold')").toBool(), false);
     QCOMPARE(evaluate(*m_view, "document.queryCommandValue('fontSize')").toString(), "6");
+}
+
+void HtmlEditingTest::theLineThatWasClickedIsAlignedAlone()
+{
+    m_editing->ShowText("<p>A</p><p>B</p><p>C</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "const lines = document.querySelectorAll('p');"
+                      "document.getSelection().setBaseAndExtent(lines[0].firstChild, 0, lines[1], 0)");
+    m_editing->Execute("justifyCenter");
+    QTRY_COMPARE(html(), "<p style=\"text-align: center;\">A</p><p>B</p><p>C</p>");
+    evaluate(*m_view, "document.getSelection().setBaseAndExtent(lines[1].firstChild, 0, lines[2].firstChild, 1)");
+    m_editing->Execute("justifyRight");
+    QTRY_COMPARE(html(), "<p style=\"text-align: center;\">A</p><p style=\"text-align: right;\">B</p>"
+                         "<p style=\"text-align: right;\">C</p>");
 }
 
 void HtmlEditingTest::aListIsKeptInItsPlace()
