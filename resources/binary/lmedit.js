@@ -48,6 +48,8 @@ function getTextToTell() {
     for (const list of copy.querySelectorAll(alignedLists))
         list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
     copy.querySelectorAll("img").forEach((picture, i) => {
+        if (!picture.hasAttribute("src")) // it is still being pasted
+            picture.remove();
         if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
             return;
         if (!toldPictures.has(pictures[i]))
@@ -584,12 +586,16 @@ function pastePicture(event) {
     if (!picture || !address || /^data:/.test(address) || page.body.textContent.trim())
         return;
     event.preventDefault();
-    const pictures = toldPictures; // of this text
+    document.execCommand("insertHTML", false, "<img id=pasted>"); // what is typed meanwhile stands behind it
+    const place = document.getElementById("pasted");
+    place.removeAttribute("id");
     const reader = new FileReader();
     reader.addEventListener("load", () => {
-        if (pictures !== toldPictures)
+        place.src = reader.result;
+        if (!editedText.contains(place))
             return;
-        insertHtml(`<img src="${reader.result}">`);
+        isTold = false;
+        external.TouchEditorText();
         showCaret();
     });
     reader.readAsDataURL(picture);

@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QImage>
 #include <QMimeData>
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTest>
@@ -54,6 +55,7 @@ private slots:
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
+    void aLargePictureLandsWhereItWasPasted();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void writersHearWhereTheyAreAndWhatTheyErase();
 
@@ -718,6 +720,24 @@ void HtmlEditingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void HtmlEditingTest::aLargePictureLandsWhereItWasPasted()
+{
+    constexpr int side = 800;
+    QImage noise(side, side, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.bits()), side * side);
+    auto* const data = new QMimeData;
+    data->setHtml("<img src='https://x/y.png'>");
+    data->setImageData(noise);
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keyClicks(m_view->focusProxy(), "See ");
+    m_editing->Execute("paste");
+    QTest::keyClicks(m_view->focusProxy(), "and");
+    QTRY_VERIFY_WITH_TIMEOUT(html().contains("<img"), 30000);
+    QTest::keyClicks(m_view->focusProxy(), " read");
+    static const QRegularExpression source("\"data:[^\"]*\"");
+    QCOMPARE(html().replace(source, "x").replace("&nbsp;", " "), "<p id=\"first\">See <img src=x>and read</p>");
 }
 
 void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
