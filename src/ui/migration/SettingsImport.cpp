@@ -11,7 +11,10 @@
 #include "studytools/Workbook.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QDateTime>
 #include <QDir>
+#include <QLocale>
 
 namespace lm
 {
@@ -24,13 +27,16 @@ QString tr(const char* text)
     return QCoreApplication::translate("Import", text);
 }
 
-/// A study view whose books have other numbers here.
-QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::int32_t>& numbers)
+/// A study view whose books have other numbers here. It keeps its title, unless there is another one for it.
+QByteArray renumber(const QByteArray& text, const std::map<std::int32_t, std::int32_t>& numbers,
+                    const std::string& title)
 {
     CLMStudyView view;
     if (readRecord(text, "StudyView", view) == RecordState::unreadable)
         return text;
-    bool isChanged = false;
+    bool isChanged = !title.empty();
+    if (isChanged)
+        view.m_name = title;
     for (CLMStudyViewEntry& window : view.m_documents) {
         const auto book = numbers.find(window.m_lBookId);
         if (book == numbers.end() || book->second == book->first)
@@ -48,20 +54,36 @@ void tellCount(ImportPart& part, const QString& text, int count)
         part.came.push_back(text.arg(count));
 }
 
+/// The windows that were open last have one name everywhere. Here they come under one that tells what they are.
+std::string nameForWindows(const UserArchive& old, const std::string& entry)
+{
+    const std::optional<UserArchive::Entry> windows = old.read(entry);
+    const QByteArray hash = QCryptographicHash::hash(windows ? windows->bytes : QByteArray(), QCryptographicHash::Sha1);
+    return MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(),
+                               QString::fromLatin1(hash.toHex().first(8).toUpper()) + QStringLiteral(".studyview"));
+}
+
 /// Study views are known by their names.
 void importStudyViews(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     UserArchive own;
     int came = 0;
+    const std::string lastWindows = CLMStudyView().m_strEntryName;
     for (const std::string& name : old.names()) {
         if (!name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\'))
             continue;
+        std::string place = name, title;
+        if (name.starts_with(lastWindows)) {
+            place.replace(0, lastWindows.size(), nameForWindows(old, lastWindows));
+            const QDateTime time = QDateTime::fromSecsSinceEpoch(old.info(name)->time);
+            title = tr("Windows of %1").arg(QLocale().toString(time, QLocale::ShortFormat)).toStdString();
+        }
         const bool isPartOfOne = name.ends_with(".layout");
         const std::optional<UserArchive::Entry> entry = old.read(name);
-        if (own.info(name)) {
+        if (own.info(place)) {
             part.known += !isPartOfOne;
         } else if (entry && entry->isWhole) {
-            own.write(name, renumber(entry->bytes, numbers));
+            own.write(place, isPartOfOne ? entry->bytes : renumber(entry->bytes, numbers, title));
             came += !isPartOfOne;
         } else {
             part.problems.push_back(tr("%1 is damaged.").arg(QString::fromStdString(name)));

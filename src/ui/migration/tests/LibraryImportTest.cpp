@@ -183,6 +183,29 @@ private slots:
         QCOMPARE(imported.m_documents[1].m_lBookId, 4711);
     }
 
+    void theWindowsThatWereOpenComeAsAStudyView()
+    {
+        const auto save = [](std::int32_t book) {
+            CLMStudyView view;
+            view.m_documents.resize(1);
+            view.m_documents[0].m_lBookId = book;
+            return view.Save();
+        };
+        QVERIFY(save(901));
+        QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
+        QVERIFY(save(7));
+        for (int time = 0; time < 2; ++time)
+            lm::importAnswers(path("old.db"), {}, {{901, 903}});
+        std::vector<std::string> entries = FindUserArchiveEntries("studyview\\*.studyview");
+        std::erase(entries, CLMStudyView().m_strEntryName);
+        QCOMPARE(entries.size(), 1u);
+        CLMStudyView came(entries[0], ""), here;
+        QVERIFY(came.Load() && here.Load());
+        QVERIFY(came.m_name.starts_with("Windows of "));
+        QCOMPARE(came.m_documents[0].m_lBookId, 903);
+        QCOMPARE(here.m_documents[0].m_lBookId, 7);
+    }
+
     void answersFindTheirWorkbook()
     {
         const auto write = [](const QString& folder, const char* title) {
