@@ -4,6 +4,7 @@
 #include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -461,12 +462,14 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
 std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
                                                              const std::string& translation)
 {
-    // "Johannes 3,16" is a verse, if there is one; in "3, 16" the blank tells that these are two chapters.
+    // Where numbers have a comma, so has "Johannes 3,16", if there is such a verse. Elsewhere these are two chapters,
+    // as "3, 16" is everywhere.
     static const QRegularExpression chapterAndVerse("(?<=\\pL)(\\.?\\s*\\d+),(?=\\d+(?:-\\d+)?\\s*(?:;|$))");
     const auto isThere = [&map](const BCVRange& range) {
         return !map.ClipRange(range.start.translation, range).IsEmpty();
     };
-    if (const QString verses = QString(text).replace(chapterAndVerse, "\\1:"); verses != text)
+    if (const QString verses = QString(text).replace(chapterAndVerse, "\\1:");
+        verses != text && QLocale().decimalPoint() == ",")
         if (const auto ranges = readTypedReferences(verses, map, translation);
             ranges && std::ranges::all_of(*ranges, isThere))
             return ranges;

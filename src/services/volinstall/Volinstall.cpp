@@ -335,10 +335,12 @@ _sBook CLMVolinstall::EnterPdf(const QString& file)
     if (const BookPtr present = m_library.FindBookByLocation(file))
         return *present;
     for (const BookPtr& book : m_library.FindBooksByCategory(ebcPdfBooks)) {
-        if (QFileInfo(book->LOCATION).fileName() != QFileInfo(file).fileName() || isThere(book->LOCATION))
-            continue;
-        book->LOCATION = file; // it was moved
-        return Store(*book);
+        const QFileInfo former(book->LOCATION);
+        // It was moved, if its folder is there without it. Else its disk may only have been taken out.
+        if (former.fileName() == QFileInfo(file).fileName() && !isThere(book->LOCATION) && former.dir().exists()) {
+            book->LOCATION = file;
+            return Store(*book);
+        }
     }
     return Store({0,
                   m_library.CreateBookId(ebcPdfBooks),

@@ -189,10 +189,6 @@ private slots:
         row("John 3:16-17 (KJV); Ps 23 kjv", "43 3:16-43 3:17, 19 23:0");
         row("John 3:16 (RV)", "nothing");
         row("Revelations 3; Philip 4, 1 corin 13:4", "66 3:0, 50 4:0, 46 13:4");
-        row("Joh 3,16; Rom 8,28-30", "43 3:16, 45 8:28-45 8:30"); // as Germans and Spaniards write
-        row("John 3, 16; Ps 23", "43 3:0, 43 16:0, 19 23:0");
-        row("Ps 23,24", "19 23:0, 19 24:0");
-        row("Gen 1,2,3", "1 1:0, 1 2:0, 1 3:0");
         row("John 3 16 Rom 8", "nothing");
         row("3.16", "nothing");
         row("John .16", "nothing");
@@ -204,6 +200,17 @@ private slots:
     {
         const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, "KJV");
         QTEST(ranges ? text(*ranges) : "nothing", "ranges");
+    }
+
+    void chaptersHaveACommaBehindThemWhereNumbersDo()
+    {
+        const auto back = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+        const auto read = [this](const char* typed) { return text(*lm::readTypedReferences(typed, m_map, "KJV")); };
+        QLocale::setDefault(QLocale("de_DE"));
+        QCOMPARE(read("Joh 3,16; Rom 8,28-30"), "43 3:16, 45 8:28-45 8:30");
+        QCOMPARE(read("John 3, 16; Ps 23,24"), "43 3:0, 43 16:0, 19 23:0, 19 24:0");
+        QLocale::setDefault(QLocale("en_US"));
+        QCOMPARE(read("Gen 1,2"), "1 1:0, 1 2:0");
     }
 
     void eachPassageIsCountedAsItsReaderMeansIt_data()

@@ -347,10 +347,15 @@ private slots:
             QCOMPARE(install("Papers").problems, QStringList());
             QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
         }
-        QVERIFY(QDir().rename(path("Papers"), path("Documents")));
-        QCOMPARE(install("Documents").problems, QStringList());
+        QVERIFY(QDir().mkdir(path("Documents")) && QFile::rename(path("Papers/One.pdf"), path("Documents/One.pdf")));
+        install("Documents");
         QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
         QCOMPARE(m_library->FindBook("One")->LOCATION, path("Documents/One.pdf"));
+        // The disk of the former one may be back tomorrow.
+        QVERIFY(QDir().rename(path("Papers"), path("Away")));
+        write("Documents/Two.PDF", "");
+        install("Documents");
+        QCOMPARE(titles(), QStringList({"Another book", "One", "Two", "Two"}));
     }
 
     void namesThatCantBeReadAreTold()
