@@ -5,7 +5,7 @@
 namespace lm
 {
 
-/// Enters every word of a note anew, so that searches need not read it.
+/// Enters the words of a note, so that searches need not read it.
 void indexNote(sqlite3x::sqlite3_connection& database, std::int32_t note, const std::string& html);
 
 } // namespace lm

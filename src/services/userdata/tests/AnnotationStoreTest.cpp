@@ -97,6 +97,10 @@ private slots:
         QCOMPARE(find("gr*", false), (PositionTable{{later.GetId(), 0}, {grace.GetId(), 0}}));
         QCOMPARE(find("truth", true), (PositionTable{{later.GetId(), 2}}));
 
+        later.SetText("<p>grace, more truth and</p>");
+        QVERIFY(m_store->UpdateNote(later));
+        QCOMPARE(find("truth", true), (PositionTable{{later.GetId(), 2}}));
+        QCOMPARE(find("and", true), (PositionTable{{later.GetId(), 3}}));
         later.SetText("mercy");
         QVERIFY(m_store->UpdateNote(later));
         QVERIFY(m_store->DeleteNote(grace));
