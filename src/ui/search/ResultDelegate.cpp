@@ -91,12 +91,16 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         const int line = option.fontMetrics.lineSpacing();
         painter->setPen(colors().accent);
         painter->drawText(QRect(room.topLeft(), QSize(room.width(), line)), Qt::AlignLeft | Qt::AlignVCenter,
-                          option.fontMetrics.elidedText(title, Qt::ElideRight, room.width()));
+                          option.fontMetrics.elidedText(title, Qt::ElideMiddle, room.width()));
         painter->setPen(option.palette.color(QPalette::Text));
         drawPreview(*painter, room.adjusted(0, line, 0, 0), index.data(ResultModel::previewRole).toString(),
                     index.data(ResultModel::marksRole).value<std::vector<TextSpan>>(), option.font);
     } else {
-        const QString count = index.data(ResultModel::countRole).toString();
+        QString count = index.data(ResultModel::countRole).toString();
+        // The title needs the room more than what the number counts.
+        if (QFontMetrics(bold).horizontalAdvance(title) + look::gap + option.fontMetrics.horizontalAdvance(count) >
+            room.width())
+            count = count.section(u' ', -1);
         const int countWidth = option.fontMetrics.horizontalAdvance(count);
         painter->setPen(colors().dim);
         painter->drawText(room, Qt::AlignRight | Qt::AlignVCenter, count);

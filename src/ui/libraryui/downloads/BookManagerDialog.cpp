@@ -14,6 +14,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QSplitter>
 #include <QStandardItemModel>
 #include <QTemporaryDir>
@@ -27,12 +28,18 @@ namespace
 
 constexpr int updateResult = 100; ///< of a button that doesn't end the dialog
 
-/// Sizes sort as numbers, where they are some.
-QVariant sizeCell(const QString& size)
+constexpr int orderRole = Qt::UserRole + 1; ///< of what rows are sorted by
+
+/// "900 KB" is less than "2.5 MB".
+double sizeOf(QString text)
 {
-    bool isNumber = false;
-    const double number = size.toDouble(&isNumber);
-    return isNumber ? QVariant(number) : QVariant(size);
+    static const QRegularExpression numberAndUnit(QStringLiteral("^([\\d.]+)\\s*([KMG]?)"),
+                                                  QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch parts = numberAndUnit.match(text.remove(u',').trimmed());
+    double size = parts.captured(1).toDouble();
+    for (qsizetype unit = QStringLiteral("_KMG").indexOf(parts.captured(2).toUpper()); unit > 0; --unit)
+        size *= 1024;
+    return size;
 }
 
 /// How it went, and what went wrong.
@@ -79,6 +86,7 @@ void CLMBookManagerDialog::MakePanes()
 {
     m_types->setHeaderHidden(true);
     m_books->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_rows->setSortRole(orderRole);
     m_books->sortByColumn(0, Qt::AscendingOrder);
     m_books->header()->setStretchLastSection(false);
     m_books->header()->setSectionResizeMode(0, QHeaderView::Stretch);
@@ -157,9 +165,13 @@ void CLMBookManagerDialog::FillBookList()
     for (int i = 0; i < int(books.size()); ++i) {
         if (type.isValid() && books[i].type != type.toString())
             continue;
-        m_books->addRow({books[i].title, sizeCell(books[i].size), quint32(books[i].bookId)}, i,
-                        treeIcon(TreeIcon::book));
-        QStandardItem* const item = m_rows->item(m_rows->rowCount() - 1);
+        const quint32 id = books[i].bookId;
+        m_books->addRow({books[i].title, books[i].size, id}, i, treeIcon(TreeIcon::book));
+        const int row = m_rows->rowCount() - 1;
+        const QVariantList order{books[i].title, sizeOf(books[i].size), id};
+        for (int column = 0; column < order.size(); ++column)
+            m_rows->item(row, column)->setData(order[column], orderRole);
+        QStandardItem* const item = m_rows->item(row);
         item->setCheckable(true);
         item->setCheckState(m_checked.contains(i) ? Qt::Checked : Qt::Unchecked);
     }
