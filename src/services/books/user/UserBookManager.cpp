@@ -327,6 +327,7 @@ bool CLMUserBookManager::Reconnect() const
         m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
+        m_words.clear(); // another computer may have written there
         return true;
     } catch (const database_error&) {
         return false;
