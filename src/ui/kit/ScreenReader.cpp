@@ -15,8 +15,9 @@
 #include <QTreeView>
 
 #include <algorithm>
+#include <array>
+#include <deque>
 #include <memory>
-#include <vector>
 
 namespace
 {
@@ -45,7 +46,11 @@ void tellWords(const QString& words, const Tell& tell)
 {
     if (words.isEmpty())
         return;
-    static auto* const notice = new Notice(new QObject(qApp));
+    static std::array<Notice*, 4> notices; // they ask for the words later, when the next may be there
+    static std::size_t told = 0;
+    Notice*& notice = notices[told++ % notices.size()];
+    if (!notice)
+        notice = new Notice(new QObject(qApp));
     notice->object()->setObjectName(words);
     tell(QAccessibleEvent(notice, QAccessible::NameChanged));
     tell(QAccessibleEvent(notice, QAccessible::ObjectShow));
@@ -174,23 +179,32 @@ void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& 
 }
 
 /// Buttons follow the text, many at once and some several times. Readers who are told of more than they can take in
-/// miss what is said meanwhile, so they hear of what has changed when all is quiet again.
+/// leave out what is said meanwhile, so they hear of one after the other when all is quiet again.
 void tellEnabledLater(QWidget* widget, const Tell& tell)
 {
-    static std::vector<std::pair<QPointer<QWidget>, bool>> changed; // and whether it was enabled
+    constexpr int quiet = 1500;
+    constexpr int pause = 200;
+    static std::deque<std::pair<QPointer<QWidget>, bool>> changed; // and whether it was enabled
     if (std::ranges::find(changed, widget, [](const auto& one) { return one.first.data(); }) != changed.end())
         return;
     changed.emplace_back(widget, !widget->isEnabled());
     if (changed.size() > 1)
         return;
-    QTimer::singleShot(1500, qApp, [tell] {
-        for (const auto& [part, wasEnabled] : std::exchange(changed, {})) {
-            QAccessible::State state;
-            state.disabled = true;
-            if (part && part->isEnabled() != wasEnabled)
-                tell(QAccessibleStateChangeEvent(part, state));
+    auto* const timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, qApp, [timer, tell] {
+        const auto [part, wasEnabled] = changed.front();
+        changed.pop_front();
+        timer->setInterval(pause);
+        if (changed.empty()) {
+            timer->stop();
+            timer->deleteLater();
         }
+        QAccessible::State state;
+        state.disabled = true;
+        if (part && part->isEnabled() != wasEnabled)
+            tell(QAccessibleStateChangeEvent(part, state));
     });
+    timer->start(quiet);
 }
 
 /// What has the keys in a page, which is drawn by a widget in it that has no name.
@@ -326,6 +340,19 @@ void lm::say(const QString& text)
 {
     if (QAccessible::isActive())
         tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
+}
+
+void lm::sayAtPause(const QString& text)
+{
+    constexpr int pause = 1000;
+    static auto* const timer = new QTimer(qApp);
+    timer->disconnect();
+    timer->setSingleShot(true);
+    QObject::connect(timer, &QTimer::timeout, qApp, [text, field = QPointer(QApplication::focusWidget())] {
+        if (field && field->hasFocus())
+            say(text);
+    });
+    timer->start(pause);
 }
 
 void lm::sayNow(QWidget& text)

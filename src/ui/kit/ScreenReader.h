@@ -29,6 +29,10 @@ public:
 /// What has changed where the keys are, such as the verse that a page is at. They hear changes of other parts only.
 void say(const QString& text);
 
+/// What may wait, such as the explanation of a field: it would drown the letters that he types, or what has the keys
+/// now.
+void sayAtPause(const QString& text);
+
 /// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
 void sayNow(QWidget& text);
 

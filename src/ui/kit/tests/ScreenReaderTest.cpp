@@ -8,6 +8,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTextBrowser>
+#include <QTimer>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -110,7 +111,13 @@ private slots:
     {
         QPushButton button("Undo");
         int told = 0;
-        const auto tell = [&told](QAccessibleEvent&&) { ++told; };
+        bool isTakenIn = true;
+        bool isOneByOne = true;
+        const auto tell = [&](QAccessibleEvent&&) {
+            ++told;
+            isOneByOne = isOneByOne && std::exchange(isTakenIn, false);
+            QTimer::singleShot(0, qApp, [&] { isTakenIn = true; });
+        };
         QAccessible::State enabled;
         enabled.disabled = true;
         for (const bool isEnabled : {false, true}) {
@@ -121,6 +128,17 @@ private slots:
             lm::correctSpeech(name, tell);
         }
         QCOMPARE(told, 0);
+
+        // Of many at once, they would leave out the words that come among them.
+        QPushButton others[3];
+        for (QPushButton& other : others) {
+            other.setEnabled(false);
+            QAccessibleStateChangeEvent change(&other, enabled);
+            lm::correctSpeech(change, tell);
+        }
+        QTRY_COMPARE(told, 3);
+        QTRY_VERIFY(isTakenIn);
+        QVERIFY(isOneByOne);
     }
 
     void caretsOfPagesAreNoPlaceOfTheKeys()
