@@ -4,6 +4,7 @@
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
+#include "kit/ScreenReader.h"
 #include "searchui/QueryReading.h"
 #include "shell/CommandIds.h"
 #include "shell/Commands.h"
@@ -131,8 +132,9 @@ void QuickFindBox::showReading()
     const bool isFine = m_purpose == searchBook && PrepareSearch(request) == SearchError::None;
     const QString reading = isFine ? readOut(request) : QString();
     const bool saysMore = reading != request.GetSearchString().trimmed();
-    QToolTip::showText(mapToGlobal(rect().bottomLeft()),
-                       saysMore && !reading.isEmpty() ? tr("Finds %1").arg(reading) : QString(), this);
+    const QString tip = saysMore && !reading.isEmpty() ? tr("Finds %1").arg(reading) : QString();
+    QToolTip::showText(mapToGlobal(rect().bottomLeft()), tip, this);
+    sayAtPause(tip);
 }
 
 } // namespace lm

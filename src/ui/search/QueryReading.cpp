@@ -4,6 +4,7 @@
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 #include "words/MorphTags.h"
@@ -234,7 +235,10 @@ ReadingLine::ReadingLine(QWidget* parent)
 void ReadingLine::tell(const CLMSearchParams& request)
 {
     const QString reading = cutMiddle(readOut(request));
-    setText(reading.isEmpty() ? QString() : tr("Finds %1").arg(reading));
+    const QString line = reading.isEmpty() ? QString() : tr("Finds %1").arg(reading);
+    if (line != text())
+        sayAtPause(line);
+    setText(line);
     setToolTip(reading.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(text().toHtmlEscaped()));
     takeLines();
 }

@@ -5,6 +5,7 @@
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
 #include "kit/ReportTable.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Tree.h"
 #include "shell/OpenDocument.h"
@@ -183,6 +184,7 @@ void CLMBookManagerDialog::ShowDescription(const QModelIndex& row)
 {
     m_description->setPlainText(row.isValid() ? m_library.GetBooks()[ReportTable::dataOf(row).toInt()].abstract
                                               : QString());
+    lm::sayAtPause(m_description->toPlainText());
 }
 
 void CLMBookManagerDialog::CheckAll(bool checked)

@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/CheckListBox.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
@@ -64,7 +65,10 @@ CLMDrpPropertiesDialog::CLMDrpPropertiesDialog(QWidget* parent, const LM::CLMGlo
                 ? CLMDateBox::toText(first.addDays(days - 1))
                 : tr("The first day is no date. Write it like %1.").arg(CLMDateBox::toText(QDate::currentDate())));
     };
-    connect(m_firstDay, &QComboBox::editTextChanged, this, showLastDay);
+    connect(m_firstDay, &QComboBox::editTextChanged, this, [this, showLastDay] {
+        showLastDay();
+        sayAtPause(m_lastDay->text());
+    });
     showLastDay();
     m_before = GetChoices();
 }
