@@ -30,6 +30,8 @@ protected:
     using Choice = std::function<bool(const LMLibrary::_sBook&)>;
     /// Only books that the choice takes, and the folders that lead to them.
     CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, Choice choice, QWidget* parent);
+    /// No window follows this list: the keys may begin at its first row.
+    void focusInEvent(QFocusEvent* event) override { QTreeWidget::focusInEvent(event); }
 
 private:
     void FillChildren(std::uint32_t folder, QTreeWidgetItem* parent);
