@@ -8,6 +8,7 @@
 #include "frame/StudySaveDlg.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/LibraryCommands.h"
 #include "libraryui/plans/ReadingPlans.h"
@@ -23,6 +24,8 @@
 #include "views/BookDoc.h"
 
 #include <QFileDialog>
+
+#include <optional>
 
 namespace lm
 {
@@ -73,6 +76,7 @@ void saveStudyView(MainWindow& window)
 /// again in another way, it's still those that the reader had before him that he sees.
 void tile(MainWindow& window, bool onTopOfEachOther)
 {
+    std::optional<ManyWindows> moving(std::in_place); // the keys pass through each
     CLMTabClientWnd& tabs = window.tabs();
     CLMDocBase* const active = window.documents().active();
     QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
@@ -98,6 +102,12 @@ void tile(MainWindow& window, bool onTopOfEachOther)
         window.documents().activate(active);
         giveKeys(*(focus ? focus : active->GetMainView()));
     }
+    moving.reset();
+    QStringList titles;
+    for (std::size_t i = 0; i < std::min(room, pages.size()); ++i)
+        titles += pages[i]->windowTitle();
+    sayAtPause((onTopOfEachOther ? MainWindow::tr("One above the other: %1") : MainWindow::tr("Side by side: %1"))
+                   .arg(titles.join(", ")));
 }
 
 /// What the place itself links to, or else the illustration of the passage.
