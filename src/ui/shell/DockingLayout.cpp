@@ -60,8 +60,6 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     const Qt::WindowStates state = windowState();
     if (!isVisible())
         setWindowState(state & ~Qt::WindowMaximized);
-    if (!isVisible())
-        holdDocks(*this);
     const bool isRestored = restoreState(withFrontTabs(unpackState(layout.panes)));
     setWindowState(state);
     if (!isRestored)
@@ -81,7 +79,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
         m_documents.activate(active->first);
     else if (before && before != m_documents.active()) // docks that come and go take the keys along
         m_documents.activate(before);
-    // This window gets the keys first, whichever is to have them.
+    // Until this window is there, those beside it take the keys by themselves.
     const auto isBeside = [](const auto& view) { return view.second->isFloating(); };
     m_isClickAwaited = !isVisible() && std::ranges::any_of(m_viewDocks, isBeside);
     m_commands.refresh();

@@ -78,12 +78,6 @@ void ViewDock::contextMenuEvent(QContextMenuEvent* event)
         emit menuRequested(event->globalPos());
 }
 
-void lm::holdDocks(const QWidget& window, bool isHeld)
-{
-    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
-        dock->setAttribute(Qt::WA_DontShowOnScreen, isHeld);
-}
-
 void lm::gatherFloatingDocks(const QWidget& window)
 {
     constexpr QPoint step(-32, 32);

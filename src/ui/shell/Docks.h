@@ -47,9 +47,6 @@ private:
     const std::int32_t m_id;
 };
 
-/// Windows of their own wait for the main one: they would take the keys, and with them what is typed into it.
-void holdDocks(const QWidget& window, bool isHeld = true);
-
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
 void gatherFloatingDocks(const QWidget& window);
 

@@ -126,9 +126,7 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, [this] {
             // A book that the program was started with is in front by now.
             CLMDocBase* const active = m_documents.active();
-            holdDocks(*this);
             LoadDockingLayout(std::exchange(m_layoutToCome, {}));
-            reclaimFloatingDocks();
             if (active && !isReaderBeside())
                 m_documents.activate(active);
         });
@@ -202,9 +200,8 @@ void MainWindow::dropEvent(QDropEvent* event)
 /// the new one, unseen; and so would what was shown before this window.
 void MainWindow::reclaimFloatingDocks()
 {
-    if (!isVisible() || testAttribute(Qt::WA_DontShowOnScreen))
+    if (!isVisible())
         return;
-    holdDocks(*this, false);
     for (QDockWidget* const dock : floatingDocks(*this)) {
         m_isClickAwaited = true;
         dock->hide();

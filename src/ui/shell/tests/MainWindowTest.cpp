@@ -580,23 +580,6 @@ private slots:
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
     }
 
-    /// A passage that is typed at once would go to the first window that there is.
-    void windowsOfTheirOwnWaitForTheMainOneAtAStart()
-    {
-        Program program;
-        program.floatView(program.open());
-        CLMStudyView arrangement;
-        arrangement.Capture(program);
-        Program next(false);
-        QStringList problems;
-        QVERIFY(arrangement.Apply(next, problems));
-        const QWidget* const view = next.documents().all().front()->GetMainView();
-        QVERIFY(view->window() != &next);
-        QVERIFY(!view->window()->windowHandle() || !view->window()->windowHandle()->isVisible());
-        next.show();
-        QTRY_VERIFY(view->window()->windowHandle()->isExposed());
-    }
-
     void theSameTabIsInFrontWhateverDoesNotComeBack_data()
     {
         QTest::addColumn<int>("front");
