@@ -8,8 +8,10 @@ delete from WSYNC where SECTIONID not in (select PKID from ITEMS);
 delete from VSYNC where SECTIONID not in (select PKID from ITEMS);
 drop view ITEMS;
 
-create index SEARCHTABLE_WORD on SEARCHTABLE (WORDID);
-create index SEARCHTABLE_SECTION on SEARCHTABLE (SECTIONID);
-create index SECTIONPARENTS_PARENT on SECTIONPARENTS (PARENTID);
-create index SUBTOPICS_TOPIC on SUBTOPICS (TOPICID);
-create index VSYNC_BCV on VSYNC (BCV);
+-- Where the first one has this name, words that a line break parts were entered as two.
+drop index if exists SEARCHTABLE_WORD;
+create index SEARCHTABLE_WORDID on SEARCHTABLE (WORDID);
+create index if not exists SEARCHTABLE_SECTION on SEARCHTABLE (SECTIONID);
+create index if not exists SECTIONPARENTS_PARENT on SECTIONPARENTS (PARENTID);
+create index if not exists SUBTOPICS_TOPIC on SUBTOPICS (TOPICID);
+create index if not exists VSYNC_BCV on VSYNC (BCV);

@@ -31,7 +31,7 @@ constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
 constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
-                                   "userdata-5.sql", "userdata-6.sql", "userdata-7.sql"};
+                                   "userdata-5.sql", "userdata-6.sql", "userdata-7.sql", "userdata-8.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)
@@ -59,6 +59,13 @@ void requireOwnTables(Connection& database)
         throw database_error("it has other tables", database_error::Reason::damaged);
 }
 
+void indexNotes(Connection& database)
+{
+    sqlite3x::sqlite3_statement notes(database, "select PKID, TEXT from NOTES");
+    for (sqlite3x::sqlite3_cursor row = notes.execute_reader(); row.read();)
+        indexNote(database, row.get_int(0), row.get_string(1));
+}
+
 void bringUpToDate(Connection& database)
 {
     if (database.execute_int("pragma user_version") == currentVersion)
@@ -69,6 +76,7 @@ void bringUpToDate(Connection& database)
         database.run_script(LoadResourceByName(QLatin1String(scripts[version]))->ToString());
         database.execute("pragma user_version = " + std::to_string(version + 1));
     }
+    indexNotes(database);
     database.execute("commit");
 }
 
@@ -473,13 +481,6 @@ void mendReferences(Connection& database)
             changeRows(database, "delete from " + table + " where rowid = ?", key);
         isWhole = lost.empty();
     }
-}
-
-void indexNotes(Connection& database)
-{
-    sqlite3x::sqlite3_statement notes(database, "select PKID, TEXT from NOTES");
-    for (sqlite3x::sqlite3_cursor row = notes.execute_reader(); row.read();)
-        indexNote(database, row.get_int(0), row.get_string(1));
 }
 
 /// Throws when the disk has no room for a second file, for instance.

@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-#include <array>
+#include <initializer_list>
 
 namespace
 {
@@ -21,6 +21,15 @@ qsizetype tagLength(QStringView text)
 QStringView tagName(QStringView tag)
 {
     return tag.sliced(tag.startsWith(u"</") ? 2 : 1);
+}
+
+bool isOneOf(std::initializer_list<QStringView> elements, QStringView tag)
+{
+    const QStringView name = tagName(tag);
+    const auto end = std::find_if_not(name.begin(), name.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    return std::any_of(elements.begin(), elements.end(), [element = name.first(end - name.begin())](QStringView other) {
+        return element.compare(other, Qt::CaseInsensitive) == 0;
+    });
 }
 
 /// The name of the element when the tag begins one that shows nothing of its text, else an empty text.
@@ -40,13 +49,14 @@ QStringView hiddenElement(QStringView tag)
 /// Does a reader see the text before and behind the tag run together?
 bool isWithinLine(QStringView tag)
 {
-    static constexpr std::array<QStringView, 13> elements = {
-        u"a", u"abbr", u"b", u"big", u"cite", u"em", u"font", u"i", u"s", u"small", u"span", u"strong", u"u"};
-    const QStringView name = tagName(tag);
-    const auto end = std::find_if_not(name.begin(), name.end(), [](QChar c) { return c.isLetterOrNumber(); });
-    return std::any_of(elements.begin(), elements.end(), [element = name.first(end - name.begin())](QStringView other) {
-        return element.compare(other, Qt::CaseInsensitive) == 0;
-    });
+    return isOneOf(
+        {u"a", u"abbr", u"b", u"big", u"cite", u"em", u"font", u"i", u"s", u"small", u"span", u"strong", u"u"}, tag);
+}
+
+/// May the tag stand inside a word of an index? Kept word numbers rely on that.
+bool isWithinWord(QStringView tag)
+{
+    return isOneOf({u"font", u"strong", u"b", u"em", u"i", u"u", u"a"}, tag);
 }
 
 /// Length of the element that starts the text and shows nothing, up to behind its end tag; 0 when it shows something.
@@ -82,13 +92,6 @@ qsizetype takeLetter(QStringView rest, QString& text)
 
 } // namespace
 
-bool IsInlineMarkupTag(QStringView tag)
-{
-    static constexpr std::array<QStringView, 7> starts = {u"font", u"strong", u"b", u"em", u"i", u"u", u"a"};
-    return std::any_of(starts.begin(), starts.end(),
-                       [tag](QStringView start) { return tag.startsWith(start, Qt::CaseInsensitive); });
-}
-
 namespace lm
 {
 
@@ -103,7 +106,7 @@ HtmlWords::HtmlWords(QStringView html)
         const QStringView rest = html.sliced(at);
         const qsizetype skipped = c == u'<' ? tagLength(rest) : c == u'&' ? entityAt(rest).length : 0;
         if (skipped) {
-            if (c == u'<' && IsInlineMarkupTag(tagName(rest)))
+            if (c == u'<' && isWithinWord(rest))
                 --length;
             else
                 plain[length - 1] = u' ';

@@ -9,10 +9,6 @@
 
 /// The words of an HTML text and their numbers, as the word indexes of user books and notes keep them.
 
-/// Does the text behind "<" and "</" begin a tag that may stand inside a word? Only its first letters count, so "br"
-/// and "img" are such tags, too; kept word numbers rely on that.
-bool IsInlineMarkupTag(QStringView tag);
-
 namespace lm
 {
 

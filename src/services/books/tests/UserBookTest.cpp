@@ -735,9 +735,17 @@ void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()
     sqlite3x::sqlite3_connection(file).run_script("insert into WORDLIST values (1, 'old');"
                                                   "insert into SEARCHTABLE values (1, 1, 1, 0);"
                                                   "insert into VSYNC values (65793, 1);");
-    const auto book = open(file);
-    QCOMPARE(find(*book, QStringLiteral("old")), SectionList());
-    QCOMPARE(book->GetUserBookStructure()->AddItem(0x10000001, QStringLiteral("Verse"), Reference(BCV(1, 1, 1))), 1);
+    {
+        const auto book = open(file);
+        QCOMPARE(find(*book, QStringLiteral("old")), SectionList());
+        QCOMPARE(book->GetUserBookStructure()->AddItem(0x10000001, QStringLiteral("Verse"), Reference(BCV(1, 1, 1))),
+                 1);
+        QVERIFY(LMUserBook::CLMUserBookManager(file).SetSectionData(1, "Grace<br>and truth"));
+    }
+    // They also took words that a line break parts for one.
+    sqlite3x::sqlite3_connection(file).run_script("update WORDLIST set WORD = 'graceand' where WORD = 'grace';"
+                                                  "drop index SEARCHTABLE_WORDID");
+    QCOMPARE(find(*open(file), QStringLiteral("grace")), SectionList({1}));
 }
 
 void UserBookTest::aKilledProgramLeavesWholeBooks()

@@ -258,16 +258,15 @@ void CLMUserBookManager::Open()
     try {
         lm::keepInOneFile(m_database);
         const auto hasIndex = [this] {
-            return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORD'") != 0;
+            return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORDID'") != 0;
         };
-        if (!hasIndex()) {
+        if (!m_damage.isEmpty() || !hasIndex()) {
             sqlite3x::sqlite3_txn transaction(m_database);
             if (!hasIndex()) // another program may have made it meanwhile
                 m_database.run_script(LoadResourceByName(QStringLiteral("userbook-index.sql"))->ToString());
+            IndexAllWords();
             transaction.commit();
         }
-        if (!m_damage.isEmpty())
-            IndexAllWords();
     } catch (const database_error& error) {
         // A book that can't be written can still be read.
         qWarning("%s: %s", qPrintable(file), error.what());
@@ -485,11 +484,9 @@ void CLMUserBookManager::IndexWords(std::int32_t section, const QString& html)
 
 void CLMUserBookManager::IndexAllWords()
 {
-    sqlite3x::sqlite3_txn transaction(m_database);
     sqlite3_statement texts(m_database, "select PKID, RAWDATA from SECTIONS");
     for (sqlite3_cursor row = texts.execute_reader(); row.read();)
         IndexWords(row.get_int(0), QString::fromStdString(unpack(row.get_blob(1))));
-    transaction.commit();
 }
 
 // --- the tree

@@ -1,5 +1,6 @@
 #include "userdata/AnnotationStore.h"
 
+#include "base/Sqlite.h"
 #include "base/tests/FullDisk.h"
 #include "userdata/NotesManager.h"
 
@@ -327,6 +328,18 @@ private slots:
         QCOMPARE(changed.size(), 3);
         QCOMPARE(changed.last().at(0).value<BookId>(), BookId(7));
         QCOMPARE(changed.last().at(1).toInt(), 3);
+    }
+
+    void wordsOfOlderNotesAreCutAtLineBreaks()
+    {
+        CLMNote note({BookId(7), 3}, "grace<br>truth");
+        QVERIFY(m_store->UpdateNote(note));
+        m_store.reset();
+        sqlite3x::sqlite3_connection(m_folder->filePath("userdata.db3"))
+            .run_script("update NOTESWORDSEARCH set WORD = 'gracetruth' where POSITION = 0;"
+                        "delete from NOTESWORDSEARCH where POSITION = 1; pragma user_version = 7");
+        reopen();
+        QCOMPARE(m_store->FindNoteWord("truth", {}), (PositionTable{{note.GetId(), 1}}));
     }
 
 private:

@@ -16,7 +16,7 @@ private slots:
         row("In the <b>be</b>ginning", {"In", "the", "beginning"});
         row("end<p>start", {"end", "start"});
         row("end<td class=\"b\">start", {"end", "start"});
-        row("end<br>start", {"endstart"});
+        row("end<br>start</blockquote>again<IMG src='x'>and<I></I> again", {"end", "start", "again", "and", "again"});
         row("Jesus&nbsp;wept", {"Jesus", "wept"});
         row("A&amp;B", {"A", "B"});
         row("Law & order; grace", {"Law", "order", "grace"});

@@ -1,0 +1,2 @@
+-- Words of notes that a line break parts are two words from now on. The program enters those of all notes anew whenever it
+-- has brought this file up to date.
