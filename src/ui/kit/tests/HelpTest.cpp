@@ -46,6 +46,21 @@ private slots:
         QVERIFY(!shownPage()->toPlainText().isEmpty());
     }
 
+    void whoClosesItIsBackWhereHeWas()
+    {
+        QWidget book, other;
+        other.show();
+        book.show();
+        book.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&book));
+        ShowHelpTopic(nullptr, 517);
+        QWidget* const help = shownPage()->window();
+        QVERIFY(QTest::qWaitForWindowActive(help));
+        other.raise();
+        help->close();
+        QVERIFY(QTest::qWaitForWindowActive(&book));
+    }
+
     void everyLinkLeadsSomewhere()
     {
         QString links = read(QStringLiteral("topics.map"));
