@@ -351,6 +351,9 @@ QString backUpUserData(const QString& userData, const QString& backup)
 {
     if (QFileInfo(backup) == QFileInfo(userData))
         return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
+    if (QFileInfo(backup).size() > 0 && !checkUserDataBackup(backup).isEmpty())
+        return tr("%1 holds something else than notes and bookmarks, and was left as it is. Choose another name.")
+            .arg(QDir::toNativeSeparators(backup));
     const auto clearAway = qScopeGuard([&] { removeUnfinished(backup); });
     return backUp(userData, backup, unfinished(backup));
 }

@@ -453,6 +453,11 @@ private slots:
         QCOMPARE(lm::backUpUserData(m_path, backup), QString());
         sqlite3x::sqlite3_connection(backup).run_script("pragma page_size = 8192; vacuum");
         QVERIFY(!lm::backUpUserData(m_path, m_folder->path() + QStringLiteral("/./userdata.db3")).isEmpty());
+        const QString library = m_folder->filePath("lib.db3");
+        sqlite3x::sqlite3_connection(library).execute("create table LIBRARY (a)");
+        const QByteArray books = lm::readFile(library);
+        QVERIFY(lm::backUpUserData(m_path, library).contains("another name"));
+        QCOMPARE(lm::readFile(library), books);
         QVERIFY(addNote(store, "after the backup"));
         if (damaged) {
             store.Close();
