@@ -141,8 +141,10 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, &MainWindow::returnKeys);
     if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    if (event->type() == QEvent::WindowBlocked)
+    if (event->type() == QEvent::WindowBlocked) {
         m_wasInPane = isReaderInPane();
+        m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
+    }
     // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward, unless
     // the reader called it from a pane, to go on there.
     if (event->type() == QEvent::WindowUnblocked) {
@@ -151,6 +153,8 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_documents.active()] {
             if (wasElsewhere)
                 m_isClickAwaited = false;
+            if (const QPointer<QWidget> beside = std::exchange(m_beside, {}); beside && beside->isVisible())
+                return beside->activateWindow();
             const bool isReaderBack = m_wasInPane && m_documents.active() == behind;
             if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
                 comeForward(m_documents);

@@ -155,8 +155,9 @@ private:
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
     bool m_isClickAwaited = false;
-    bool m_wasInPane = false;  ///< the reader, when a dialog opened
-    QByteArray m_layoutToCome; ///< until the window has the size for it
+    bool m_wasInPane = false;   ///< the reader, when a dialog opened
+    QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
+    QByteArray m_layoutToCome;  ///< until the window has the size for it
 };
 
 } // namespace lm

@@ -21,6 +21,7 @@
 #include <QRegularExpression>
 #include <QScreen>
 #include <QTextEdit>
+#include <QTimer>
 
 using namespace lm;
 
@@ -260,7 +261,9 @@ void OpenWorkbook(QWidget* parent, const QString& path, int question)
             if (question > 0)
                 open->Show(question - 1);
             open->raise();
-            return open->activateWindow();
+            // The dialog in which it was chosen gives the keys back to where they were.
+            QTimer::singleShot(0, open, [open] { open->activateWindow(); });
+            return;
         }
     try {
         auto* const dialog = new CLMWorkbookDialog(parent, readWorkbook(path), question);

@@ -253,7 +253,10 @@ private slots:
         PassageDoc* const detached = program.open();
         program.floatView(detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
-        for (QWidget* const reader : std::initializer_list<QWidget*>{list, detached->page()}) {
+        QDialog workbook(&program);
+        QLineEdit answer(&workbook);
+        for (QWidget* const reader : std::initializer_list<QWidget*>{list, detached->page(), &answer}) {
+            reader->window()->show();
             lm::giveKeys(*reader);
             QTRY_COMPARE(QApplication::focusWidget(), reader);
             QDialog question(&program);
