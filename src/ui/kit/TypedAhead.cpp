@@ -2,6 +2,9 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QTextEdit>
 #include <QWindow>
 
 #include <xcb/xcb.h>
@@ -142,9 +145,21 @@ TypedAhead::~TypedAhead()
     qApp->removeNativeEventFilter(this);
 }
 
+/// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, Qt would write it.
+static bool isLostCommand(const QObject* receiver, const QEvent& event)
+{
+    if (event.type() != QEvent::KeyPress ||
+        !(qobject_cast<const QLineEdit*>(receiver) || qobject_cast<const QTextEdit*>(receiver)))
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
 /// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
+    if (isLostCommand(receiver, *event))
+        return true;
     if (event->type() != QEvent::WindowUnblocked || !receiver->isWindowType())
         return false;
     xcb_connection_t* const system = connectionToSystem();

@@ -12,7 +12,8 @@ namespace lm
 
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
 /// Otherwise Qt drops what is typed while a dialog opens or closes. Clicks, and the end of a window, wait behind the
-/// keys that were typed before: those belong into the text that the reader had then.
+/// keys that were typed before: those belong into the text that the reader had then. And no key writes that was meant
+/// as a command.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter
 {
     Q_OBJECT

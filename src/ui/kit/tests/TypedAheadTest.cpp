@@ -42,6 +42,16 @@ private slots:
         QVERIFY(isHeld(typed));
     }
 
+    void lettersWithAltWriteNothing()
+    {
+        QLineEdit name("Sermons");
+        name.selectAll();
+        const TypedAhead typed(&name);
+        QKeyEvent command(QEvent::KeyPress, Qt::Key_Q, Qt::AltModifier, "q");
+        QCoreApplication::sendEvent(&name, &command);
+        QCOMPARE(name.text(), "Sermons");
+    }
+
     void theKeyThatClosedADialogReachesNothingBehindIt()
     {
         QWidget behind;
