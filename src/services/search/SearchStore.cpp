@@ -410,7 +410,11 @@ int CLMSearchStore::TakeOver(const QString& other, const std::map<std::int32_t, 
             for (std::vector<BookId>* const list : {&request.books, &request.bibles})
                 for (BookId& book : *list)
                     book = BookId(numberHere(books, book));
-            if (std::ranges::find(present, request, &SavedSearch::request) != present.end())
+            // Books that both libraries have written on come again with other numbers.
+            if (std::ranges::any_of(present, [&](const SavedSearch& known) {
+                    return known.request == request ||
+                           (known.run == old && known.request.GetSearchString() == request.GetSearchString());
+                }))
                 continue;
             store(database, request);
             RunKey run = old; // tells when it was saved

@@ -176,13 +176,17 @@ private:
 
 /// All at once: one book may have the number here that another one has there.
 void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers,
-              const std::map<std::int32_t, std::int32_t>& editions)
+              const EditionHere& findEdition)
 {
     database.execute("create temp table NUMBERS (THERE integer primary key, HERE integer)");
-    for (const auto& books : {numbers, editions})
-        for (const auto& [there, here] : books)
-            if (there != here)
-                changeRows(database, "insert or ignore into NUMBERS values (?, ?)", there, here);
+    sqlite3_statement books(database, "select BOOKID from old.NOTES union select BOOKID from old.BOOKMARKS");
+    for (sqlite3_cursor row = books.execute_reader(); row.read();) {
+        const std::int32_t there = row.get_int(0);
+        const auto number = numbers.find(there);
+        const std::int32_t here = number != numbers.end() ? number->second : findEdition ? findEdition(there) : there;
+        if (there != here)
+            changeRows(database, "insert into NUMBERS values (?, ?)", there, here);
+    }
     for (const std::string table : {"NOTES", "BOOKMARKS"})
         database.execute("update old." + table +
                          " set BOOKID = (select HERE from NUMBERS where THERE = BOOKID) "
@@ -210,8 +214,7 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 } // namespace
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers,
-                      const std::map<std::int32_t, std::int32_t>& editions,
+                      const std::map<std::int32_t, std::int32_t>& numbers, const EditionHere& findEdition,
                       const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
@@ -231,7 +234,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.execute("pragma synchronous = full");
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
-        renumber(database, numbers, editions);
+        renumber(database, numbers, findEdition);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_MADE on NOTES (BOOKID, CREATED, POSITION);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED)");

@@ -22,17 +22,19 @@ struct MergedUserData {
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 
+/// The edition of a book that the library has.
+using EditionHere = std::function<std::int32_t(std::int32_t book)>;
+
 /// Adds the notes, bookmarks and highlights of another "userdata.db3", or of a backup, to the user's own: all of them
 /// or none, and each once, however often it is done. Words that are highlighted already keep their colour; reading
 /// plans come where the reader follows none, and articles of feeds come with what he has read or removed. The other
 /// file is only read. Open the stores again afterwards, so that everybody hears of it. Books may have other numbers
-/// here than there; what was marked in an edition goes to the one that `editions` names. Answers with what went wrong,
-/// as a sentence for the user.
+/// here than there; what was marked in an edition goes to the one that `findEdition` answers. Answers with what went
+/// wrong, as a sentence for the user.
 ///
 /// Then `takeRest` gets a copy of the other file that has the tables of today.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers = {},
-                      const std::map<std::int32_t, std::int32_t>& editions = {},
+                      const std::map<std::int32_t, std::int32_t>& numbers = {}, const EditionHere& findEdition = {},
                       const std::function<void(const QString& copy)>& takeRest = {});
 
 } // namespace lm

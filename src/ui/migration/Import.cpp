@@ -25,15 +25,11 @@ namespace lm
 namespace
 {
 
-/// Older editions, and which one of the book is here.
-std::map<std::int32_t, std::int32_t> findEditions(LMLibrary::CLibrary& library)
+/// The edition in the library, be it older or newer.
+std::int32_t findEdition(std::int32_t book)
 {
-    constexpr std::int32_t edition = numberWithoutEdition + 1;
-    std::map<std::int32_t, std::int32_t> editions;
-    for (const LMLibrary::BookPtr& book : library.GetBooks())
-        for (std::int32_t older = book->BOOKID - edition; older > 0; older -= edition)
-            editions[older] = library.FindBook(older)->BOOKID;
-    return editions;
+    const LMLibrary::BookPtr here = services().m_library->FindBook(book);
+    return here ? here->BOOKID : book;
 }
 
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
@@ -44,11 +40,10 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
     MergedUserData merged;
     int searches = 0;
     QString searchProblem;
-    const QString problem =
-        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers,
-                      findEditions(*services().m_library), [&](const QString& copy) {
-                          searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
-                      });
+    const QString problem = mergeUserData(
+        userData, services().m_paths.GetUserDataFile(), merged, numbers, findEdition, [&](const QString& copy) {
+            searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
+        });
     for (const QString& text : {problem, merged.damage, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);

@@ -122,7 +122,7 @@ void SearchStoreTest::aSavedRunComesBack()
     QVERIFY(!later.HasSavedResult(run));
 }
 
-/// There the Bible is number 9, and the note number 5 is number 50 here.
+/// There the Bible is number 9, and the note number 5 is number 50 here. Book 10 comes again with another number.
 void SearchStoreTest::savedRunsComeFromAnotherFileOnce()
 {
     SmallLibrary there, here;
@@ -134,17 +134,18 @@ void SearchStoreTest::savedRunsComeFromAnotherFileOnce()
         return run;
     };
     save(here, "faith", BookId(1), {4});
-    const RunKey love = save(there, "love", BookId(9), {4, 5});
+    const RunKey love = save(there, "love", BookId(10), {4, 5});
     save(there, "hope", BookId(), {5, 6});
     save(there, "faith", BookId(9), {4});
+    sqlite3x::sqlite3_connection(there.path("userdata.db3")).execute("update RESULT set ID = ID - 100"); // long ago
 
     QString problem;
-    for (const int count : {2, 0})
-        QCOMPARE(here.searches.TakeOver(there.path("userdata.db3"), {{9, 1}}, {{5, 50}}, problem), count);
+    for (const auto& [book, count] : {std::pair(1, 2), std::pair(2, 0)})
+        QCOMPARE(here.searches.TakeOver(there.path("userdata.db3"), {{9, 1}, {10, book}}, {{5, 50}}, problem), count);
     QCOMPARE(problem, QString());
     const std::vector<CLMSearchStore::SavedSearch> saved = here.searches.LoadAllResults();
     QCOMPARE(saved.size(), 3u);
-    QVERIFY(std::abs(saved[1].run - love) < 5);
+    QCOMPARE(saved[1].run + 100, love);
     for (const auto& [run, request] : saved)
         QVERIFY(here.searches.LoadResult(run, here.map));
     QCOMPARE(here.searches.GetHits(saved[1].run, BookId(1))->sections, SectionList({4, 5}));

@@ -97,11 +97,12 @@ private slots:
                            printing, shift);
         };
         print(other(), "first", 0);
+        const auto findEdition = [](std::int32_t book) { return book == 7 ? 8 : book; };
         lm::MergedUserData merged;
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {{7, 8}}), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
         QCOMPARE(m_store.GetMarkedBooks(), std::vector{BookId(8)});
         print(own(), "second", 4);
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {{7, 8}}), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
         QCOMPARE(merged.known, 3);
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
     }
