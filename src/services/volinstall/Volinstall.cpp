@@ -288,8 +288,14 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
 /// The library knows a book by its number, and calls it as it calls itself.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
-    const BookPtr former = LeaveFile(book);
-    const BookPtr present = former ? former : m_library.FindEdition(book.BOOKID);
+    BookPtr present = LeaveFile(book);
+    if (!present)
+        present = m_library.FindEdition(book.BOOKID);
+    if (!present) {
+        // An edition whose file is gone goes on with this one.
+        const BookPtr other = m_library.FindBook(book.BOOKID);
+        present = other && !isThere(other->LOCATION) ? other : nullptr;
+    }
     if (!present)
         return Store(book);
     const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);

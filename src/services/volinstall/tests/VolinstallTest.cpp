@@ -385,6 +385,18 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->EDITIONID, 3);
     }
 
+    void anEditionTakesThePlaceOfOneWhoseFileIsGone()
+    {
+        write("books/Words 1.zid", "7.1 Words");
+        rescan();
+        const int record = m_library->FindBook(7)->PKID;
+        QVERIFY(QFile::remove(path("books/Words 1.zid")));
+        write("books/Words 2.zid", "7.2 More Words");
+        rescan();
+        QCOMPARE(titles(), QStringList({"Another book", "More Words"}));
+        QCOMPARE(m_library->FindBook(7)->PKID, record);
+    }
+
     void aVolumeIniFileListsBooks()
     {
         write("cd/VOLUME.INI", "[Stats]\r\nTotal_Count=0\r\n"
