@@ -187,6 +187,10 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     const bool isBack = m_coming && (key.response_type & sentByProgram);
     if (isBack)
         --m_coming;
+    if (isKey(key) && key.event != m_closed && isClosed(key.event)) {
+        m_closed = key.event;
+        m_closer = m_last;
+    }
     // What was typed before a click, or before a window ends, belongs where the reader was then.
     const bool isHeld = isKey(key) ? isDialogOpening() || isClosed(key.event) ||
                                          (!isBack && (m_isAtWork || m_coming || !m_held.empty()))
@@ -222,8 +226,9 @@ void TypedAhead::handOn()
         key = m_held.front();
         m_held.pop_front();
         // The key that closed a dialog was meant for it, however often it was pressed.
-        if (isClosed(key.event) && (!isKey(key) || key.detail == m_last))
+        if (isClosed(key.event) && (!isKey(key) || key.detail == m_closer))
             continue;
+        m_closer = 0; // pressed again later, it's another one
         if (key.response_type == XCB_CLIENT_MESSAGE) {
             m_isAtWork = true;
             const auto end = [this, id = key.event] {

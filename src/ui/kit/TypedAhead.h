@@ -31,9 +31,11 @@ private:
     void handOn();
 
     std::deque<xcb_key_press_event_t> m_held;
-    int m_last = 0;          ///< key that took its way
-    bool m_isAtWork = false; ///< that key
-    int m_coming = 0;        ///< keys that were sent again
+    int m_last = 0;             ///< key that took its way
+    std::uint32_t m_closed = 0; ///< the last window that did while keys came to it
+    int m_closer = 0;           ///< the key that closed it, until another one was pressed
+    bool m_isAtWork = false;    ///< that key
+    int m_coming = 0;           ///< keys that were sent again
 };
 
 } // namespace lm
