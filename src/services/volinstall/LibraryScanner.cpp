@@ -45,7 +45,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         const QString path = books[i].filePath();
         LMVolinstall::Installed installed = m_installer.InstallBook(path);
         try {
-            if (!installed.known.isEmpty() && GiveNumber(path, installed.books.front()))
+            if (!installed.books.empty() && GiveNumber(path, installed.books.front()))
                 installed = m_installer.InstallBook(path);
         } catch (const std::exception& error) {
             installed.problems += QStringLiteral("%1: %2").arg(path, QString::fromUtf8(error.what()));

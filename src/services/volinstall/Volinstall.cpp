@@ -2,6 +2,7 @@
 
 #include "base/BookPath.h"
 #include "base/SafeFile.h"
+#include "books/user/UserBookManager.h"
 #include "library/BookPackage.h"
 #include "library/Editions.h"
 #include "volinstall/BookWorkshop.h"
@@ -141,6 +142,12 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
         const _sBook book = InstallFile(file);
         const QString& place = book.LOCATION;
         const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
+        if (isElsewhere && book.CATEGORY == ebcUserBooks &&
+            LMUserBook::GetFingerprint(place) != LMUserBook::GetFingerprint(file))
+            return {{book},
+                    {QStringLiteral("\"%1\" is in your library with another text: %2. To have both, choose \"Import "
+                                    "Books\" under \"Library\", and the folder of this one.")
+                         .arg(book.TITLE, place)}};
         return {{book}, {}, isElsewhere ? QStringList(place) : QStringList()};
     } catch (const std::exception& error) {
         return {{}, {QString::fromUtf8(error.what())}};

@@ -504,6 +504,12 @@ private slots:
             QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress).problems, QStringList());
             QCOMPARE(titles(), QStringList({"Another book", "Thoughts", "Thoughts (2)"}));
         }
+        // From a stick, for example.
+        QVERIFY(write("../stick/a", "text written on elsewhere"));
+        QVERIFY(write("../stick/copy", "text"));
+        CLMVolinstall installer(*m_library, factory, CLMAppPaths().GetBooksFolder());
+        QVERIFY(installer.InstallBook(path("stick/a")).problems.join("").contains("another text"));
+        QCOMPARE(installer.InstallBook(path("stick/copy")).known.size(), 1);
         const BookPtr other = m_library->FindBook("Thoughts (2)");
         QCOMPARE(other->LOCATION, path("books/b/KD4.udf"));
         LMUserBook::CLMUserBookManager book(other->LOCATION);
