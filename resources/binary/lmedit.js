@@ -524,6 +524,9 @@ function cleanHtml(html) {
     applyRules(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     dropDeepLevels(page);
+    // Word processors name the files of their pictures.
+    for (const picture of page.querySelectorAll("img[src^='file:' i]"))
+        picture.src = external.ReadPicture(picture.src);
     for (const element of page.body.querySelectorAll("*")) {
         cleanStyle(element.style);
         for (const attribute of [...element.attributes])

@@ -2,8 +2,11 @@
 
 #include "markup/PassageText.h"
 
+#include <QFile>
 #include <QLocale>
 #include <QMetaMethod>
+#include <QMimeDatabase>
+#include <QUrl>
 
 #include <array>
 
@@ -422,6 +425,18 @@ bool CLMExternal::TouchEditorText()
 int CLMExternal::AddEditorPicture(const QString& source)
 {
     return m_view.m_addEditorPicture ? m_view.m_addEditorPicture(source) : 0;
+}
+
+QString CLMExternal::ReadPicture(const QString& address) const
+{
+    constexpr qint64 largest = 32 << 20;
+    QFile file(QUrl(address).toLocalFile());
+    const QString kind = QMimeDatabase().mimeTypeForFile(file.fileName()).name();
+    // Only the reader's own texts take any, and not those of books.
+    if (!m_view.m_addEditorPicture || !kind.startsWith(u"image/") || file.size() > largest ||
+        !file.open(QIODevice::ReadOnly))
+        return {};
+    return QStringLiteral("data:%1;base64,%2").arg(kind, QString::fromLatin1(file.readAll().toBase64()));
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

@@ -203,6 +203,8 @@ public:
     Q_INVOKABLE bool TouchEditorText();
     /// What has changed in it. Its pictures come before, each once, and then go by their numbers, as `src="<0>"`.
     Q_INVOKABLE int AddEditorPicture(const QString& source);
+    /// The picture in a file that was copied by another program, as a data address; empty when there is none.
+    Q_INVOKABLE QString ReadPicture(const QString& address) const;
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
     /// The same; the answer is what the page is to do next, see HtmlEditing.
     Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);

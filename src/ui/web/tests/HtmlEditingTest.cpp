@@ -9,6 +9,7 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QSignalSpy>
+#include <QTemporaryDir>
 #include <QTest>
 
 class HtmlEditingTest : public QObject
@@ -55,6 +56,7 @@ private slots:
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
+    void picturesOfAWordProcessorArePasted();
     void aLargePictureLandsWhereItWasPasted();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void writersHearWhereTheyAreAndWhatTheyErase();
@@ -720,6 +722,18 @@ void HtmlEditingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void HtmlEditingTest::picturesOfAWordProcessorArePasted()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a map.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    auto* const data = new QMimeData;
+    data->setHtml("<p>See <img src='" + QUrl::fromLocalFile(file).toEncoded() + "'></p>");
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("See <img src=\"data:image/png;base64,"), qPrintable(html()));
 }
 
 void HtmlEditingTest::aLargePictureLandsWhereItWasPasted()
