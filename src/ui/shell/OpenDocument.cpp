@@ -102,6 +102,26 @@ bool isCommentary(const CLMDocBase* document)
     return book && book->CATEGORY == ebcCommentaries;
 }
 
+/// A commentary only tells about a verse, and so does a book that the reader writes, unless the place lies in it.
+bool isOnlyAbout(const CLMDocBase* document, const CLMBookLocation& place)
+{
+    const LMLibrary::BookPtr book = findShown(document);
+    const bool isVerse = place.GetReference()->GetKind() == CLMBookReference::Kind::Verses;
+    return isCommentary(document) ||
+           (book && book->CATEGORY == ebcUserBooks && isVerse && place.GetBookId() != book->BOOKID);
+}
+
+/// The translation whose verses a book counts that the reader writes; empty for others.
+std::string findOwnNumbering(const CLMDocBase* document)
+{
+    const LMLibrary::BookPtr record = findShown(document);
+    const CLMBookPtr book =
+        record && record->CATEGORY == ebcUserBooks ? LM::services().m_bookCache->GetBook(record->BOOKID) : nullptr;
+    const auto parts = book ? book->GetStructure()->GetChildKeys(0) : std::vector<CLMBookStructure::Child>();
+    return parts.empty() ? std::string()
+                         : book->GetStructure()->GetReference(parts.front().key)->GetRange().start.translation;
+}
+
 /// The book that the place names, else the reader's own for what it points at.
 lm::BookId homeOf(const CLMBookLocation& place)
 {
@@ -118,8 +138,7 @@ lm::BookId homeOf(const CLMBookLocation& place)
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
-/// that the place belongs to rather than others. A commentary only tells about a verse, which is enough for whoever
-/// reads in it.
+/// that the place belongs to rather than others. What is only about a verse is enough for whoever reads in it.
 CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
 {
     const CLMDocBase* const active = GetActiveDocument();
@@ -129,7 +148,7 @@ CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
     };
     CLMDocBase* best = nullptr;
     for (CLMDocBase* const document : MainWindow::get()->documents().all())
-        if (document != except && document->IsAt(place) && (document == active || !isCommentary(document)) &&
+        if (document != except && document->IsAt(place) && (document == active || !isOnlyAbout(document, place)) &&
             (!best || rank(document) > rank(best)))
             best = document;
     return best;
@@ -246,6 +265,8 @@ std::string GetReadersNumbering(std::uint32_t part)
         return parallel->GetBCV().translation;
     if (part && isCommentary(active) && hasPart(*findShown(active), part))
         return CLMBookMap::usualNumbering;
+    if (const std::string own = findOwnNumbering(active); !own.empty() && hasVerses(own))
+        return own;
     const LMLibrary::BookPtr first = FindDefaultBible(library());
     const auto rank = [&](const CLMDocBase* document) {
         return std::tuple(document == active, lm::isInSight(*document->GetMainView()),

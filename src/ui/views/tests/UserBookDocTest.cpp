@@ -10,6 +10,7 @@
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
+#include "shell/OpenDocument.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
@@ -28,8 +29,9 @@ private slots:
     void initTestCase()
     {
         DeskTest::initTestCase();
-        LM::services().m_bookFactory->AddKind(
-            "KD4.udf", [&runs = *LM::services().m_searches] { return std::make_shared<CLMUserBook>(runs); });
+        LM::services().m_bookFactory->AddKind("KD4.udf", [&runs = *LM::services().m_searches] {
+            return std::make_shared<CLMUserBook>(runs, LM::services().m_bookMap.get());
+        });
     }
     void init()
     {
@@ -194,6 +196,30 @@ private slots:
         QVERIFY2(question.contains("John 3:17"), qPrintable(question));
     }
 
+    void placesAreNamedAsTheBookCountsThem()
+    {
+        const QTemporaryDir folder;
+        CLMUserBookDoc* const spanish = enter(folder.path(), "RV1909");
+        const auto structure = dynamic_cast<const CLMUserBook&>(*spanish->GetBook()).GetUserBookStructure();
+        const BCV fish(32, 2, 1, "RV1909");
+        const std::int32_t chapter = *structure->FindKey(CLMBookReference(BCV(32, 2, 0)), true);
+        const std::int32_t item = structure->AddItem(chapter, "Jonah 2:1", CLMBookReference(fish));
+        m_program->documents().activate(spanish);
+        QVERIFY(QuickFind("Jonah 2:1"));
+        QCOMPARE(FindDocView<CLMView>(spanish)->GetSection(), item);
+    }
+
+    void whoLooksForAVerseIsLedToABible()
+    {
+        QVERIFY(m_program->documents().closeAll());
+        const QTemporaryDir folder;
+        enter(folder.path(), "KJV");
+        m_program->open(webster);
+        m_program->open(strongs);
+        QVERIFY(QuickFind("John 3:16"));
+        QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+    }
+
     void whatCantBeStoredIsToldAndTriedAgain()
     {
         CLMUserBookDoc* const other = open();
@@ -232,6 +258,24 @@ private:
     CLMUserBookDoc* open()
     {
         return dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(m_folder->filePath("KD4.udf")));
+    }
+
+    /// Another one, which the library knows.
+    CLMUserBookDoc* enter(const QString& folder, const std::string& numbering)
+    {
+        LMUserBook::CSummaryInfo header(folder);
+        header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
+        header.SetBookName("Another");
+        header.SetUserBookType(LMUserBook::Organisation::Verses);
+        header.SetNumbering(numbering);
+        LMUserBook::CreateUserBook(header);
+        LMLibrary::_sBook record;
+        record.BOOKID = header.GetBookId();
+        record.CATEGORY = ebcUserBooks;
+        record.TITLE = "Another";
+        record.LOCATION = folder + "/KD4.udf";
+        LM::services().m_library->AddBook(record);
+        return dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(record.LOCATION));
     }
 
     const CLMUserBook& book() const { return dynamic_cast<const CLMUserBook&>(*m_book); }
