@@ -29,10 +29,12 @@ public:
     };
 
     explicit PageWords(const CLMMemBufPtr& page)
-        : m_page(page ? QString::fromStdString(page->ToString()) : QString())
-        , m_words(countedWords(m_page))
+        : PageWords(page ? QString::fromStdString(page->ToString()) : QString())
     {
     }
+
+    /// In the order of the page.
+    const std::vector<Section>& sections() const { return m_sections; }
 
     std::string around(std::int32_t word) const
     {
@@ -42,13 +44,15 @@ public:
         return words.join(u' ').toStdString();
     }
 
+    WordRange all() const { return {1, std::int32_t(m_words.size())}; }
+
     /// Where most of these words stand, nearest to the old place; -1 when no place has more than half of them.
-    std::int32_t find(const QString& around, std::int32_t old) const
+    std::int32_t find(const QString& around, std::int32_t old, WordRange within) const
     {
         const QStringList words = around.split(u' ');
         const qsizetype count = words.size() - words.count(QString());
         std::tuple best{count / 2, 0, -1};
-        for (std::int32_t word = 1; word <= m_words.size(); ++word) {
+        for (std::int32_t word = within.first; word <= std::min(within.last, all().last); ++word) {
             qsizetype same = 0;
             for (std::int32_t i = 0; i < words.size(); ++i)
                 same += !words[i].isEmpty() && words[i] == at(word - reach + i);
@@ -58,26 +62,24 @@ public:
         return std::get<2>(best);
     }
 
-    /// In the order of the page.
-    std::vector<Section> sections() const
+private:
+    explicit PageWords(const QString& page)
+        : m_words(countedWords(page))
     {
         static const QRegularExpression anchor("<a name=(?:'SyncTree' id=)?['\"]([^'\"]+)['\"]>");
-        std::vector<Section> sections;
         qsizetype end = 0;
         qsizetype words = 0;
-        for (const QRegularExpressionMatch& found : anchor.globalMatch(m_page)) {
-            words += countedWords(QStringView(m_page).sliced(end, found.capturedStart() - end)).size();
+        for (const QRegularExpressionMatch& found : anchor.globalMatch(page)) {
+            words += countedWords(QStringView(page).sliced(end, found.capturedStart() - end)).size();
             end = found.capturedStart();
-            sections.push_back({found.captured(1).toStdString(), std::int32_t(words + 1)});
+            m_sections.push_back({found.captured(1).toStdString(), std::int32_t(words + 1)});
         }
-        return sections;
     }
 
-private:
     QString at(std::int32_t word) const { return m_words.value(word - 1); }
 
-    QString m_page;
     QStringList m_words;
+    std::vector<Section> m_sections;
 };
 
 class Printing
@@ -96,20 +98,36 @@ public:
         if (mark.kind == Mark::Kind::Note)
             return;
         const PageWords& words = page(mark.section);
-        mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last);
-        if (mark.kind == Mark::Kind::Bookmark)
-            mark.around += '\n' + subjectOf(*m_structure, sectionAt(mark.section, mark.words.first));
+        mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last) + '\n' +
+                      subjectOf(*m_structure, sectionAt(mark.section, mark.words.first));
     }
 
     void find(Mark& mark)
     {
         const std::int32_t old = mark.section;
         mark.section = findSection(mark);
-        if (mark.kind == Mark::Kind::Note || findWords(mark))
+        if (mark.kind == Mark::Kind::Note)
             return;
-        mark.section = -1;
-        if (mark.kind == Mark::Kind::Bookmark)
-            findVerse(mark, old);
+        const QStringList around = QString::fromStdString(mark.around).split(u'\n');
+        const std::string verse = around.value(2).toStdString(); // older ones don't tell it
+        if (!verse.empty())
+            mark.section = findSubject(sections(), verse, old).value_or(-1);
+        if (mark.section < 0)
+            return;
+        const PageWords& words = page(mark.section);
+        // Other verses may have the same words.
+        const WordRange there = verse.empty() ? words.all() : wordsOf(mark.section);
+        mark.section = m_structure->GetPageRange(mark.section).first;
+        const std::int32_t length = mark.words.last - mark.words.first;
+        const std::int32_t first = words.find(around.value(0), mark.words.first, there);
+        const std::int32_t last =
+            words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
+        if (first > 0 && last > 0)
+            mark.words = {first, last};
+        else if (!verse.empty() && mark.kind == Mark::Kind::Bookmark) // it stays at its verse in whatever words
+            mark.words = {there.first, there.first};
+        else
+            mark.section = -1;
     }
 
 private:
@@ -126,36 +144,18 @@ private:
                                          [&](std::int32_t key) { return std::abs(key - mark.section - m_shift); });
     }
 
-    bool findWords(Mark& mark)
+    /// Those of its page, where a section has none of its own.
+    WordRange wordsOf(std::int32_t key)
     {
-        if (mark.section < 0)
-            return false;
-        mark.section = m_structure->GetPageRange(mark.section).first;
-        const QStringList around = QString::fromStdString(mark.around).split(u'\n');
-        const PageWords& words = page(mark.section);
-        const WordRange found{words.find(around.value(0), mark.words.first),
-                              words.find(around.value(1), mark.words.last)};
-        // Its end may have found the same words in another verse.
-        const std::int32_t longest = 2 * (mark.words.last - mark.words.first) + PageWords::reach;
-        if (found.first <= 0 || found.first > found.last || found.last - found.first > longest)
-            return false;
-        mark.words = found;
-        return true;
-    }
-
-    /// A bookmark stays at its verse also when this has quite other words.
-    void findVerse(Mark& mark, std::int32_t old)
-    {
-        const std::string verse = QString::fromStdString(mark.around).section(u'\n', 2, 2).toStdString();
-        const std::optional<std::int32_t> key = findSubject(sections(), verse, old);
-        if (!key)
-            return;
-        for (const PageWords::Section& section : page(*key).sections()) {
-            if (m_structure->ParseAnchor(section.anchor, *key) == key) {
-                mark.section = m_structure->GetPageRange(*key).first;
-                mark.words = {section.word, section.word};
-            }
+        WordRange found = page(key).all();
+        for (const PageWords::Section& section : page(key).sections()) {
+            const std::optional<std::int32_t> other = m_structure->ParseAnchor(section.anchor, key);
+            if (other == key)
+                found.first = section.word;
+            else if (other && *other > key)
+                return {found.first, section.word - 1};
         }
+        return found;
     }
 
     std::int32_t sectionAt(std::int32_t key, std::int32_t word)

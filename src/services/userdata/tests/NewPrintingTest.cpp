@@ -167,6 +167,24 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
 
+    void verseAfterVerseMayHaveTheSameWords()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {8, 12}, 0xFF); // his mercy endureth for ever
+        QVERIFY(store.UpdateBookmark(highlight));
+        const char* const refrain = "O give thanks for his mercy endureth for ever.";
+        lm::followNewPrinting(store, Printing({{0}, {1, "O give thanks."}, {2, refrain}, {3, refrain}}), "first");
+        lm::followNewPrinting(
+            store,
+            Printing(
+                {{0}, {1, "O give thanks."}, {2, "Give thanks because his mercy endureth for ever."}, {3, refrain}}),
+            "second");
+        QCOMPARE(store.GetBookmarks(joel).front().GetStart(), 7);
+        QCOMPARE(store.GetBookmarks(joel).front().GetEnd(), 11);
+    }
+
     void highlightsDontGrowOverTheNextVerses()
     {
         const QTemporaryDir folder;
