@@ -31,18 +31,18 @@ constexpr QSize firstSize{720, 540};
 
 enum Scope { activeBook, openedBooks, allBooks, selectedBooks };
 
-/// Tells what all books were when they were searched last: those that have come since belong to them.
-std::string allBooksEntry()
+std::string scopeEntry()
 {
-    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.allbooks"));
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.scope"));
 }
 
-std::string listed(const std::vector<BookId>& books)
+/// What was chosen, with the books that it meant then: another one may be active today, and others may have come.
+std::string remembered(Scope scope, const std::vector<BookId>& books)
 {
-    std::string list;
+    std::string text = std::to_string(scope) + ':';
     for (const BookId book : books)
-        list += std::to_string(book) + ' ';
-    return list;
+        text += ' ' + std::to_string(book);
+    return text;
 }
 
 bool isFromThisDialog(const CLMSearchParams& request)
@@ -68,8 +68,11 @@ bool isForBooks(const CLMSearchParams& request)
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services)
     : CLMSearchDialog(parent, services, tr("Search Books"), isFromThisDialog, {})
 {
-    if (!m_request.books.empty() && ReadUserArchiveText(allBooksEntry()) == listed(m_request.books))
-        m_scope->setCurrentIndex(allBooks);
+    for (const Scope scope : {activeBook, openedBooks, allBooks})
+        if (!m_request.books.empty() && ReadUserArchiveText(scopeEntry()) == remembered(scope, m_request.books))
+            m_scope->setCurrentIndex(scope);
+    if (CollectBookIds().empty()) // no book is active
+        m_scope->setCurrentIndex(selectedBooks);
 }
 
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
@@ -216,8 +219,7 @@ void CLMSearchDialog::accept()
         return;
     }
     AcceptRequest();
-    if (m_scope->currentIndex() == allBooks)
-        WriteUserArchiveEntry(allBooksEntry(), listed(m_request.books));
+    WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
 }
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)

@@ -362,6 +362,26 @@ private slots:
         QVERIFY(search(false));
     }
 
+    void theActiveBookIsTheOneInFront()
+    {
+        const auto search = [this](BookId book, bool isFirst) {
+            m_program->open(book);
+            answerDialog([isFirst](QDialog& dialog) {
+                QTest::keyClicks(dialog.focusWidget(), "grace");
+                for (auto* const box : dialog.findChildren<QComboBox*>())
+                    if (box->itemText(0) == "Active Book" && isFirst)
+                        box->setCurrentIndex(0);
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            });
+            m_program->commands().run(searchBooksCommand);
+            std::ignore = QTest::qWaitFor([] { return canRun(searchWithinCommand); });
+            const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
+            return services().m_searches->request(found->GetRun())->books;
+        };
+        QCOMPARE(search(kingJames, true), std::vector{kingJames});
+        QCOMPARE(search(webster, false), std::vector{webster});
+    }
+
     void passagesAreCountedAsInTheBooksThatAreSearched()
     {
         const auto countAs = [](const QString& translation) {
