@@ -613,6 +613,7 @@ function pasteClean(event) {
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
         looksBeforePaste = getLooks();
+        setTimeout(() => looksBeforePaste = []); // the engine may have nothing to paste either
         return;
     }
     event.preventDefault();

@@ -56,6 +56,7 @@ private slots:
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
+    void whoPastesNothingWritesOnAsHeChooses();
     void picturesOfAWordProcessorArePasted();
     void aLargePictureLandsWhereItWasPasted();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
@@ -722,6 +723,17 @@ void HtmlEditingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void HtmlEditingTest::whoPastesNothingWritesOnAsHeChooses()
+{
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    QTest::keyClicks(m_view->focusProxy(), "ggg");
+    m_editing->Execute("paste");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('p'))");
+    m_editing->Execute("bold");
+    QTRY_COMPARE(html(), "<p id=\"first\"><b>ggg</b></p>");
 }
 
 void HtmlEditingTest::picturesOfAWordProcessorArePasted()
