@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "books/parallel/ParallelBook.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
@@ -261,8 +262,13 @@ std::string GetReadersNumbering(std::uint32_t part)
         return !part || !LM::services().m_bookMap->GetBookNames(translation, part).empty();
     };
     if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(shown.get());
-        parallel && parallel->GetBCV().b && hasVerses(parallel->GetBCV().translation))
-        return parallel->GetBCV().translation;
+        parallel && parallel->GetBCV().b) {
+        const CLMBookPtr book = LM::services().m_bookCache->GetBook(active->GetBookId().value_or(lm::BookId()));
+        const auto* const several = dynamic_cast<const CLMParallelBook*>(book.get());
+        const std::string numbering = several ? several->GetNumbering() : parallel->GetBCV().translation;
+        if (hasVerses(numbering))
+            return numbering;
+    }
     if (part && isCommentary(active) && hasPart(*findShown(active), part))
         return CLMBookMap::usualNumbering;
     if (const std::string own = findOwnNumbering(active); !own.empty() && hasVerses(own))

@@ -1,11 +1,13 @@
 #include "books/parallel/ParallelBook.h"
 
+#include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "books/parallel/ParallelHtmlBuilder.h"
 #include "core/Settings.h"
 #include "locations/GospelLocation.h"
 #include "locations/LocationKinds.h"
+#include "locations/Versification.h"
 
 namespace
 {
@@ -69,6 +71,14 @@ CLMMemBufPtr CLMParallelBook::BuildParallelBookContent(const CLMParallelLocation
 bool CLMParallelBook::CanDisplay(const CLMLocation& location) const
 {
     return dynamic_cast<const CLMParallelLocation*>(&location) != nullptr;
+}
+
+std::string CLMParallelBook::GetNumbering() const
+{
+    const CLMBookPtr bible = m_books.GetDefaultBible();
+    const auto& shown = m_file->GetSettings().m_TranslationList;
+    const bool isShown = bible && std::ranges::find(shown, bible->GetInformation()->GetBookId()) != shown.end();
+    return isShown ? bible->GetInformation()->GetAbbreviation() : CLMBookMap::usualNumbering;
 }
 
 std::shared_ptr<const CLMBookInformation> CLMParallelBook::GetInformation() const

@@ -263,8 +263,10 @@ void CLMParaDoc::SetVerse(const BCV& verse)
 {
     const BCV usual = inUsualNumbers(verse);
     m_verse = {usual.b, std::max(usual.c, 1u), std::max(usual.v, 1u), usual.translation};
+    const CLMBookMap& map = *services().m_bookMap;
+    const BCV named = map.InTranslation(m_verse, m_book->GetNumbering());
     SetTitle(QString::fromStdString(m_book->GetInformation()->GetTitle() + " : " +
-                                    FormatBCVEx(*services().m_bookMap, m_verse, true)));
+                                    FormatBCVEx(map, named.b ? named : m_verse, true)));
 }
 
 void CLMParaDoc::ShowWord(const std::string& word)
@@ -287,7 +289,8 @@ QString CLMParaDoc::GetPaperTitle() const
         return QString::fromStdString(FormatReferenceText(FormatReadingRange(map, m_verse), m_verse.c, 0));
     BCVRange passage{m_verse, m_verse};
     passage.end.v += count - 1;
-    return QString::fromStdString(FormatBCVRange(map, map.ClipRange(m_verse.translation, passage)));
+    passage = map.ClipRange(m_verse.translation, passage);
+    return QString::fromStdString(FormatBCVRanges(map, map.InTranslation(passage, m_book->GetNumbering())));
 }
 
 std::string CLMParaDoc::MakeEventUrl(CLMGospelPair place) const

@@ -241,6 +241,59 @@ private slots:
         QCOMPARE(shown(), today);
     }
 
+    void versesSideBySideAreNamedAsInTheDefaultBible()
+    {
+        constexpr lm::BookId spanish(0x01190116);
+        QTemporaryDir folder;
+        lm::ZidWriter bible({.id = spanish,
+                             .kind = lm::ZidWriter::Kind::Verses,
+                             .title = "Reina",
+                             .abbreviation = "RV1909",
+                             .category = "Bibles",
+                             .syncType = "verse"});
+        bible.beginNode({.level = 0, .title = "Reina", .startsPage = true});
+        bible.text("Reina");
+        bible.beginNode({.level = 1, .title = "Jonah", .sync = {32}, .startsPage = true});
+        bible.text("Jonah");
+        bible.beginNode({.level = 2, .sync = {32, 2}, .startsPage = true});
+        bible.text("Jonah 2");
+        for (std::uint8_t verse = 1; verse <= 3; ++verse) {
+            bible.beginNode({.level = 3, .sync = {32, 2, verse}});
+            bible.text("verse");
+        }
+        bible.write(folder.filePath("reina.zid"));
+        auto& services = LM::services();
+        services.m_bookFactory->AddKind(".lmp", [&services] {
+            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
+        });
+        CLMParallelBookFile file(folder.filePath("both.lmp"));
+        file.SetDescriptor({"Both", ParallelBibles, 78});
+        file.SetSettings({{kingJames, spanish}});
+        QVERIFY(file.Save());
+        const auto enter = [&](lm::BookId id, _EBookCategory category, const QString& name) {
+            LMLibrary::_sBook record;
+            record.BOOKID = id;
+            record.CATEGORY = category;
+            record.TITLE = name;
+            record.LOCATION = folder.filePath(name);
+            return services.m_library->AddBook(record);
+        };
+        const std::array entered{enter(spanish, ebcBibles, "reina.zid"),
+                                 enter(lm::BookId(78), ebcParallelBooks, "both.lmp")};
+        auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
+        QTRY_VERIFY(parallel->GetCurrentBCV().b);
+
+        const std::pair<std::int32_t, BCV> verses[] = {{spanish, {32, 1, 17, "KJV"}}, {kingJames, {32, 2, 1, "KJV"}}};
+        for (const auto& [book, verse] : verses) {
+            CLMSettings::Instance()->m_masterBible = book;
+            QVERIFY(QuickFind("Jonah 2:1"));
+            QCOMPARE(parallel->GetCurrentBCV(), verse);
+            QCOMPARE(parallel->GetTitle(), "Both : Jon 2:1");
+        }
+        for (const auto& record : entered)
+            services.m_library->DeleteBook(record);
+    }
+
     void booksStandSideBySide()
     {
         QTemporaryDir folder;

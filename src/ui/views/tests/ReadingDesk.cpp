@@ -102,8 +102,9 @@ LM::CLMGlobalObjects& makeServices(const QString& userData)
     services.m_annotations->Open(userData);
     services.m_searches = std::make_shared<CLMSearchStore>();
     services.m_searches->Open(userData);
-    services.m_bookFactory->AddKind(".zid",
-                                    [&runs = *services.m_searches] { return std::make_shared<CLMZidBook>(runs); });
+    services.m_bookFactory->AddKind(".zid", [&runs = *services.m_searches, map = services.m_bookMap] {
+        return std::make_shared<CLMZidBook>(runs, map.get());
+    });
     return services;
 }
 
