@@ -409,9 +409,7 @@ function handOverOwnText(event) {
     const holder = copyText(range);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);
-    const data = event.clipboardData ?? event.dataTransfer;
-    data.setData("text/html", holder.innerHTML);
-    data.setData("text/plain", document.getSelection().toString());
+    offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, document.getSelection().toString());
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();

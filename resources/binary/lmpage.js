@@ -869,15 +869,19 @@ function showText(address, frame, html, state) {
     return true;
 }
 
+/** Some programs take HTML that doesn't say otherwise for Latin. */
+function offerText(data, html, text) {
+    data.setData("text/html", `<meta http-equiv="Content-Type" content="text/html; charset=utf-8">${html}`);
+    data.setData("text/plain", text);
+}
+
 /** Of copies and drags that the engine makes by itself. */
 function handOver(event) {
     const isSelection = event.clipboardData || event.target.nodeType === Node.TEXT_NODE;
     const forms = isSelection && getSelectionToCopy();
     if (!forms)
         return;
-    const data = event.clipboardData ?? event.dataTransfer;
-    data.setData("text/html", forms[0]);
-    data.setData("text/plain", forms[1]);
+    offerText(event.clipboardData ?? event.dataTransfer, ...forms);
     if (event.clipboardData)
         event.preventDefault(); // else it takes its own
 }

@@ -466,7 +466,7 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
                                "const event = new ClipboardEvent('%1', {clipboardData: new DataTransfer(), "
                                "bubbles: true});"
                                "word.parentElement.dispatchEvent(event);"
-                               "return event.clipboardData.getData('text/html');"
+                               "return event.clipboardData.getData('text/html').replace(/^<meta[^>]*>/, '');"
                                "})(document.querySelector('b').firstChild)";
         return evaluate(*m_view, script.arg(way).arg(letters)).toString();
     };

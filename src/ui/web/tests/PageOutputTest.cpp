@@ -134,7 +134,8 @@ void PageOutputTest::allWaysOutOfAPageTakeTheSame()
     const QString take = "(() => { const data = new DataTransfer();"
                          "document.querySelector('p').firstChild.dispatchEvent(new %1, {bubbles: true, %2: data}));"
                          "return (data.getData('text/html') + data.getData('text/plain')).trim(); })()";
-    const QString copied = "<p>God so loved</p>God so loved";
+    const QString copied = "<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n"
+                           "<p>God so loved</p>God so loved";
     QCOMPARE(evaluate(view, take.arg("ClipboardEvent('copy'", "clipboardData")).toString(), copied);
     QCOMPARE(evaluate(view, take.arg("DragEvent('dragstart'", "dataTransfer")).toString(), copied);
     view.CopySelection();

@@ -30,11 +30,8 @@ public:
     }
     bool CreateHighlight(const lm::WordsToMark& words) override
     {
-        marks.push_back({.id = 200 + words.first,
-                         .start = words.first,
-                         .end = words.last,
-                         .colour = 0x80FFFF,
-                         .text = words.text});
+        marks.push_back(
+            {.id = 200 + words.first, .start = words.first, .end = words.last, .colour = 0x80FFFF, .text = words.text});
         return true;
     }
     bool DeleteBookmark(std::int32_t id) override
@@ -285,7 +282,8 @@ void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
     const QByteArray rows = "<tr><td>And God said</td><td>Y dijo Dios</td></tr><tr><td></td><td>Sea la luz</td></tr>";
     const QByteArray text = "<table class='parallel bookView'>" + names + rows + "</table>";
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
-    QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": KJV: And God said RV: Y dijo Dios RV: Sea la luz"));
+    QVERIFY(
+        evaluate(*m_view, "getPlaceText()").toString().endsWith(": KJV: And God said RV: Y dijo Dios RV: Sea la luz"));
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
@@ -340,7 +338,8 @@ void PageScriptTest::whatASearchFoundIsInSight()
 
 void PageScriptTest::articlesKeepTheirFirstLine()
 {
-    const QByteArray text = QByteArray("<p>" + QByteArray("some words of an article ").repeated(30) + "</p>").repeated(40);
+    const QByteArray text =
+        QByteArray("<p>" + QByteArray("some words of an article ").repeated(30) + "</p>").repeated(40);
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     evaluate(*m_view, "window.scrollTo(0, getTop(getWordRange(3001)) - 20)");
     QTest::qWait(200); // until it is noted
@@ -379,7 +378,8 @@ void PageScriptTest::theFirstLineStays()
         for (int change = 0; change < 3; ++change) {
             const QSize size(560 + random.bounded(400), 300 + random.bounded(400));
             m_view->resize(size);
-            evaluate(*m_view, QString("document.documentElement.style.setProperty('--letters', %1)").arg(1 + random.bounded(2)));
+            evaluate(*m_view,
+                     QString("document.documentElement.style.setProperty('--letters', %1)").arg(1 + random.bounded(2)));
             QTRY_COMPARE(number("innerWidth"), size.width());
             QTRY_VERIFY2(evaluate(*m_view, "Math.abs(topOf(first) - topOf(findFirst())) < 2").toBool(),
                          qPrintable(QString("place %1, change %2").arg(place).arg(change)));
@@ -402,7 +402,8 @@ void PageScriptTest::aVerseHasItsOwnBookmark_data()
 {
     QTest::addColumn<QByteArray>("html");
     QTest::newRow("within a line") << page(3).replace("</p><p>", " ");
-    QTest::newRow("below letters that reach into its line") << page(3).replace("<p>", "<p style='margin: 0; line-height: 1'>");
+    QTest::newRow("below letters that reach into its line")
+        << page(3).replace("<p>", "<p style='margin: 0; line-height: 1'>");
 }
 
 void PageScriptTest::aVerseHasItsOwnBookmark()
