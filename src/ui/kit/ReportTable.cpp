@@ -1,5 +1,6 @@
 #include "kit/ReportTable.h"
 
+#include "base/TextOrder.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/SavedState.h"
@@ -46,6 +47,18 @@ public:
             locale.toString(time.time(), locale.timeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss")));
         const bool isToday = time.date() == QDate::currentDate();
         return isToday ? clock : locale.toString(time.date(), QLocale::ShortFormat) + u' ' + clock;
+    }
+};
+
+/// Texts sort as in the user's language: ἀγάπη before λόγος.
+class Cell : public QStandardItem
+{
+public:
+    bool operator<(const QStandardItem& other) const override
+    {
+        const QVariant mine = data(Qt::DisplayRole), others = other.data(Qt::DisplayRole);
+        const bool areTexts = mine.typeId() == QMetaType::QString && others.typeId() == QMetaType::QString;
+        return areTexts ? textOrder().compare(mine.toString(), others.toString()) < 0 : QStandardItem::operator<(other);
     }
 };
 
@@ -199,7 +212,7 @@ void ReportTable::addRow(const QVariantList& cells, const QVariant& data, const 
 {
     QList<QStandardItem*> row;
     for (const QVariant& cell : cells) {
-        auto* const item = new QStandardItem;
+        auto* const item = new Cell;
         item->setData(cell, Qt::DisplayRole);
         row.append(item);
     }

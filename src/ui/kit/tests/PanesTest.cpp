@@ -216,6 +216,17 @@ private slots:
         QCOMPARE(next.header()->sortIndicatorSection(), 1);
     }
 
+    void tableSortsTextsAsPeopleDo()
+    {
+        const QStringList sorted{"ἀγάπη", "ζωή", "λόγος", "ὥρα"};
+        ReportTable table({QStringLiteral("Word")});
+        for (const int i : {2, 0, 3, 1})
+            table.addRow({sorted[i]});
+        table.sortByColumn(0, Qt::AscendingOrder);
+        for (int i = 0; i < sorted.size(); ++i)
+            QCOMPARE(table.model()->index(i, 0).data().toString(), sorted[i]);
+    }
+
     /// Windows are tiled anew, and the program starts again: what nobody chose follows the room there is.
     void columnsThatNobodyChoseFollowTheRoom()
     {
