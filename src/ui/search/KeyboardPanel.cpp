@@ -209,10 +209,11 @@ void CLMKeyboardDialog_::ShowKeys()
 /// The field that is typed for goes through the same changes.
 void CLMKeyboardDialog_::Type(const QString& text)
 {
-    const auto same = std::ranges::mismatch(m_typed, text).in1 - m_typed.cbegin();
-    for (qsizetype i = same; i < m_typed.size(); ++i)
+    const QString before = Transliterate(GetScript(), m_typed), after = Transliterate(GetScript(), text);
+    const auto same = std::ranges::mismatch(before, after).in1 - before.cbegin();
+    for (qsizetype i = same; i < before.size(); ++i)
         m_input.DeleteChar();
-    for (const QChar letter : Transliterate(GetScript(), text.sliced(same)))
+    for (const QChar letter : after.sliced(same))
         m_input.InsertChar(letter);
     m_typed = text;
 }

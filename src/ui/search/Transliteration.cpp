@@ -2,6 +2,8 @@
 
 #include "words/Matching.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace lm
@@ -135,6 +137,9 @@ QString Transliterate(Script script, const QString& typed)
         if (found != letters.end())
             c = found->letter;
     }
+    static const QRegularExpression operators(QStringLiteral("\\b(AND|OR|NOT|XOR)\\b"));
+    for (const QRegularExpressionMatch& match : operators.globalMatch(typed))
+        text.replace(match.capturedStart(), match.capturedLength(), match.captured());
     return text;
 }
 

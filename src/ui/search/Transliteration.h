@@ -17,7 +17,7 @@ struct TypedLetter {
 };
 
 std::span<const TypedLetter> GetTypedLetters(Script script);
-/// The key itself when it stands for nothing else.
+/// The key itself when it stands for nothing else. Operators such as AND stay.
 QString Transliterate(Script script, const QString& typed);
 
 /// A Greek word as people write it without Greek letters: "theos" for θεός. Latin texts come out alike: "Angelos" and

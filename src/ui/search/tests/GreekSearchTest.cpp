@@ -133,6 +133,11 @@ private slots:
             QTest::keyClick(latin, Qt::Key_Backspace);
             QTest::keyClicks(latin, "w");
             QCOMPARE(query->text(), "λεγω");
+            QTest::keyClicks(latin, " AND AN");
+            QCOMPARE(query->text(), "λεγω AND ΑΝ");
+            for (int i = 0; i < 7; ++i)
+                QTest::keyClick(latin, Qt::Key_Backspace);
+            QCOMPARE(query->text(), "λεγω");
 
             answerDialog([](QDialog& tags) {
                 click(tags, "&Verb");
