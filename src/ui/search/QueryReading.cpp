@@ -81,6 +81,13 @@ bool hasSign(const CLMSearchExpression& expression, QChar wildcard)
     });
 }
 
+bool hasWord(const CLMSearchExpression& expression, Kind kind)
+{
+    return std::ranges::any_of(expression, [kind](const CLMSearchTerm& term) {
+        return term.group ? hasWord(*term.group, kind) : term.kind == kind && !term.isPattern;
+    });
+}
+
 QString readOutWords(const CLMSearchParams& request)
 {
     const CLMSearchExpression& expression = request.GetExpression();
@@ -192,8 +199,12 @@ QString readOut(const CLMSearchParams& request)
         add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
         add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
     }
-    add(request.wordForms, tr("in other forms too"));
-    add(request.synonyms, tr("words of the same meaning too"));
+    // Of Greek words, only the tagged Greek New Testament knows the forms.
+    const bool isWidened = hasWord(request.GetExpression(), Kind::Word);
+    add(request.wordForms && isWidened, tr("in other forms too"));
+    add(request.wordForms && hasWord(request.GetExpression(), Kind::GreekWord),
+        tr("Greek words only as typed (for all their forms, take \"Search Lemma\" in Analytical Greek Search)"));
+    add(request.synonyms && isWidened, tr("words of the same meaning too"));
     add(request.caseSensitive, tr("capitals as typed"));
     add(request.diacritics, tr("accents as typed"));
     add(request.jesusWords, tr("words of Jesus"));

@@ -11,6 +11,7 @@ class QueryReadingTest : public QObject
 private slots:
     void tellsWhatIsSearched_data();
     void tellsWhatIsSearched();
+    void otherFormsAreToldWhereTheyAreFound();
     void greekWordsAreKnownByTheirSound();
 };
 
@@ -44,6 +45,20 @@ void QueryReadingTest::tellsWhatIsSearched()
     request.AdjustDiacritics(query);
     request.Prepare(CLMBookMap(), "KJV");
     QTEST(lm::readOut(request), "reading");
+}
+
+void QueryReadingTest::otherFormsAreToldWhereTheyAreFound()
+{
+    const auto read = [](const QString& query) {
+        CLMSearchParams request;
+        request.wordForms = request.synonyms = true;
+        request.AdjustDiacritics(query);
+        request.Prepare(CLMBookMap(), "KJV");
+        return lm::readOut(request);
+    };
+    QCOMPARE(read("love"), "love; in other forms too; words of the same meaning too");
+    QVERIFY(read("λόγος").startsWith("λόγος; Greek words only as typed"));
+    QVERIFY(!read("λόγος").contains("too"));
 }
 
 void QueryReadingTest::greekWordsAreKnownByTheirSound()
