@@ -240,6 +240,12 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
     }
 }
 
+/// It was moved or deleted, if its folder is there without it. Else its disk may only have been taken out.
+bool CLMVolinstall::IsGone(const QString& location) const
+{
+    return !isThere(location) && (location.startsWith(m_booksFolder + u'/') || QFileInfo(location).dir().exists());
+}
+
 /// Such a folder is the installer's: a newer package of the book takes its place.
 bool CLMVolinstall::IsUnpacked(const _sBook& book) const
 {
@@ -301,7 +307,7 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
     if (!present) {
         // An edition whose file is gone goes on with this one.
         const BookPtr other = m_library.FindBook(book.BOOKID);
-        present = other && !isThere(other->LOCATION) ? other : nullptr;
+        present = other && IsGone(other->LOCATION) ? other : nullptr;
     }
     if (!present)
         return Store(book);
@@ -348,9 +354,7 @@ _sBook CLMVolinstall::EnterPdf(const QString& file)
     if (const BookPtr present = m_library.FindBookByLocation(file))
         return *present;
     for (const BookPtr& book : m_library.FindBooksByCategory(ebcPdfBooks)) {
-        const QFileInfo former(book->LOCATION);
-        // It was moved, if its folder is there without it. Else its disk may only have been taken out.
-        if (former.fileName() == QFileInfo(file).fileName() && !isThere(book->LOCATION) && former.dir().exists()) {
+        if (QFileInfo(book->LOCATION).fileName() == QFileInfo(file).fileName() && IsGone(book->LOCATION)) {
             book->LOCATION = file;
             return Store(*book);
         }

@@ -54,6 +54,7 @@ private:
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr LeaveFile(const LMLibrary::_sBook& book);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);
+    bool IsGone(const QString& location) const;
     bool IsUnpacked(const LMLibrary::_sBook& book) const;
     bool IsNews(const QString& package, const LMLibrary::_sBook& unpacked) const;
     LMLibrary::_sBook FindUnpacked(const QString& folder) const;

@@ -387,14 +387,25 @@ private slots:
 
     void anEditionTakesThePlaceOfOneWhoseFileIsGone()
     {
-        write("books/Words 1.zid", "7.1 Words");
+        const auto edition = [this](const char* file, int number) {
+            const QByteArray edition = QByteArray::number(number);
+            write(file, QByteArray::number(number << 24 | 7) + '.' + edition + " Words " + edition);
+        };
+        edition("books/1.zid", 1);
         rescan();
         const int record = m_library->FindBook(7)->PKID;
-        QVERIFY(QFile::remove(path("books/Words 1.zid")));
-        write("books/Words 2.zid", "7.2 More Words");
+        QVERIFY(QFile::remove(path("books/1.zid")));
+        edition("books/2.zid", 2);
         rescan();
-        QCOMPARE(titles(), QStringList({"Another book", "More Words"}));
+        QCOMPARE(titles(), QStringList({"Another book", "Words 2"}));
         QCOMPARE(m_library->FindBook(7)->PKID, record);
+        // The disk of this one may be back tomorrow.
+        edition("stick/4.zid", 4);
+        install("stick/4.zid");
+        QVERIFY(QDir().rename(path("stick"), path("away")));
+        edition("3.zid", 3);
+        install("3.zid");
+        QCOMPARE(titles(), QStringList({"Another book", "Words 2", "Words 4", "Words 3"}));
     }
 
     void aVolumeIniFileListsBooks()
