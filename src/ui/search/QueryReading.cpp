@@ -175,6 +175,9 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     if (isPhrase && request.GetExpression().size() > 1)
         return tr("The words were looked for as a phrase, one right behind the other. To find them in any order, write "
                   "AND between them, and don't search for a phrase.");
+    if (hasWord(request.GetExpression(), Kind::GreekLemma) || hasWord(request.GetExpression(), Kind::LemmaWithTag))
+        return tr("A lemma is the form that dictionaries list, such as λόγος for λόγου. To find a form as it stands in "
+                  "the text, search without \"Search Lemma\".");
     return request.origin == SearchOrigin::PreviewDialog
                ? tr("Search for fewer or shorter words, or for other forms of them.")
                : tr("Search for fewer or shorter words, for other forms of them, or in more books.");

@@ -6,6 +6,7 @@
 #include "dodiwriter/DodiWriter.h"
 #include "kit/ProblemLine.h"
 #include "search/SearchStore.h"
+#include "searchui/QueryReading.h"
 #include "searchui/Search.h"
 #include "searchui/SearchResultView.h"
 #include "searchui/SearchTextView.h"
@@ -202,6 +203,14 @@ private slots:
             FindDocView<CLMSearchTextView>(GetActiveDocument())->page()->toPlainText(take);
         };
         QTRY_VERIFY(waitForAnswer<QString>(read).value_or(QString()).contains("λαβών"));
+
+        const LM::CLMGlobalObjects& services = LM::services();
+        CLMSearchParams request;
+        request.kind = SearchKind::Greek;
+        request.lemma = true;
+        request.AdjustDiacritics("λόγου");
+        request.Prepare(*services.m_bookMap, "KJV");
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).startsWith("A lemma is"));
     }
 
 private:
