@@ -355,7 +355,10 @@ void CLMParaDoc::Move(Step step)
         if (next == key)
             return;
         key = next;
-        verse = verseOf(*structure->GetReference(key));
+        BCV place = structure->GetReference(key)->GetRange().start;
+        if (place.b && !place.v && step == Step(&CLMBookStructure::GetNextKey))
+            place = BCV(place.b, std::max(place.c, 1U), 1, place.translation); // which may end a chapter of the others
+        verse = inUsualNumbers(place);
         // A book and a chapter begin with their headings.
         if (verse.b && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
             verse = BCV(verse.b, std::max(verse.c, 1U), 1, verse.translation);

@@ -255,6 +255,10 @@ private slots:
         bible.text("Reina");
         bible.beginNode({.level = 1, .title = "Jonah", .sync = {32}, .startsPage = true});
         bible.text("Jonah");
+        bible.beginNode({.level = 2, .sync = {32, 1}, .startsPage = true});
+        bible.text("Jonah 1");
+        bible.beginNode({.level = 3, .sync = {32, 1, 16}});
+        bible.text("verse");
         bible.beginNode({.level = 2, .sync = {32, 2}, .startsPage = true});
         bible.text("Jonah 2");
         for (std::uint8_t verse = 1; verse <= 3; ++verse) {
@@ -283,12 +287,19 @@ private slots:
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QTRY_VERIFY(parallel->GetCurrentBCV().b);
 
-        const std::pair<std::int32_t, BCV> verses[] = {{spanish, {32, 1, 17, "KJV"}}, {kingJames, {32, 2, 1, "KJV"}}};
+        const std::pair<std::int32_t, BCV> verses[] = {{kingJames, {32, 2, 1, "KJV"}}, {spanish, {32, 1, 17, "KJV"}}};
         for (const auto& [book, verse] : verses) {
             CLMSettings::Instance()->m_masterBible = book;
             QVERIFY(QuickFind("Jonah 2:1"));
             QCOMPARE(parallel->GetCurrentBCV(), verse);
             QCOMPARE(parallel->GetTitle(), "Both : Jon 2:1");
+        }
+
+        // Verse by verse he misses none.
+        QVERIFY(QuickFind("Jonah 1:16"));
+        for (const char* const place : {"Both : Jon 2:1", "Both : Jon 2:2"}) {
+            m_program->commands().run(lm::nextSectionCommand);
+            QCOMPARE(parallel->GetTitle(), place);
         }
         for (const auto& record : entered)
             services.m_library->DeleteBook(record);
