@@ -128,6 +128,11 @@ void CLMMSHtmlQueue::Wait(const CLMMSHtmlTask& task, ILMProgressHandler& progres
         if (!progress.OnProgress(100, text) && task.m_state == CLMMSHtmlTask::waiting)
             return GiveUp(task);
     }
+    if (task.m_state == CLMMSHtmlTask::failed && task.m_kind == CLMMSHtmlTask::taskCopy)
+        QTimer::singleShot(0, this, [] { // once the window that shows the progress is closed
+            ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
+                                  tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
+        });
 }
 
 void CLMMSHtmlQueue::GiveUp(const CLMMSHtmlTask& task)
@@ -229,12 +234,6 @@ void CLMMSHtmlQueue::Finish(CLMMSHtmlTask::State state)
     m_patience.stop();
     lm::pageStore().Take(m_storedPage);
     m_current->m_state = state;
-    const bool isCopyLost = state == CLMMSHtmlTask::failed && m_current->m_kind == CLMMSHtmlTask::taskCopy;
     m_current.reset();
     StartNextTask();
-    if (isCopyLost)
-        QTimer::singleShot(0, this, [] { // the engine waits for the end of this call
-            ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
-                                  tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
-        });
 }
