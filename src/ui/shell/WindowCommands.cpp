@@ -125,7 +125,14 @@ void MainWindow::addCommands()
         return Command{.run = [this, run] { run(*this, m_documents.active()); },
                        .isEnabled = [this] { return m_documents.active() != nullptr; }};
     };
-    const auto close = forActive([](MainWindow& window, CLMDocBase* document) { window.m_documents.close(document); });
+    const auto close = forActive([](MainWindow& window, CLMDocBase* document) {
+        // The help or a workbook may be in front of it.
+        QWidget* const front = QApplication::activeWindow();
+        if (front && front != &window && !qobject_cast<QDockWidget*>(front))
+            front->close();
+        else
+            window.m_documents.close(document);
+    });
     const auto toggle = forActive([](MainWindow& window, CLMDocBase* document) {
         if (window.dockId(document))
             window.undockView(document);

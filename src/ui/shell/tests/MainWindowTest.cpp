@@ -353,6 +353,23 @@ private slots:
         QVERIFY(GetActiveDocument());
     }
 
+    void whatIsInFrontClosesFirst()
+    {
+        Program program;
+        program.open();
+        QWidget help;
+        help.show();
+        help.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&help));
+        program.commands().run(lm::closeCommand);
+        QVERIFY(!help.isVisible());
+        QCOMPARE(program.documents().all().size(), size_t(1));
+        program.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.commands().run(lm::closeCommand);
+        QVERIFY(program.documents().all().empty());
+    }
+
     void closingADockedWindowClosesItsDocument()
     {
         Program program;
