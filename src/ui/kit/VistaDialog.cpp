@@ -4,6 +4,7 @@
 #include "kit/DoubleClicks.h"
 #include "kit/Help.h"
 #include "kit/Icons.h"
+#include "kit/LinkLabel.h"
 #include "kit/PartNames.h"
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
@@ -25,7 +26,7 @@ namespace
 
 QLabel* makeText(QWidget* parent, const QFont& font = {})
 {
-    auto* const label = new QLabel(parent);
+    auto* const label = new LinkLabel(parent);
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setFont(font);

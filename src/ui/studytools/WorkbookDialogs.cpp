@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "core/GlobalObjects.h"
 #include "kit/DoubleClicks.h"
+#include "kit/LinkLabel.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
@@ -105,7 +106,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     : CLMVistaDialog(parent)
     , m_workbook(std::move(workbook))
     , m_answers(readAnswers(m_workbook))
-    , m_text(new QLabel)
+    , m_text(new LinkLabel)
     , m_answer(new QTextEdit)
     , m_problem(new ProblemLine)
 {
@@ -113,6 +114,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     SetMainIcon(QStringLiteral("workbook"));
     m_text->setWordWrap(true);
     m_text->setMinimumWidth(460);
+    m_text->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     m_answer->setAcceptRichText(false);
     m_answer->setTabChangesFocus(true);
     m_answer->setAccessibleName(tr("Your answer"));
@@ -172,6 +174,7 @@ void CLMWorkbookDialog::Show(int question)
         links += QStringLiteral("<a href=\"%1\">%1</a>").arg(passage);
     m_text->setText((links.empty() ? QString() : "<p>" + links.join("; ") + "</p>") +
                     QStringLiteral("<p>%1</p>").arg(shown.text.toHtmlEscaped()));
+    m_text->setFocusPolicy(links.empty() ? Qt::NoFocus : Qt::TabFocus); // a click leaves the keys in the answer
     {
         const QSignalBlocker blocker(m_answer);
         m_answer->setPlainText(m_answers[m_question]);

@@ -116,7 +116,12 @@ private slots:
     {
         QString target;
         onMessage([](QDialog& dialog) {
-            emit static_cast<TaskDialog&>(dialog).linkActivated(QStringLiteral("downloadlibrary"));
+            const auto texts = dialog.findChildren<QLabel*>();
+            QLabel* const text =
+                *std::ranges::find_if(texts, [](auto* label) { return label->text().contains(u"<a "); });
+            QVERIFY(QTest::qWaitForWindowActive(&dialog));
+            text->setFocus(Qt::TabFocusReason);
+            QTest::keyClick(text, Qt::Key_Return);
         });
         const int button =
             ShowTaskDialog(nullptr, QStringLiteral("TGNTNotFound"), [&](const QString& link) { target = link; });

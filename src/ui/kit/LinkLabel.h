@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QFocusEvent>
+#include <QLabel>
+
+namespace lm
+{
+
+/// Who comes by Tab is at its first link at once.
+class LinkLabel : public QLabel
+{
+public:
+    using QLabel::QLabel;
+
+protected:
+    void focusInEvent(QFocusEvent* event) override
+    {
+        QLabel::focusInEvent(event);
+        if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+            focusNextPrevChild(event->reason() == Qt::TabFocusReason);
+    }
+};
+
+} // namespace lm
