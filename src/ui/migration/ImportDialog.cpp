@@ -104,10 +104,11 @@ void CLMImportDialog::look()
     const QString place = QDir::fromNativeSeparators(m_place->currentText().trimmed());
     m_source = lm::findEarlierData(place, CLMAppPaths(), problem);
     m_problem->tell(place.isEmpty() ? askForPlace() : problem);
+    const auto isThere = [this](const Choice& choice) { return !(m_source.*choice.file).isEmpty(); };
+    const bool isOnly = std::ranges::count_if(m_choices, isThere) == 1;
     for (const Choice& choice : m_choices) {
-        const bool isThere = !(m_source.*choice.file).isEmpty();
-        choice.box->setEnabled(isThere);
-        choice.box->setChecked(isThere && choice.isWanted);
+        choice.box->setEnabled(isThere(choice));
+        choice.box->setChecked(isThere(choice) && (choice.isWanted || isOnly));
     }
     m_start->setEnabled(!m_source.isEmpty());
 }
