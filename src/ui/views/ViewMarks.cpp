@@ -9,6 +9,8 @@
 #include "views/HtmlEditWindow.h"
 #include "views/View.h"
 
+#include <QTimer>
+
 void CLMView::FollowMarks()
 {
     const CLMAnnotationStore* const store = &GetAnnotations();
@@ -191,13 +193,29 @@ void CLMView::EditNote(std::int32_t id)
     editor.SetTitle(tr("Edit Annotation"));
     editor.SetHtml(QString::fromStdString(note->GetText()));
     editor.SetBook(m_book);
+    // A crash takes no more than was written since the last time. Whoever cancels has his note as it was.
+    CLMNote written = *note;
+    std::string known = note->GetText();
+    const auto store = [&](const std::string& html, bool isWriting = false) {
+        written.SetText(html);
+        const QString problem = LM::services().m_notes->SaveNoteText(written, known, isWriting);
+        if (problem.isEmpty())
+            known = html;
+        return problem;
+    };
+    QTimer timer;
+    connect(&timer, &QTimer::timeout, &editor, [&] {
+        if (const std::string html = editor.GetHtml().toStdString(); html != known)
+            store(html, true);
+    });
+    timer.start(2000);
     // A text that can't be stored stays in its window.
     while (editor.exec() == QDialog::Accepted) {
-        CLMNote written = *note;
-        written.SetText(editor.GetHtml().toStdString());
-        const QString problem = LM::services().m_notes->SaveNoteText(written, note->GetText());
+        const QString problem = store(editor.GetHtml().toStdString());
         if (problem.isEmpty())
-            break;
+            return;
         ShowMessageTaskDialog(this, problem, tr("What you wrote can't be stored"), OkButton, lm::TaskIcon::warning);
     }
+    if (known != note->GetText())
+        store(note->GetText());
 }

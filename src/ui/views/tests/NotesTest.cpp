@@ -162,6 +162,27 @@ private slots:
         QVERIFY2(window.GetHtml().contains("loved"), qPrintable(window.GetHtml()));
     }
 
+    void aSecondNoteIsKeptWhileItIsWritten()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        CLMNote first(*bible->GetLocation(), "First");
+        CLMNote second(*bible->GetLocation(), "Second");
+        QVERIFY(notes().UpdateNote(first) && notes().UpdateNote(second));
+        const auto text = [&] { return QString::fromStdString(notes().GetNote(second.GetId())->GetText()); };
+        QString kept;
+        answerDialog([&](QDialog& window) {
+            waitUntil([&] { return window.isActiveWindow() && QApplication::focusWidget(); });
+            QTest::keyClicks(QApplication::focusWidget(), "More");
+            waitUntil([&] { return text().contains("More"); });
+            kept = text();
+            answerDialog([](QDialog& question) { question.done(lm::idNo); });
+            window.reject();
+        });
+        FindDocView<CLMView>(bible)->EditNote(second.GetId());
+        QVERIFY2(kept.contains("More"), qPrintable(kept));
+        QCOMPARE(text(), "Second");
+    }
+
     void aLowWindowHasRoomForTheNoteOrTheText()
     {
         m_program->resize(900, 180);
