@@ -202,6 +202,14 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             m_view.setFocus();
         },
         Qt::QueuedConnection);
+    connect(
+        m_editing, &HtmlEditing::pictureUnread, this,
+        [this] {
+            ShowMessageTaskDialog(window(), tr("It is too large, or damaged. Make it smaller, then copy it again."),
+                                  tr("The picture can't be pasted"), OkButton, TaskIcon::warning);
+            m_view.setFocus();
+        },
+        Qt::QueuedConnection);
     // The engine's widget goes with the page, and the keys go elsewhere.
     connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {
         constexpr int moment = 300;

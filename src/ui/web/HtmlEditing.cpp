@@ -5,11 +5,13 @@
 #include "web/HtmlView.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QEventLoop>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QJsonDocument>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QPointer>
 
 namespace
@@ -141,6 +143,7 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     // Pages may not read the clipboard.
     if (command != u"paste")
         return give({.call = {"runEditorCommand", command, value}});
+    lookAtClipboard();
     put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
 }
 
@@ -217,6 +220,15 @@ void HtmlEditing::askSoon()
         m_askTimer.start(std::min(pause, longestPause));
 }
 
+/// The engine pastes nothing then, and doesn't say so.
+void HtmlEditing::lookAtClipboard()
+{
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
+        qvariant_cast<QImage>(data->imageData()).isNull())
+        emit pictureUnread();
+}
+
 bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 {
     const QEvent::Type type = event->type();
@@ -246,6 +258,8 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         ++m_typed;
         askSoon();
     }
+    if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste))
+        lookAtClipboard();
     if (type == QEvent::Drop) // and goes on here, not where it was taken from
         later([this] {
             m_view.setFocus();

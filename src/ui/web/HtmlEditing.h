@@ -73,6 +73,8 @@ signals:
     void textUnkept(const WrittenTextPtr& text);
     /// The page had broken down, and what was typed last with it. It is there again.
     void lettersLost();
+    /// The clipboard holds nothing but a picture that can't be read.
+    void pictureUnread();
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -101,6 +103,7 @@ private:
     void later(std::function<void()> what);
 
     void askSoon();
+    void lookAtClipboard();
     bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }

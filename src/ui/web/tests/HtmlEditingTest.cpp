@@ -59,6 +59,7 @@ private slots:
     void whoPastesNothingWritesOnAsHeChooses();
     void picturesOfAWordProcessorArePasted();
     void aLargePictureLandsWhereItWasPasted();
+    void aPictureThatCannotBeReadIsTold();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void writersHearWhereTheyAreAndWhatTheyErase();
 
@@ -764,6 +765,24 @@ void HtmlEditingTest::aLargePictureLandsWhereItWasPasted()
     QTest::keyClicks(m_view->focusProxy(), " read");
     static const QRegularExpression source("\"data:[^\"]*\"");
     QCOMPARE(html().replace(source, "x").replace("&nbsp;", " "), "<p id=\"first\">See <img src=x>and read</p>");
+}
+
+void HtmlEditingTest::aPictureThatCannotBeReadIsTold()
+{
+    const QSignalSpy told(m_editing, &HtmlEditing::pictureUnread);
+    const auto paste = [this](const QImage& picture) {
+        auto* const data = new QMimeData;
+        data->setImageData(picture);
+        QApplication::clipboard()->setMimeData(data);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    };
+    paste(QImage(2, 2, QImage::Format_RGB32));
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QCOMPARE(told.count(), 0);
+    paste(QImage());
+    QCOMPARE(told.count(), 1);
+    m_editing->Execute("paste");
+    QCOMPARE(told.count(), 2);
 }
 
 void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
