@@ -191,13 +191,29 @@ function changeParagraph(name) {
     restoreLooks(chosen);
 }
 
+/** The engine leaves a link in which there is only the caret. */
+function unlink() {
+    const selection = document.getSelection();
+    const { focusNode, focusOffset, isCollapsed } = selection;
+    const link = isCollapsed && focusNode?.parentElement?.closest("a[href]");
+    if (link)
+        selection.selectAllChildren(link);
+    document.execCommand("unlink");
+    if (link)
+        selection.collapse(focusNode, focusOffset);
+}
+
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
         insertHtml(value);
+    else if (name === "unlink")
+        unlink();
     else if (/^(justify|insert)/.test(name))
         changeParagraph(name);
     else
         document.execCommand(name, false, value);
+    if (name === "createLink") // the reader writes on behind it
+        document.getSelection().collapseToEnd();
     AdjustDocumentColors();
     showCaret();
     tellEditorState();

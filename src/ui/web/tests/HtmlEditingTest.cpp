@@ -21,6 +21,7 @@ private slots:
     void knowsWhetherTheTextWasChanged();
     void keepsTheTextWithoutItsPage();
     void buttonsFollowTheCaret();
+    void writingGoesOnBehindALink();
     void linksATypedReference_data();
     void linksATypedReference();
     void linksAReferenceThatEndsItsLine();
@@ -124,6 +125,20 @@ void HtmlEditingTest::buttonsFollowTheCaret()
     QTRY_VERIFY(m_editing->IsOn("link"));
     QVERIFY(m_editing->IsOn("bold"));
     QCOMPARE(m_editing->GetValue("fontSize"), "5");
+}
+
+void HtmlEditingTest::writingGoesOnBehindALink()
+{
+    m_editing->Execute("createLink", "lm://x");
+    QVERIFY(settle());
+    type("!");
+    QCOMPARE(html(), "<p id=\"first\"><a href=\"lm://x\">Peace</a>!</p>");
+
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 3)");
+    m_editing->Execute("unlink");
+    QVERIFY(settle());
+    type("-");
+    QCOMPARE(html(), "<p id=\"first\">Pea-ce!</p>");
 }
 
 void HtmlEditingTest::linksATypedReference_data()
