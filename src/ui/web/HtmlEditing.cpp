@@ -248,7 +248,7 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     if (!m_isOn)
         return false;
 
-    const bool isStanding = m_page != ready || !m_stream.empty();
+    const bool isStanding = (isKey && isLate(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
         if (isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
@@ -270,6 +270,21 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         return false;
     put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
     return true;
+}
+
+/// A screen reader holds keys back, but not what the engine is told before each. It would take that for the key that comes
+/// first, and do without its letter.
+bool HtmlEditing::isLate(const QKeyEvent& key)
+{
+    if (key.type() == QEvent::ShortcutOverride) {
+        m_isLate = m_isLate || (m_announced && m_announced != key.key());
+        m_announced = key.key();
+        return m_isLate;
+    }
+    const bool isLast = key.type() == QEvent::KeyPress && key.key() == m_announced;
+    if (isLast)
+        m_announced = 0;
+    return isLast ? std::exchange(m_isLate, false) : m_isLate;
 }
 
 /// Accents and whole scripts need it from the first letter on, and a page that isn't there yet would say no.

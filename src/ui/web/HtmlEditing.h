@@ -109,6 +109,7 @@ private:
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }
     void flow();
     void pass(QEvent& event);
+    bool isLate(const QKeyEvent& key);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();
@@ -135,6 +136,8 @@ private:
     bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
     bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;
+    int m_announced = 0;   ///< the last key that is to come
+    bool m_isLate = false; ///< one before it hasn't come either
     bool m_isLost = false; ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
     static inline std::vector<HtmlEditing*> s_all;

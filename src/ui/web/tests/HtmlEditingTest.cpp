@@ -45,6 +45,7 @@ private slots:
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
+    void keysThatAScreenReaderHoldsBackAreDoneOnce();
     void aPageThatWasNeverSeenHasTheKeys();
     void whatCouldntBeStoredIsTriedAgain();
     void twoPagesHaveOneText();
@@ -521,6 +522,24 @@ void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
     }
     m_editing->ShowText("");
     QTRY_COMPARE_WITH_TIMEOUT(*stored, QStringList({"Abcd", "Bbcd", "Cbcd"}), 10000);
+}
+
+void HtmlEditingTest::keysThatAScreenReaderHoldsBackAreDoneOnce()
+{
+    m_editing->Execute("insertHTML", "glory and joy to yo");
+    html();
+    const auto send = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text = {}) {
+        QKeyEvent event(type, key, modifiers, text);
+        QCoreApplication::sendEvent(m_view->focusProxy(), &event);
+    };
+    send(QEvent::ShortcutOverride, Qt::Key_U, Qt::NoModifier, "u");
+    send(QEvent::ShortcutOverride, Qt::Key_Control, Qt::NoModifier);
+    send(QEvent::ShortcutOverride, Qt::Key_Left, Qt::ControlModifier);
+    send(QEvent::KeyPress, Qt::Key_U, Qt::NoModifier, "u");
+    send(QEvent::KeyPress, Qt::Key_Control, Qt::NoModifier);
+    send(QEvent::KeyPress, Qt::Key_Left, Qt::ControlModifier);
+    QTest::keyClicks(m_view->focusProxy(), "all ");
+    QCOMPARE(html(), "<p id=\"first\">glory and joy to all you</p>");
 }
 
 void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
