@@ -909,14 +909,15 @@ editedText.addEventListener("beforeinput", event => {
         erased = text.slice(selection.focusOffset).match(isWord ? /^\s*\S+/ : /^./su)?.[0] ?? "";
 });
 
-/** The line that the arrows have led to, or the letter or word; what Backspace or Delete has taken away. */
+/** The line that the arrows have led to or that was pasted, the letter or word; what Backspace or Delete took away. */
 function getTextAtCaret() {
     const { focusNode, focusOffset } = document.getSelection();
     if (/^(Backspace|Delete)$/.test(lastKey?.key))
         return erased === " " ? "space" : erased;
     if (lastKey?.isArrival && editedText.innerText.trim().split("\n")[0].includes(getCaretLine()))
         return "";
-    if (!focusNode || !/^(Arrow|Home|End|Page)/.test(lastKey?.key))
+    const isOtherText = lastKey?.ctrlKey && /^[vxyz]$/i.test(lastKey.key); // pasted, cut, undone
+    if (!focusNode || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))
         return "";
     if (!/Left|Right/.test(lastKey.key))
         return getCaretLine();

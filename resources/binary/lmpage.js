@@ -766,8 +766,11 @@ function getPlaceText() {
         return "";
     const whole = document.createRange();
     whole.selectNodeContents(text);
-    const sign = window.hasReaderNote?.() ? ", with notes" : "";
-    return `${document.title}${sign}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
+    // Whoever is led into a long text hears it from there on.
+    if (destination && text.contains(destination) && !destination.closest(".parallel"))
+        whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
+    const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "");
+    return `${document.title}${signs}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
 function getHeardSelection() {

@@ -448,6 +448,11 @@ function ReloadBookmarks() {
     selection.addRange(getWordRange(...words));
 }
 
+/** Whether its ribbon stands beside the reader's verse. */
+function hasBookmark() {
+    return marks.map(mark => getWordRange(mark.position)).some(word => word && findVerseOf(word) === last);
+}
+
 /** Bookmarks are called after the current verse: that is the one whose number stands in the line, or that goes on there. */
 function goToVerseInLine(word) {
     const { top, bottom } = word.getBoundingClientRect();

@@ -73,6 +73,7 @@ private slots:
     void selectedVersesAreThoseOfTheWords();
     void selectionEndsInItsColumn();
     void booksSideBySideAreHeardWithTheirNames();
+    void aLongTextIsHeardFromWhereItWasOpened();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
@@ -286,6 +287,14 @@ void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
         evaluate(*m_view, "getPlaceText()").toString().endsWith(": KJV: And God said RV: Y dijo Dios RV: Sea la luz"));
 }
 
+void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
+{
+    const QByteArray text = "<p>Peace</p><p><a name='3'><sup>3</sup></a>Joy</p><p>Love</p>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Peace Joy Love"));
+    QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy Love"));
+}
+
 void PageScriptTest::selectionMayBeginBehindAWord()
 {
     QVERIFY(showPage(*m_view, page(5)));
@@ -413,6 +422,8 @@ void PageScriptTest::aVerseHasItsOwnBookmark()
     evaluate(*m_view, "GoToAnchor('T:4'); sidebarclicked()");
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 9);
+    QVERIFY(evaluate(*m_view, "getPlaceText()").toString().startsWith(", with a bookmark: In the"));
+    QVERIFY(evaluate(*m_view, "GoToAnchor('T:5'); getPlaceText()").toString().startsWith(": In the"));
 }
 
 void PageScriptTest::deletingABookmarkLeavesTheOthers()
