@@ -174,8 +174,13 @@ void CMainFrame::RefreshWebServices()
 void CMainFrame::setWorkspaceAside()
 {
     CLMStudyView former;
-    if (!former.Load())
+    if (!former.Load()) {
+        // A start before this one set it aside, and was ended before the reader had read that.
+        if (!studyViewEntries().empty())
+            m_problems.append(tr("The last starts didn't come to their end. Your windows are arranged as at the first "
+                                 "start; \"Open Study View\" brings back what you had open."));
         return;
+    }
     former.m_name =
         tr("Windows of %1").arg(QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat)).toStdString();
     const std::string entry = std::exchange(former.m_strEntryName, newStudyViewEntry());

@@ -188,6 +188,12 @@ private slots:
         QVERIFY(former.Load());
         QCOMPARE(former.m_documents.size(), 2U);
         QVERIFY(m_frame->GetProblems().join(' ').contains(QString::fromStdString(former.m_name)));
+
+        // That start was ended, too, before anybody could read it.
+        QVERIFY(m_frame->close());
+        RemoveUserArchiveEntry(CLMStudyView().m_strEntryName);
+        start(CMainFrame::Arrangement::fresh);
+        QVERIFY(!m_frame->GetProblems().isEmpty());
         RemoveUserArchiveEntry(former.m_strEntryName);
     }
 
