@@ -82,6 +82,7 @@ private slots:
     void ownTextsGetTheirTitlesOnPaper();
     void noHeadingEndsASheet();
     void longWordsSideBySideEndOnTheSheet();
+    void longAddressesGoOnInTheNextLine();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
@@ -377,6 +378,22 @@ void PageOutputTest::longWordsSideBySideEndOnTheSheet()
     QPdfDocument sheets;
     sheets.load(&file);
     QCOMPARE(sheets.getAllText(0).text().count("Pontus"), 4);
+}
+
+/// Also in a text that is being written.
+void PageOutputTest::longAddressesGoOnInTheNextLine()
+{
+    CLMHtmlView view;
+    const std::string address = "https://example.org/" + std::string(300, 'x') + "end";
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + address + "</div>")->bytes()));
+    evaluate(view, "getTextElement().contentEditable = true");
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+    QBuffer file;
+    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
+    file.open(QIODevice::ReadOnly);
+    QPdfDocument sheets;
+    sheets.load(&file);
+    QVERIFY2(sheets.getAllText(0).text().contains("end"), qPrintable(sheets.getAllText(0).text()));
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
