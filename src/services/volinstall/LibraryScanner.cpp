@@ -52,8 +52,10 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         all.append(installed);
     }
-    if (m_library.state() != LMLibrary::CLibrary::State::readOnly)
+    if (m_library.state() != LMLibrary::CLibrary::State::readOnly) {
+        m_installer.ReplaceGoneEditions();
         m_library.SetFilled();
+    }
     progress.OnFinish();
     return all;
 }

@@ -301,14 +301,8 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
 /// The library knows a book by its number, and calls it as it calls itself.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
-    BookPtr present = LeaveFile(book);
-    if (!present)
-        present = m_library.FindEdition(book.BOOKID);
-    if (!present) {
-        // An edition whose file is gone goes on with this one.
-        const BookPtr other = m_library.FindBook(book.BOOKID);
-        present = other && IsGone(other->LOCATION) ? other : nullptr;
-    }
+    const BookPtr former = LeaveFile(book);
+    const BookPtr present = former ? former : m_library.FindEdition(book.BOOKID);
     if (!present)
         return Store(book);
     const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);
@@ -346,6 +340,21 @@ BookPtr CLMVolinstall::LeaveFile(const _sBook& book)
         return former;
     m_library.DeleteBook(former->PKID);
     return nullptr;
+}
+
+void CLMVolinstall::ReplaceGoneEditions()
+{
+    const std::vector<BookPtr> books = m_library.GetBooks();
+    for (const BookPtr& gone : books) {
+        const auto isOther = [&gone](const BookPtr& book) {
+            return book != gone && lm::isSameBook(book->BOOKID, gone->BOOKID) && isThere(book->LOCATION);
+        };
+        if (!IsGone(gone->LOCATION) || std::ranges::none_of(books, isOther) || !m_library.DeleteBook(gone->PKID))
+            continue;
+        const BookPtr newest = m_library.FindBook(gone->BOOKID);
+        if (newest && newest->PARENTID == m_library.CategoryFolder(_EBookCategory(newest->CATEGORY)))
+            m_library.MoveBook(newest->PKID, gone->PARENTID);
+    }
 }
 
 /// Other programs show it; the library only notes where it lies.
