@@ -89,8 +89,9 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(m_tabs, &CLMTabClientWnd::closeRequested, this,
             [this](QWidget* page) { m_documents.close(documentOf(page)); });
     connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focus) {
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
         followFocus(focus);
+        m_left = !focus && before ? before->window() : nullptr;
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &MainWindow::returnKeys);
     });
@@ -571,10 +572,13 @@ void MainWindow::awaitClick()
         return;
     m_isClickAwaited = true;
     qApp->installEventFilter(this);
-    QTimer::singleShot(clickTime, this, [this] {
+    QTimer::singleShot(clickTime, this, [this, left = m_left] {
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
+        // From other programs some systems lead back to this window, wherever the reader was.
+        if (left && left != this && left->isVisible())
+            return left->activateWindow();
         followFocus(QApplication::focusWidget()); // the window came by the keys, or by its title
         returnKeys();
     });

@@ -157,6 +157,7 @@ private:
     bool m_isClickAwaited = false;
     bool m_wasInPane = false;   ///< the reader, when a dialog opened
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
+    QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program
     QByteArray m_layoutToCome;  ///< until the window has the size for it
 };
 

@@ -186,6 +186,22 @@ private slots:
         }
     }
 
+    void whoComesBackFromAnotherProgramGoesOnWhereHeWas()
+    {
+        Program program;
+        PassageDoc* const inTabs = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTRY_COMPARE(QApplication::focusWidget(), inTabs->page());
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QApplication::setActiveWindow(nullptr);
+        program.activateWindow(); // as some systems do
+        QTest::qWait(300);
+        QCOMPARE(QApplication::focusWidget(), detached->page());
+        QCOMPARE(GetActiveDocument(), detached);
+    }
+
     void whoWritesGoesOnThereWhereverTheWindowGoes()
     {
         Program program;
