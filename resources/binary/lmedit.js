@@ -810,7 +810,14 @@ function beginLine(event) {
     restoreLooks(chosen);
 }
 
+/** Who follows a link while he writes goes on where he was, not in its words. */
+function keepCaret(event) {
+    if (event.ctrlKey && event.target.closest("a[href]"))
+        event.preventDefault();
+}
+
 document.addEventListener("mousedown", stayInText);
+editedText.addEventListener("mousedown", keepCaret);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
 editedText.addEventListener("beforeinput", keepPicture);

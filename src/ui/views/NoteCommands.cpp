@@ -46,8 +46,11 @@ void CLMBookDoc::FollowNotes()
     connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, follow);
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
-        m_view->setFocus(); // the reader wants to see what it leads to
+        const std::int32_t section = m_view->GetSection();
         FollowLink(address);
+        // What another window shows, he sees while he goes on writing.
+        if (m_view->GetSection() != section)
+            m_view->setFocus();
     });
     connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);
     notes->GetEditor()->SetBook(GetBook());

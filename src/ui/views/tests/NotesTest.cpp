@@ -138,6 +138,23 @@ private slots:
         QVERIFY2(stored(*bible).contains(all), qPrintable(stored(*bible)));
     }
 
+    void whoLooksAPassageUpBesideHisNoteWritesOn()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        auto* const other = dynamic_cast<CLMBookDoc*>(m_program->documents().open(bible->GetPathName()));
+        m_program->dockView(other);
+        QVERIFY(QuickFind("John 3:16"));
+        m_program->documents().activate(bible);
+        write(*bible, "John 4:2 ");
+        waitUntil([&] { return askNote(*bible, "document.links.length").toInt() == 1; });
+        const int left = askNote(*bible, "document.links[0].getBoundingClientRect().left").toInt();
+        const int top = askNote(*bible, "document.links[0].getBoundingClientRect().top").toInt();
+        QTest::mouseClick(QApplication::focusWidget(), Qt::LeftButton, Qt::ControlModifier, {left + 9, top + 9});
+        QTRY_VERIFY_WITH_TIMEOUT(other->GetLocation()->GetSection() != bible->GetLocation()->GetSection(), patience);
+        QTest::keyClicks(QApplication::focusWidget(), "says");
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible).simplified(), "John 4:2 says", patience);
+    }
+
     void closingKeepsTheLastWords()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
