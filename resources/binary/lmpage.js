@@ -730,7 +730,18 @@ function nameHeadings() {
     }
 }
 
-/** The sign of a note says nothing. */
+/** Of a word with several numbers, each belongs to it. */
+function getWordBefore(number) {
+    const texts = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);
+    texts.currentNode = number;
+    const isWord = ({ data, parentElement }) => /\p{L}/u.test(data) && !parentElement.closest("sup");
+    while (texts.previousNode())
+        if (isWord(texts.currentNode))
+            return texts.currentNode.data.match(/[\p{L}'’]+(?=\P{L}*$)/u)[0];
+    return "";
+}
+
+/** The sign of a note says nothing, and a Strong's number not which word it belongs to. */
 function nameNotes() {
     let name = "Note";
     for (const link of getTextElement().querySelectorAll("a")) {
@@ -739,6 +750,8 @@ function nameNotes() {
             name = `Note on verse ${text}`;
         else if (link.hasAttribute("href") && /^[*†‡]+$/.test(text))
             link.ariaLabel = name;
+        else if (/^[GH]\d+$/.test(text))
+            link.ariaLabel = `${getWordBefore(link)} ${text}`;
     }
 }
 

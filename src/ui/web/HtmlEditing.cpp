@@ -272,8 +272,8 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     return true;
 }
 
-/// A screen reader holds keys back, but not what the engine is told before each. It would take that for the key that comes
-/// first, and do without its letter.
+/// A screen reader holds keys back, but not what the engine is told before each. It would take that for the key that
+/// comes first, and do without its letter.
 bool HtmlEditing::isLate(const QKeyEvent& key)
 {
     if (key.type() == QEvent::ShortcutOverride) {

@@ -205,6 +205,10 @@ QVariant BookmarkModel::data(const QModelIndex& index, int role) const
     switch (role) {
     case Qt::DisplayRole:
         return text(mark, index.column());
+    case Qt::AccessibleTextRole: // what was written to it stands below the row
+        return index.column() == colorColumn && !mark.GetText().empty()
+                   ? text(mark, colorColumn) + ", " + QString::fromStdString(mark.GetText())
+                   : text(mark, index.column());
     case Qt::DecorationRole:
         return mark.IsHighlight() && index.column() == colorColumn ? highlightIcon(mark.GetColor()) : QVariant();
     case Qt::ForegroundRole: // on the highlight's own colour
