@@ -737,7 +737,7 @@ function getWordBefore(number) {
     const isWord = ({ data, parentElement }) => /\p{L}/u.test(data) && !parentElement.closest("sup");
     while (texts.previousNode())
         if (isWord(texts.currentNode))
-            return texts.currentNode.data.match(/[\p{L}'’]+(?=\P{L}*$)/u)[0];
+            return texts.currentNode.data.match(/[\p{L}\p{M}'’]+(?=[^\p{L}\p{M}]*$)/u)[0];
     return "";
 }
 

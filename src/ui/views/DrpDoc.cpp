@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "libraryui/plans/DrpTree.h"
 #include "locations/InternalUrl.h"
@@ -66,7 +67,10 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     caption->setMinimumWidth(1); // else a narrow window offers it in a menu, which can't show it
     window->toolBar()->addWidget(caption);
     connect(window->schedule(), &CLMDrpTree::chosen, this, [this, caption] {
-        caption->setText(m_window->schedule()->GetSelectedRangeText());
+        const CLMDrpTree* const days = m_window->schedule();
+        if (days->hasFocus() && caption->text() != days->GetSelectedRangeText())
+            lm::sayAtPause(days->GetSelectedRangeText());
+        caption->setText(days->GetSelectedRangeText());
         RefreshCommands();
     });
     window->schedule()->setContextMenuPolicy(Qt::ActionsContextMenu);
