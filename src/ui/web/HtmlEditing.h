@@ -14,6 +14,7 @@
 
 class CLMHtmlView;
 class QInputMethodQueryEvent;
+class QKeyEvent;
 
 /// Lets the reader change the text of a view's pages. Commands go by the names that browsers have for them, such as
 /// "bold", "fontSize" or "createLink".
