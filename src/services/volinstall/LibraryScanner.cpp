@@ -52,10 +52,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         all.append(installed);
     }
-    if (m_library.state() != LMLibrary::CLibrary::State::readOnly) {
-        m_installer.ReplaceGoneEditions();
+    if (m_library.state() != LMLibrary::CLibrary::State::readOnly)
         m_library.SetFilled();
-    }
     progress.OnFinish();
     return all;
 }

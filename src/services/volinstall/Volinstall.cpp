@@ -342,21 +342,6 @@ BookPtr CLMVolinstall::LeaveFile(const _sBook& book)
     return nullptr;
 }
 
-void CLMVolinstall::ReplaceGoneEditions()
-{
-    const std::vector<BookPtr> books = m_library.GetBooks();
-    for (const BookPtr& gone : books) {
-        const auto isOther = [&gone](const BookPtr& book) {
-            return book != gone && lm::isSameBook(book->BOOKID, gone->BOOKID) && isThere(book->LOCATION);
-        };
-        if (!IsGone(gone->LOCATION) || std::ranges::none_of(books, isOther) || !m_library.DeleteBook(gone->PKID))
-            continue;
-        const BookPtr newest = m_library.FindBook(gone->BOOKID);
-        if (newest && newest->PARENTID == m_library.CategoryFolder(_EBookCategory(newest->CATEGORY)))
-            m_library.MoveBook(newest->PKID, gone->PARENTID);
-    }
-}
-
 /// Other programs show it; the library only notes where it lies.
 _sBook CLMVolinstall::EnterPdf(const QString& file)
 {

@@ -40,8 +40,6 @@ public:
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
     /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
     Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
-    /// After a scan has found what was moved: editions whose files are gone leave their folders to others of the book.
-    void ReplaceGoneEditions();
 
 private:
     // These throw a std::exception whose text tells the user why there is no such book.

@@ -385,35 +385,6 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->EDITIONID, 3);
     }
 
-    void anEditionTakesThePlaceOfOneWhoseFileIsGone()
-    {
-        const auto edition = [this](const char* file, int number) {
-            const QByteArray edition = QByteArray::number(number);
-            write(file, QByteArray::number(number << 24 | 7) + '.' + edition + " Words " + edition);
-        };
-        edition("books/1.zid", 1);
-        rescan();
-        const std::uint32_t folder = m_library->AddFolder("Mine", m_library->CategoryFolder(ebcBibles));
-        m_library->MoveBook(m_library->FindBook(7)->PKID, folder);
-        // What was moved is still there, whichever file is found first.
-        QVERIFY(QDir().mkdir(path("books/z")) && QFile::rename(path("books/1.zid"), path("books/z/1.zid")));
-        edition("books/2.zid", 2);
-        edition("books/3.zid", 3);
-        rescan();
-        QCOMPARE(titles(), QStringList({"Another book", "Words 1", "Words 2", "Words 3"}));
-        QCOMPARE(m_library->FindBook("Words 1")->PARENTID, folder);
-        QVERIFY(QFile::remove(path("books/z/1.zid")));
-        rescan();
-        QCOMPARE(titles(), QStringList({"Another book", "Words 2", "Words 3"}));
-        QCOMPARE(m_library->FindBook("Words 3")->PARENTID, folder);
-        // The disk of this one may be back tomorrow.
-        edition("stick/4.zid", 4);
-        install("stick/4.zid");
-        QVERIFY(QDir().rename(path("stick"), path("away")));
-        rescan();
-        QCOMPARE(titles(), QStringList({"Another book", "Words 2", "Words 3", "Words 4"}));
-    }
-
     void aVolumeIniFileListsBooks()
     {
         write("cd/VOLUME.INI", "[Stats]\r\nTotal_Count=0\r\n"
