@@ -503,8 +503,8 @@ function RemoveBookmarkSideBar(ribbon) {
 }
 
 /** What is selected, and the sections in which it begins and in which the text goes on behind it. */
-function getWordsToMark(words = getSelectedWords()) {
-    const [first, last] = words ?? [];
+function getWordsToMark() {
+    const [first, last] = getSelectedWords() ?? [];
     const text = GetTextByWordNumbers(first, last);
     return first ? { first, last, text, section: getSectionOfWord(first), next: getSectionOfWord(last + 1) } : null;
 }
@@ -517,17 +517,8 @@ function HighlightSelection() {
     ReloadBookmarks();
 }
 
-/** The first and last word of the highlight at the point, or null. */
-function getHighlightAt(x, y) {
-    const word = document.elementFromPoint(x, y)?.closest(".highlight") ? getWordAt(x, y) : null;
-    const number = word && findWord(i => word.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
-    const mark = marks.find(mark => mark.position < 0 && mark.start <= number && number <= mark.end);
-    return mark ? [mark.start, mark.end] : null;
-}
-
-/** Without a selection, the one that the reader pointed at, as the program knows it. */
-function UnhighlightSelection(first, last) {
-    const words = getWordsToMark(getSelectedWords() ?? [first, last]);
+function UnhighlightSelection() {
+    const words = getWordsToMark();
     if (words)
         external.ClearHighlights(words);
 }

@@ -71,8 +71,7 @@ void CLMBookDoc::AddMarkCommands()
         say(tr("highlighted"));
     };
     const auto deleteHighlight = [this] {
-        const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
-        m_view->CallPageScript("UnhighlightSelection", {hit.m_firstSelectedWord, hit.m_lastSelectedWord});
+        m_view->CallPageScript("UnhighlightSelection");
         say(tr("highlight deleted"));
     };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
