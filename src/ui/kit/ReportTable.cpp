@@ -56,7 +56,8 @@ class Cell : public QStandardItem
 public:
     bool operator<(const QStandardItem& other) const override
     {
-        const QVariant mine = data(Qt::DisplayRole), others = other.data(Qt::DisplayRole);
+        const int role = model()->sortRole();
+        const QVariant mine = data(role), others = other.data(role);
         const bool areTexts = mine.typeId() == QMetaType::QString && others.typeId() == QMetaType::QString;
         return areTexts ? textOrder().compare(mine.toString(), others.toString()) < 0 : QStandardItem::operator<(other);
     }

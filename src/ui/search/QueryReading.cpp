@@ -165,7 +165,7 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
 {
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
-    if (testament && std::ranges::count(request.books, testament->BOOKID) &&
+    if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&
         (request.kind == SearchKind::Text || request.kind == SearchKind::Phrase)) {
         for (const CLMSearchTerm& term : request.GetExpression())
             if (const QString greek = term.kind == Kind::Word ? findGreekWord(term.text, library, books) : QString();

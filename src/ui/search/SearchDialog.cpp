@@ -68,16 +68,20 @@ bool isForBooks(const CLMSearchParams& request)
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services)
     : CLMSearchDialog(parent, services, tr("Search Books"), isFromThisDialog, {})
 {
-    for (const Scope scope : {activeBook, openedBooks, allBooks})
-        if (!m_request.books.empty() && ReadUserArchiveText(scopeEntry()) == remembered(scope, m_request.books))
-            m_scope->setCurrentIndex(scope);
-    if (CollectBookIds().empty()) // no book is active
-        m_scope->setCurrentIndex(selectedBooks);
+    for (const Scope scope : {activeBook, openedBooks, allBooks}) {
+        if (m_request.books.empty() || ReadUserArchiveText(scopeEntry()) != remembered(scope, m_request.books))
+            continue;
+        m_scope->setCurrentIndex(scope);
+        if (const std::vector<BookId> books = CollectBookIds(); !books.empty())
+            m_books->SetCheckedBooks(books);
+        m_scope->setCurrentIndex(CollectBookIds().empty() ? selectedBooks : scope); // no book may be active
+    }
 }
 
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
                                  Choice isOfThisKind, std::optional<std::int32_t> first)
     : SearchForm(parent, services, title, QStringLiteral("search"))
+    , m_isWithin(first.has_value())
 {
     body()->addWidget(MakeQueryFields());
     auto* const options = new QVBoxLayout;
@@ -219,7 +223,8 @@ void CLMSearchDialog::accept()
         return;
     }
     AcceptRequest();
-    WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
+    if (!m_isWithin)
+        WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
 }
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)

@@ -33,6 +33,7 @@ private:
 
     QComboBox* m_type;
     QComboBox* m_scope;
+    const bool m_isWithin; ///< what another search has found
     QGroupBox* m_wordOptions;
     CLMLibrarySelectCtrl* m_books;
 };
