@@ -477,21 +477,24 @@ function cleanStyle(style) {
 
 const paper = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
 
-/** Whether it can hardly be told from white paper. */
+/** Whether it can hardly be told from white paper. One that the engine doesn't know counts as black. */
 function isPale(colour) {
     for (const next of ["white", colour]) {
+        paper.fillStyle = "black";
         paper.fillStyle = next;
         paper.fillRect(0, 0, 1, 1);
     }
     return Math.min(...paper.getImageData(0, 0, 1, 1).data) > 190;
 }
 
-/** Letters of a dark page come without the ground that they stood on. */
+/** Letters of a dark page come without the ground that they stood on. Those that bring one along keep theirs. */
 function dropPaleColour(element) {
     const ground = element.closest("body [bgcolor], body [style*=background]");
-    if (!isPale(element.style.color || element.getAttribute("color"))
-        || (ground && !isPale(ground.style.backgroundColor || ground.getAttribute("bgcolor"))))
+    const colour = element.style.color || element.getAttribute("color");
+    if (!isPale(colour) || (ground && !isPale(ground.style.backgroundColor || ground.getAttribute("bgcolor") || "white")))
         return;
+    for (const inner of element.querySelectorAll("[bgcolor], [style*=background]"))
+        inner.style.color ||= inner.getAttribute("color") || colour;
     element.style.removeProperty("color");
     element.removeAttribute("color");
 }

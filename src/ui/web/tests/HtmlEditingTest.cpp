@@ -272,6 +272,9 @@ void HtmlEditingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("letters of a dark page",
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
+    row("white letters on a ground of their own",
+        "<p><font color='white'>A<span style='background-color: navy'>B</span></font><font color='ff0000'>C</font></p>",
+        "<p>A<span style=\"background-color: navy; color: white;\">B</span><font color=\"ff0000\">C</font></p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
