@@ -459,17 +459,26 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
 
 } // namespace
 
+/// Where numbers have a comma, so has "Johannes 3,16.18; 4,5", if there are such verses. Elsewhere "3,16" are two
+/// chapters, as "3, 16" is everywhere.
+static QString withColons(const QString& references)
+{
+    static const QRegularExpression chapterAndVerses(
+        QStringLiteral("^((?:.*\\pL\\.?)?\\s*\\d+),(\\d+(?:-\\d+)?(?:[.,]\\d+(?:-\\d+)?)*)\\s*$"));
+    QStringList items = references.split(u';');
+    for (QString& item : items)
+        if (const QRegularExpressionMatch found = chapterAndVerses.match(item); found.hasMatch())
+            item = found.captured(1) + u':' + found.captured(2).replace(u'.', u',');
+    return items.join(u';');
+}
+
 std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
                                                              const std::string& translation)
 {
-    // Where numbers have a comma, so has "Johannes 3,16", if there is such a verse. Elsewhere these are two chapters,
-    // as "3, 16" is everywhere.
-    static const QRegularExpression chapterAndVerse("(?<=\\pL)(\\.?\\s*\\d+),(?=\\d+(?:-\\d+)?\\s*(?:;|$))");
     const auto isThere = [&map](const BCVRange& range) {
         return !map.ClipRange(range.start.translation, range).IsEmpty();
     };
-    if (const QString verses = QString(text).replace(chapterAndVerse, "\\1:");
-        verses != text && QLocale().decimalPoint() == ",")
+    if (const QString verses = withColons(text); verses != text && QLocale().decimalPoint() == ",")
         if (const auto ranges = readTypedReferences(verses, map, translation);
             ranges && std::ranges::all_of(*ranges, isThere))
             return ranges;

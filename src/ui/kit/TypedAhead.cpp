@@ -148,8 +148,9 @@ TypedAhead::~TypedAhead()
 /// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, Qt would write it.
 static bool isLostCommand(const QObject* receiver, const QEvent& event)
 {
+    const auto* const line = qobject_cast<const QLineEdit*>(receiver);
     if (event.type() != QEvent::KeyPress ||
-        !(qobject_cast<const QLineEdit*>(receiver) || qobject_cast<const QTextEdit*>(receiver)))
+        !((line && !line->isReadOnly()) || qobject_cast<const QTextEdit*>(receiver)))
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
     return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();

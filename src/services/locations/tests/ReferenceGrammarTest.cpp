@@ -208,6 +208,7 @@ private slots:
         const auto read = [this](const char* typed) { return text(*lm::readTypedReferences(typed, m_map, "KJV")); };
         QLocale::setDefault(QLocale("de_DE"));
         QCOMPARE(read("Joh 3,16; Rom 8,28-30"), "43 3:16, 45 8:28-45 8:30");
+        QCOMPARE(read("Joh 3,16.18; 4,5"), "43 3:16, 43 3:18, 43 4:5");
         QCOMPARE(read("John 3, 16; Ps 23,24"), "43 3:0, 43 16:0, 19 23:0, 19 24:0");
         QLocale::setDefault(QLocale("en_US"));
         QCOMPARE(read("Gen 1,2"), "1 1:0, 1 2:0");
