@@ -24,7 +24,8 @@ QString explain(const std::exception& error, const QString& path)
     const auto tr = [](const char* text) { return DatabaseOwner::tr(text); };
     const QString file = QDir::toNativeSeparators(path);
     if (isDiskGone(path))
-        return tr("%1 isn't there. If its disk was taken out, connect it again; if its folder has another name now, give "
+        return tr("%1 isn't there. If its disk was taken out, connect it again; if its folder has another name now, "
+                  "give "
                   "it the old one.")
             .arg(file);
     const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);

@@ -35,8 +35,8 @@ struct ReferenceLink {
 /// The links that name a chapter and verse, in the order of the text.
 std::vector<ReferenceLink> referenceLinks(QStringView html);
 
-/// Does the passage have a verse in common with one of the others? These count as CLMBookMap::allBooks, and with a map the
-/// passage may count otherwise.
+/// Does the passage have a verse in common with one of the others? These count as CLMBookMap::allBooks, and with a map
+/// the passage may count otherwise.
 bool haveCommonVerse(const BCVRange& passage, const std::vector<BCVRange>& ranges, const CLMBookMap* map);
 
 } // namespace lm

@@ -153,9 +153,7 @@ void BookWindow::placeNote()
     const int room = m_reading->height();
     const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
     const int wanted = m_notesHeight ? m_notesHeight : room / 3;
-    const int note = isForBoth     ? std::clamp(wanted, leastNoteHeight, room - leastPageHeight)
-                     : m_isWriting ? room
-                                   : 0;
+    const int note = isForBoth ? std::clamp(wanted, leastNoteHeight, room - leastPageHeight) : m_isWriting ? room : 0;
     m_reading->setSizes({room - note, note});
 }
 
