@@ -25,8 +25,7 @@ QString explain(const std::exception& error, const QString& path)
     const QString file = QDir::toNativeSeparators(path);
     if (isDiskGone(path))
         return tr("%1 isn't there. If its disk was taken out, connect it again; if its folder has another name now, "
-                  "give "
-                  "it the old one.")
+                  "give it the old one.")
             .arg(file);
     const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
     switch (refusal ? refusal->reason() : Reason::other) {

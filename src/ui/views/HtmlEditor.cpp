@@ -194,22 +194,20 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
 
     connect(m_editing, &HtmlEditing::textStored, this, &HtmlEditor::followStoring);
     connect(m_editing, &HtmlEditing::textUnkept, this, [this](const WrittenTextPtr& text) { storeLate(*text); });
-    connect(
-        m_editing, &HtmlEditing::lettersLost, this,
-        [this] {
-            ShowMessageTaskDialog(window(), tr("It is there again, but the words that you typed last may be missing."),
-                                  tr("The page in which you write broke down"), OkButton, TaskIcon::warning);
+    const auto warn = [this](const QString& title, const QString& advice) {
+        return [this, title, advice] {
+            ShowMessageTaskDialog(window(), advice, title, OkButton, TaskIcon::warning);
             m_view.setFocus();
-        },
-        Qt::QueuedConnection);
-    connect(
-        m_editing, &HtmlEditing::pictureUnread, this,
-        [this] {
-            ShowMessageTaskDialog(window(), tr("It is too large, or damaged. Make it smaller, then copy it again."),
-                                  tr("The picture can't be pasted"), OkButton, TaskIcon::warning);
-            m_view.setFocus();
-        },
-        Qt::QueuedConnection);
+        };
+    };
+    connect(m_editing, &HtmlEditing::lettersLost, this,
+            warn(tr("The page in which you write broke down"),
+                 tr("It is there again, but the words that you typed last may be missing.")),
+            Qt::QueuedConnection);
+    connect(m_editing, &HtmlEditing::pictureUnread, this,
+            warn(tr("The picture can't be pasted"),
+                 tr("It is too large, or damaged. Make it smaller, then copy it again.")),
+            Qt::QueuedConnection);
     // The engine's widget goes with the page, and the keys go elsewhere.
     connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {
         constexpr int moment = 300;

@@ -365,19 +365,25 @@ void PageOutputTest::noHeadingEndsASheet()
     QVERIFY(!hasLonelyHeading(file.readAll()));
 }
 
-void PageOutputTest::longWordsSideBySideEndOnTheSheet()
+/// What lies beyond its edges isn't on it.
+static QString textOfFirstSheet(const CLMHtmlView& view)
 {
-    const std::string cell = "<td>MesopotamiaCappadociaPontus</td>";
-    CLMHtmlView view;
-    QVERIFY(
-        showPage(view, lm::makePage("<table class=parallel><tr>" + cell + cell + cell + cell + "</table>")->bytes()));
     const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
     QBuffer file;
     file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
     file.open(QIODevice::ReadOnly);
     QPdfDocument sheets;
     sheets.load(&file);
-    QCOMPARE(sheets.getAllText(0).text().count("Pontus"), 4);
+    return sheets.getAllText(0).text();
+}
+
+void PageOutputTest::longWordsSideBySideEndOnTheSheet()
+{
+    const std::string cell = "<td>MesopotamiaCappadociaPontus</td>";
+    CLMHtmlView view;
+    QVERIFY(
+        showPage(view, lm::makePage("<table class=parallel><tr>" + cell + cell + cell + cell + "</table>")->bytes()));
+    QCOMPARE(textOfFirstSheet(view).count("Pontus"), 4);
 }
 
 /// Also in a text that is being written.
@@ -387,13 +393,8 @@ void PageOutputTest::longAddressesGoOnInTheNextLine()
     const std::string address = "https://example.org/" + std::string(300, 'x') + "end";
     QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + address + "</div>")->bytes()));
     evaluate(view, "getTextElement().contentEditable = true");
-    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-    QBuffer file;
-    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
-    file.open(QIODevice::ReadOnly);
-    QPdfDocument sheets;
-    sheets.load(&file);
-    QVERIFY2(sheets.getAllText(0).text().contains("end"), qPrintable(sheets.getAllText(0).text()));
+    const QString text = textOfFirstSheet(view);
+    QVERIFY2(text.contains("end"), qPrintable(text));
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
