@@ -203,6 +203,9 @@ void CLMSearchResultDoc::ShowNothingFound()
             return m_page->ShowMessage(tr("%1 was not searched").arg(m_results.titleAt(book)),
                                        m_results.problemAt(book));
     }
+    // A search that found nothing is never saved.
+    if (m_isModified || m_services.store.HasSavedResult(m_run))
+        return m_page->ShowMessage(tr("Nothing left"), tr("All hits of this search have been deleted."));
     m_page->ShowMessage(tr("Nothing found"), adviseAfter(m_services.store.request(m_run).value_or(CLMSearchParams()),
                                                          m_services.library, m_services.books));
 }
@@ -288,7 +291,7 @@ void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
         m_results.removeBook(row);
     }
     if (!m_results.hitCount())
-        m_page->ShowMessage(tr("Nothing left"), tr("All hits of this search have been deleted."));
+        ShowNothingFound();
     RefreshCommands();
 }
 

@@ -168,8 +168,7 @@ void CLMWordListDialog::ShowWords()
     m_words->show(book ? book->GetWordList() : nullptr, m_language->currentData().toInt());
     for (QWidget* const field : std::initializer_list<QWidget*>{m_start, m_list, m_insert})
         field->setEnabled(m_words->rowCount() > 0);
-    m_start->clear();
-    m_list->setCurrentIndex(m_words->index(0));
+    FindStart(m_start->text());
 }
 
 void CLMWordListDialog::FindStart(const QString& typed)

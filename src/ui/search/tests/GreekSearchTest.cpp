@@ -163,9 +163,9 @@ private slots:
             QTest::keyClick(query, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
             auto* const start = dialog.findChild<QLineEdit*>("start");
+            QTest::keyClicks(start, "la");
             const auto choose = [&] {
                 query->clear();
-                QTest::keyClicks(start, "la");
                 QTest::keyClick(start, Qt::Key_Return);
                 return query->text();
             };

@@ -212,6 +212,13 @@ private slots:
         pane->OpenSavedSearch(run);
         QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 4:17"}));
 
+        // With all of it deleted, it isn't one that never found anything.
+        services().m_searches->RemoveBookHits(run, webster);
+        QVERIFY(services().m_searches->SaveResult(run));
+        QVERIFY(m_program->documents().close(searchWindow()));
+        pane->OpenSavedSearch(run);
+        QTRY_VERIFY(pageShows(searchWindow(), "Nothing left"));
+
         press("Delete");
         QTimer::singleShot(400, qApp, [] { press("Close and Delete"); });
         pane->DeleteSavedSearch(run);
