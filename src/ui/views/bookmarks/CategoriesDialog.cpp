@@ -14,13 +14,16 @@ namespace lm
 namespace
 {
 
-/// "New Category", or with a number if there is one.
-QString freeName(const QListWidget& list)
+/// The name itself, or with a number where another category has it.
+QString freeName(const QListWidget& list, const QString& name, const QListWidgetItem* own = nullptr)
 {
-    const QString name = CategoriesDialog::tr("New Category");
     QString free = name;
-    for (int number = 2; !list.findItems(free, Qt::MatchFixedString).isEmpty(); ++number)
-        free = QStringLiteral("%1 %2").arg(name).arg(number);
+    const auto isTaken = [&] {
+        const QList<QListWidgetItem*> same = list.findItems(free, Qt::MatchFixedString);
+        return std::ranges::any_of(same, [own](const QListWidgetItem* item) { return item != own; });
+    };
+    for (int number = 2; isTaken(); ++number)
+        free = name + u' ' + QString::number(number);
     return free;
 }
 
@@ -74,7 +77,7 @@ void CategoriesDialog::load(int row)
 
 void CategoriesDialog::add()
 {
-    if (m_store.AddCategory(freeName(*m_list).toStdString()) < 0)
+    if (m_store.AddCategory(freeName(*m_list, tr("New Category")).toStdString()) < 0)
         return;
     load(m_list->count());
     m_list->editItem(m_list->currentItem());
@@ -92,12 +95,12 @@ void CategoriesDialog::remove()
     load(m_list->currentRow());
 }
 
-/// Without a name, or with that of another category, it keeps the one that it had.
+/// Without a name, it keeps the one that it had.
 void CategoriesDialog::rename(const QListWidgetItem* item)
 {
     const QString name = item->text().trimmed();
-    if (!name.isEmpty() && m_list->findItems(name, Qt::MatchFixedString).size() <= 1)
-        m_store.RenameCategory(item->data(Qt::UserRole).toInt(), name.toStdString());
+    if (!name.isEmpty())
+        m_store.RenameCategory(item->data(Qt::UserRole).toInt(), freeName(*m_list, name, item).toStdString());
     load(m_list->row(item));
 }
 

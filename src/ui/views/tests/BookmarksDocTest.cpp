@@ -9,9 +9,11 @@
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/bookmarks/BookmarksDoc.h"
+#include "views/bookmarks/CategoriesDialog.h"
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QTest>
 
 using namespace lm;
@@ -158,6 +160,17 @@ private slots:
         QTest::keyClick(m_view->table(), Qt::Key_Delete);
         QVERIFY(store().GetAllBookmarks().empty());
         QVERIFY(store().DeleteCategory(sermons));
+    }
+
+    void categoriesKeepTheirNamesApart()
+    {
+        const std::int32_t prayers = store().AddCategory("Prayer");
+        const std::int32_t sermons = store().AddCategory("Sermons");
+        CategoriesDialog dialog(nullptr, store());
+        auto* const list = dialog.findChild<QListWidget*>();
+        list->item(list->count() - 1)->setText("prayer ");
+        QCOMPARE(store().GetCategories().back().name, "prayer 2");
+        QVERIFY(store().DeleteCategory(prayers) && store().DeleteCategory(sermons));
     }
 
 private:
