@@ -92,6 +92,6 @@ QString GetDefaultParallelBookPath()
 std::unique_ptr<CLMParallelBookFile> CreateDefaultParallelBookFile(std::string* reason)
 {
     auto file = std::make_unique<CLMParallelBookFile>(GetDefaultParallelBookPath());
-    file->SetDescriptor({"Default", ParallelBibles, defaultBookId});
+    file->SetDescriptor({defaultParallelBookTitle, ParallelBibles, defaultBookId});
     return file->Save(reason) ? std::move(file) : nullptr;
 }

@@ -68,6 +68,7 @@ private:
 std::unique_ptr<CLMParallelBookFile> CreateParallelBookFile(LMLibrary::CLibrary& library);
 
 /// The parallel book that every user has.
+inline constexpr char defaultParallelBookTitle[] = "Default";
 QString GetDefaultParallelBookPath();
 /// Makes its file. Null when that can't be written; `reason` then takes a sentence for the user.
 std::unique_ptr<CLMParallelBookFile> CreateDefaultParallelBookFile(std::string* reason = nullptr);

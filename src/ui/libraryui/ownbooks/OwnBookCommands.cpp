@@ -248,7 +248,18 @@ bool ChooseParallelBibles(QWidget* parent)
     if (!book)
         return true;
     CLMParallelBookFile& file = *book->GetParallelBookFile();
-    fill(file, file.GetDescriptor().m_cTitle, file.GetDescriptor().m_eType, bibles);
+    const CLMParallelBookDesc former = file.GetDescriptor();
+    if (bibles == file.GetSettings().m_TranslationList)
+        return true;
+    // Whoever gave it a name means the Bibles that it has. They stay together, in a book of their own.
+    if (former.m_cTitle != defaultParallelBookTitle) {
+        const auto own = CreateParallelBookFile(library());
+        own->SetDescriptor({former.m_cTitle, former.m_eType, own->GetDescriptor().m_lBookId});
+        own->SetSettings(file.GetSettings());
+        if (!store(parent, *own, library().GetFolderInfo(record->PARENTID)))
+            return false;
+    }
+    fill(file, defaultParallelBookTitle, former.m_eType, bibles);
     return saveChanges(parent, file);
 }
 

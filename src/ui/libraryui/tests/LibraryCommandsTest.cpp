@@ -157,6 +157,28 @@ private slots:
         QVERIFY(!fillIn([&] { EditParallelBook(nullptr, two->BOOKID); }, {"Spanish"}).isEmpty());
     }
 
+    void aSetOfBiblesThatHasANameStays()
+    {
+        const auto biblesOf = [&](const char* title) {
+            const auto record = m_library->FindBook(title);
+            CLMParallelBookFile file(record ? record->LOCATION : QString());
+            return file.Load() ? file.GetSettings().m_TranslationList : std::vector<std::int32_t>();
+        };
+        CLMSettings::Instance()->m_parallel.m_TranslationList = {1, 2};
+        QVERIFY(EnsureDefaultParallelBook(nullptr));
+        fillIn([&] { RenameParallelBook(nullptr, m_library->FindBook("Default")->BOOKID); }, {"English"});
+        QCOMPARE(biblesOf("English"), (std::vector<std::int32_t>{1, 2}));
+
+        fillIn([] { QVERIFY(ChooseParallelBibles(nullptr)); }, {}); // changes nothing
+        QVERIFY(!m_library->FindBook("Default"));
+        QTimer::singleShot(0, [] {
+            QApplication::activeModalWidget()->findChild<QListWidget*>()->item(2)->setCheckState(Qt::Checked);
+        });
+        fillIn([] { QVERIFY(ChooseParallelBibles(nullptr)); }, {});
+        QCOMPARE(biblesOf("English"), (std::vector<std::int32_t>{1, 2}));
+        QCOMPARE(biblesOf("Default"), (std::vector<std::int32_t>{1, 2, 3}));
+    }
+
 private:
     void addBible(int id, const char* title)
     {
