@@ -102,7 +102,8 @@ void QuickFindBox::find()
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, m_purpose);
     setCurrentIndex(findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive)); // where the list opens
-    lineEdit()->home(false); // where the field is short, the end says less
+    // Where the field is short, a verse without its last digit is another verse.
+    m_purpose == goTo ? lineEdit()->end(false) : lineEdit()->home(false);
     if (CLMDocBase* const document = GetActiveDocument())
         document->GetMainView()->setFocus(); // also where a note beside the text had the keys last
     MainWindow::get()->readOn();
