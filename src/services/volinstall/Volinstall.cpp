@@ -240,10 +240,11 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
     }
 }
 
-/// It was moved or deleted, if its folder is there without it. Else its disk may only have been taken out.
+/// Disks leave empty folders behind, which are seldom the reader's: he can't have taken anything out of them.
 bool CLMVolinstall::IsGone(const QString& location) const
 {
-    return !isThere(location) && (location.startsWith(m_booksFolder + u'/') || QFileInfo(location).dir().exists());
+    return QDir::isAbsolutePath(location) && !isThere(location) &&
+           (location.startsWith(m_booksFolder + u'/') || QFileInfo(QFileInfo(location).path()).isWritable());
 }
 
 /// Such a folder is the installer's: a newer package of the book takes its place.

@@ -40,6 +40,8 @@ public:
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
     /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
     Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
+    /// It was moved or deleted, as its folder is there without it. Else its disk may only have been taken out.
+    bool IsGone(const QString& location) const;
 
 private:
     // These throw a std::exception whose text tells the user why there is no such book.
@@ -54,7 +56,6 @@ private:
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr LeaveFile(const LMLibrary::_sBook& book);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);
-    bool IsGone(const QString& location) const;
     bool IsUnpacked(const LMLibrary::_sBook& book) const;
     bool IsNews(const QString& package, const LMLibrary::_sBook& unpacked) const;
     LMLibrary::_sBook FindUnpacked(const QString& folder) const;

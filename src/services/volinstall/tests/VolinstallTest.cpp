@@ -358,6 +358,16 @@ private slots:
         QCOMPARE(titles(), QStringList({"Another book", "One", "Two", "Two"}));
     }
 
+    void whatLiesOnADiskThatIsOutIsntGone()
+    {
+        const QTemporaryDir disk;
+        const CLMBookFactory factory = standInFactory();
+        const CLMVolinstall installer(*m_library, factory, path("books"));
+        QVERIFY(installer.IsGone(disk.filePath("One.pdf")));
+        const ReadOnlyFolder empty(disk.path());
+        QVERIFY(!installer.IsGone(disk.filePath("One.pdf")));
+    }
+
     void namesThatCantBeReadAreTold()
     {
         write("books/Old/x.zid", "7 Seven");
