@@ -326,8 +326,17 @@ void CLMLibMan::removeBook()
         question += tr("\n\nIts file stays on the disk.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
-    if (!m_library.DeleteBook(book->PKID))
+    remove(*book);
+}
+
+bool CLMLibMan::remove(const LMLibrary::_sBook& book)
+{
+    const bool isDone = m_library.DeleteBook(book.PKID);
+    if (isDone)
+        m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
+    else
         ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
+    return isDone;
 }
 
 void CLMLibMan::showProperties()
@@ -382,6 +391,30 @@ void CLMLibMan::rescan()
         installed = CLMLibraryScanner(m_library, *m_services.m_bookFactory, m_services.m_paths).Rescan(progress);
     }
     showInstalled(installed);
+    removeGone();
+}
+
+/// As long as the library has an edition that is gone, the notes on it don't show in the one that is there.
+void CLMLibMan::removeGone()
+{
+    const LMVolinstall::CLMVolinstall installer(m_library, *m_services.m_bookFactory,
+                                                m_services.m_paths.GetBooksFolder());
+    std::vector<LMLibrary::BookPtr> gone;
+    QStringList titles;
+    for (const LibraryItem* const item : m_tree->bookItems()) {
+        if (installer.IsGone(item->book()->LOCATION)) {
+            gone.push_back(item->book());
+            titles += item->text(0);
+        }
+    }
+    if (gone.empty() ||
+        ShowMessageTaskDialog(
+            window(), tr("Remove them from the library? Your notes on them are kept.\n\n%1").arg(titles.join(u'\n')),
+            tr("These books are no longer on the disk"), YesButton | NoButton, TaskIcon::warning) != idYes)
+        return;
+    for (const LMLibrary::BookPtr& book : gone)
+        if (!bookIsOpen(*book) && !remove(*book))
+            return;
 }
 
 void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)

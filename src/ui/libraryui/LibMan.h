@@ -87,10 +87,12 @@ private:
     void openBook(bool detached);
     void fetchSiteIcon(const LMLibrary::_sBook& book);
     void removeBook();
+    bool remove(const LMLibrary::_sBook& book);
     void addFolder();
     void renameFolder();
     void removeFolder();
     void rescan();
+    void removeGone();
     void showProperties();
     void showInstalled(const LMVolinstall::Installed& installed);
     void showRefusal();

@@ -74,6 +74,7 @@ private slots:
     {
         CLMSettings::Reset(std::make_unique<CLMSettings>());
         m_folder = std::make_unique<QTemporaryDir>();
+        qputenv("LANTERNIST_SHARED", m_folder->path().toUtf8());
         LM::CLMGlobalObjects& services = makeServices();
         services.m_bookFactory->AddKind("KD4.udf", [] { return std::make_shared<CLMUserBook>(noRuns); });
         m_library = services.m_library.get();
@@ -249,6 +250,38 @@ private slots:
         QCOMPARE(inDialog(remove, {}, "Remove"), "Remove book?");
         QVERIFY(!m_library->FindBook(3));
         QTRY_VERIFY(!item("Easton"));
+    }
+
+    void booksDeletedOnTheDiskGoTogether()
+    {
+        CLMDocBase* const document = OpenBookById(BookId(3));
+        for (const int gone : {1, 2, 3})
+            QVERIFY(QFile::remove(m_library->FindBook(gone)->LOCATION));
+        const auto scan = [this](const QStringList& buttons) {
+            QStringList headings;
+            QTimer timer;
+            timer.callOnTimeout([&] {
+                QWidget* const dialog = QApplication::activeModalWidget();
+                for (QAbstractButton* const choice :
+                     dialog ? dialog->findChildren<QAbstractButton*>() : QList<QAbstractButton*>())
+                    if (choice->text() == buttons.value(headings.size())) {
+                        headings += dialog->findChild<QLabel*>("mainInstruction")->text();
+                        return choice->click();
+                    }
+            });
+            timer.start(5);
+            run("Re-scan library folder");
+            return headings;
+        };
+        const QString question = "These books are no longer on the disk";
+        QCOMPARE(scan({"No"}), QStringList(question));
+        QCOMPARE(m_library->GetBooks().size(), 4u);
+        QCOMPARE(scan({"Yes", "OK"}), QStringList({question, "Error modifying book"}));
+        QCOMPARE(m_library->GetBooks().size(), 2u); // one is open, and one there
+        m_window->documents().close(document);
+        QCOMPARE(scan({"Yes"}), QStringList(question));
+        QCOMPARE(m_library->GetBooks().size(), 1u);
+        QCOMPARE(scan({}), QStringList());
     }
 
     void followsTheLibrary()
