@@ -400,6 +400,23 @@ void CLMSearchResultDoc::SearchWithin()
         run(CLMSearchInFoundDialog(m_window, m_services, request->id));
 }
 
+/// In the editions of today, each of them once.
+void CLMSearchResultDoc::SearchAgain()
+{
+    CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
+    for (std::vector<BookId>* const books : {&request.books, &request.bibles}) {
+        for (const BookId id : std::exchange(*books, {})) {
+            const LMLibrary::BookPtr present = m_services.library.FindBook(id);
+            const BookId edition = present ? BookId(present->BOOKID) : id;
+            if (!std::ranges::count(*books, edition))
+                books->push_back(edition);
+        }
+    }
+    if (request.origin == SearchOrigin::Dialog)
+        request.origin = SearchOrigin::ReadingView; // "Search Books" goes on with what was chosen there
+    LM::services().m_query->RunSearch(request);
+}
+
 // --- Menus
 
 /// Who finds nothing, or searches again at once, means the same books.
@@ -435,6 +452,10 @@ void CLMSearchResultDoc::ShowRowMenu(const QPoint& position)
             const QString text = m_results.hitAt(row) ? tr("Delete Item") : tr("Delete Book");
             menu.addAction(text, this, [this, row] { DeleteRow(row); })->setEnabled(m_isFinished);
         }
+        // What a search looked through that was within another is kept by nobody.
+        const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+        menu.addAction(tr("Search Again"), this, &CLMSearchResultDoc::SearchAgain)
+            ->setEnabled(m_isFinished && request && request->within.isEmpty());
         addCommands(menu, {0, goToSourceCommand, searchWithinCommand, 0, saveResultsCommand, copyResultsCommand,
                            printResultsCommand, 0});
         menu.addAction(tr("Expand All"), m_list, &QTreeView::expandAll);

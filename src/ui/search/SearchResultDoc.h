@@ -64,6 +64,7 @@ private:
     void GoToSource();
     bool CanSearchWithin() const;
     void SearchWithin();
+    void SearchAgain();
     bool CanSave() const;
     void AskAndSave();
     /// Hands all that was found to the queue of unseen pages, which copies or prints it.
