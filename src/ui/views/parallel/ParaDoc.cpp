@@ -335,34 +335,65 @@ void CLMParaDoc::AddMoveCommands()
                                   .isEnabled = [this] { return m_book && GetKind() != ParallelDictionariesPlus; }});
 }
 
-/// The default Bible knows the way, or else the first one here that has the verse. What stands between verses, such as
-/// the title of a chapter, is stepped over.
+/// Where that book goes on from the verse. What stands between verses, such as the title of a chapter, is stepped over.
+BCV CLMParaDoc::FindNext(const CLMBookStructure& structure, Step step) const
+{
+    const auto find = [&structure](const BCV& verse) { return structure.FindKey(CLMBookReference(verse), true); };
+    const std::optional<std::int32_t> start = find(m_verse);
+    if (!start)
+        return {};
+    std::int32_t key = *start;
+    BCV verse;
+    bool isElsewhere = false; // as the end of Romans, where its old place is still counted
+    do {
+        const std::int32_t next = (structure.*step)(key);
+        if (next == key)
+            return {};
+        key = next;
+        BCV place = structure.GetReference(key)->GetRange().start;
+        if (place.b && !place.v && step == Step(&CLMBookStructure::GetNextKey))
+            place = BCV(place.b, std::max(place.c, 1U), 1, place.translation); // which may end a chapter of the others
+        verse = inUsualNumbers(place);
+        isElsewhere = place.v && find(place) != find(verse);
+        // A book and a chapter begin with their headings.
+        if (verse.b && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
+            verse = BCV(verse.b, std::max(verse.c, 1U), 1, verse.translation);
+    } while (!verse.v || verse == m_verse || isElsewhere);
+    return verse;
+}
+
+/// The default Bible knows the way, or else the first one here that does. Where it joins verses or lacks one, the
+/// others have theirs one after the other.
 void CLMParaDoc::Move(Step step)
 {
     std::vector<CLMBookPtr> books{services().m_bookCache->GetDefaultBible()};
     for (const BookId book : GetSearchedBooks())
         books.push_back(services().m_bookCache->GetBook(book));
-    const CLMBookReference start(m_verse);
+    std::erase(books, nullptr);
+    BCV verse;
     const auto guide = std::ranges::find_if(
-        books, [&](const CLMBookPtr& book) { return book && book->GetStructure()->FindKey(start, true); });
+        books, [&](const CLMBookPtr& book) { return (verse = FindNext(*book->GetStructure(), step)).b != 0; });
     if (guide == books.end())
         return;
-    const auto structure = (*guide)->GetStructure();
-    std::int32_t key = *structure->FindKey(start, true);
-    BCV verse;
-    do {
-        const std::int32_t next = ((*structure).*step)(key);
-        if (next == key)
-            return;
-        key = next;
-        BCV place = structure->GetReference(key)->GetRange().start;
-        if (place.b && !place.v && step == Step(&CLMBookStructure::GetNextKey))
-            place = BCV(place.b, std::max(place.c, 1U), 1, place.translation); // which may end a chapter of the others
-        verse = inUsualNumbers(place);
-        // A book and a chapter begin with their headings.
-        if (verse.b && !verse.v && step != Step(&CLMBookStructure::GetPreviousKey))
-            verse = BCV(verse.b, std::max(verse.c, 1U), 1, verse.translation);
-    } while (!verse.v || verse == m_verse);
+    const bool isForward = step == Step(&CLMBookStructure::GetNextKey);
+    if (isForward || step == Step(&CLMBookStructure::GetPreviousKey)) {
+        const auto find = [structure = (*guide)->GetStructure()](const BCV& place) {
+            return structure->FindKey(CLMBookReference(place), true);
+        };
+        const auto comesFirst = [isForward](const BCV& one, const BCV& other) {
+            const auto place = std::tie(one.b, one.c, one.v), otherPlace = std::tie(other.b, other.c, other.v);
+            return isForward ? place < otherPlace : otherPlace < place;
+        };
+        const auto here = find(m_verse), there = find(verse);
+        const auto [first, last] = std::minmax(here, there);
+        for (auto other = std::next(guide); other != books.end(); ++other) {
+            const BCV next = FindNext(*(*other)->GetStructure(), step);
+            if (!next.b || !comesFirst(m_verse, next) || !comesFirst(next, verse))
+                continue;
+            if (const auto key = find(next); !key || (first <= key && key <= last))
+                verse = next;
+        }
+    }
     ShowVerse(verse);
     services().m_syncObject->SyncLocation(std::make_shared<CLMParallelLocation>(verse), this);
     const auto reference = std::make_shared<CLMBookReference>(verse);

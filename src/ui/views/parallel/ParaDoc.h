@@ -56,6 +56,7 @@ private:
     void ShowVerse(const BCV& verse);
     void SetVerse(const BCV& verse);
     void ShowWord(const std::string& word);
+    BCV FindNext(const CLMBookStructure& structure, Step step) const;
     void Move(Step step);
     void ChangeSettings(const std::function<void(CLMParallelSettings&)>& change);
     void Edit();

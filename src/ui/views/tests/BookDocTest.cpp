@@ -305,6 +305,65 @@ private slots:
             services.m_library->DeleteBook(record);
     }
 
+    void verseByVerseNoneIsLeftOutSideBySide()
+    {
+        QTemporaryDir folder;
+        auto& services = LM::services();
+        services.m_bookFactory->AddKind(".lmp", [&services] {
+            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
+        });
+        const auto enter = [&](lm::BookId id, _EBookCategory category, const QString& name) {
+            LMLibrary::_sBook record;
+            record.BOOKID = id;
+            record.CATEGORY = category;
+            record.TITLE = name;
+            record.LOCATION = folder.filePath(name);
+            return services.m_library->AddBook(record);
+        };
+        constexpr std::uint8_t corinthians = 65; // the second letter, as book files count
+        constexpr std::uint8_t leftOut = 5;
+        const auto addBible = [&](lm::BookId id, const char* abbreviation, std::uint8_t verses) {
+            lm::ZidWriter bible({.id = id,
+                                 .kind = lm::ZidWriter::Kind::Verses,
+                                 .title = abbreviation,
+                                 .abbreviation = abbreviation,
+                                 .category = "Bibles",
+                                 .syncType = "verse"});
+            bible.beginNode({.level = 0, .title = abbreviation, .startsPage = true});
+            bible.beginNode({.level = 1, .title = "2 Corinthians", .sync = {corinthians}, .startsPage = true});
+            bible.beginNode({.level = 2, .sync = {corinthians, 13}, .startsPage = true});
+            for (std::uint8_t verse = 1; verse <= verses; ++verse) {
+                if (verse == leftOut && verses == 13)
+                    continue;
+                bible.beginNode({.level = 3, .sync = {corinthians, 13, verse}});
+                bible.text("verse");
+            }
+            bible.write(folder.filePath(QString(abbreviation) + ".zid"));
+            return enter(id, ebcBibles, QString(abbreviation) + ".zid");
+        };
+        constexpr std::int32_t spanish = 81, english = 82;
+        CLMParallelBookFile file(folder.filePath("both.lmp"));
+        file.SetDescriptor({"Both", ParallelBibles, 83});
+        file.SetSettings({{english, spanish}});
+        QVERIFY(file.Save());
+        const std::array entered{addBible(lm::BookId(spanish), "RV1909", 13), // which has the verses 12 and 13 as one
+                                 addBible(lm::BookId(english), "ASV", 14), enter(lm::BookId(83), ebcParallelBooks, "both.lmp")};
+        CLMSettings::Instance()->m_masterBible = spanish;
+        auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
+        QTRY_VERIFY(parallel->GetCurrentBCV().b);
+        parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(47, 13, 1)), true);
+        for (std::uint32_t verse = 1; verse < 14; ++verse) {
+            QCOMPARE(parallel->GetCurrentBCV().v, verse);
+            m_program->commands().run(lm::nextSectionCommand);
+        }
+        for (std::uint32_t verse = 14; verse > 0; --verse) {
+            QCOMPARE(parallel->GetCurrentBCV().v, verse);
+            m_program->commands().run(lm::previousSectionCommand);
+        }
+        for (const auto& record : entered)
+            services.m_library->DeleteBook(record);
+    }
+
     void booksStandSideBySide()
     {
         QTemporaryDir folder;
