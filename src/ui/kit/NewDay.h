@@ -20,6 +20,8 @@ public:
     static NewDay& watch();
     explicit NewDay(std::function<QDateTime()> clock);
 
+    /// Whose pages the windows show as today's.
+    QDate date() const { return m_day; }
     void look();
 
 signals:

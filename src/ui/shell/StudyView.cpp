@@ -4,6 +4,7 @@
 #include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
+#include "kit/NewDay.h"
 #include "kit/ScreenReader.h"
 #include "library/Library.h"
 #include "locations/BookLocation.h"
@@ -157,7 +158,7 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
     m_activegroup = window.tabs().GetTabPosition(window.tabs().GetCurrentTab()).m_lWorkspaceIndex;
     m_layout = window.SaveDockingLayout();
     m_thumbnail.clear();
-    m_day = std::int32_t(QDate::currentDate().toJulianDay());
+    m_day = std::int32_t(lm::NewDay::watch().date().toJulianDay());
 }
 
 void CLMStudyView::CaptureThumbnail(lm::MainWindow& window)

@@ -25,11 +25,13 @@ private slots:
         now = now.addSecs(29 * 60);
         day.look();
         QCOMPARE(begun.count(), 0);
+        QCOMPARE(day.date(), QDate(2026, 12, 31));
         now = now.addSecs(60);
         day.look();
         day.look();
         QCOMPARE(begun.count(), 1);
         QCOMPARE(begun[0], QVariantList({QDate(2026, 12, 31), QDate(2027, 1, 1)}));
+        QCOMPARE(day.date(), QDate(2027, 1, 1));
 
         happens(QEvent::Wheel);
         now = now.addDays(1);
