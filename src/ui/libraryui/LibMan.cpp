@@ -412,9 +412,17 @@ void CLMLibMan::removeGone()
             window(), tr("Remove them from the library? Your notes on them are kept.\n\n%1").arg(titles.join(u'\n')),
             tr("These books are no longer on the disk"), YesButton | NoButton, TaskIcon::warning) != idYes)
         return;
-    for (const LMLibrary::BookPtr& book : gone)
-        if (!bookIsOpen(*book) && !remove(*book))
+    QStringList open;
+    for (const LMLibrary::BookPtr& book : gone) {
+        if (FindOpenBookDocument(book->BOOKID))
+            open += book->TITLE;
+        else if (!remove(*book))
             return;
+    }
+    if (!open.empty())
+        ShowAppTaskDialogWithContent(
+            window(), QStringLiteral("BookIsOpen"),
+            tr("These are still open. Close them, and scan again.\n\n%1").arg(open.join(u'\n')));
 }
 
 void CLMLibMan::showInstalled(const LMVolinstall::Installed& installed)
