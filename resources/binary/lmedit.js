@@ -48,8 +48,6 @@ function getTextToTell() {
     for (const list of copy.querySelectorAll(alignedLists))
         list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
     copy.querySelectorAll("img").forEach((picture, i) => {
-        if (!picture.hasAttribute("src")) // it is still being pasted
-            picture.remove();
         if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
             return;
         if (!toldPictures.has(pictures[i]))
@@ -598,27 +596,29 @@ function linesToHtml(text) {
 let looksBeforePaste = []; // while the engine does it
 let isMoving = false; // what is dropped next was taken out of this text
 
-/** A picture that was copied alone in a browser comes with its address, too. It isn't fetched from there. */
-function pastePicture(event) {
-    const picture = [...event.clipboardData.files].find(file => file.type.startsWith("image/"));
-    const page = new DOMParser().parseFromString(event.clipboardData.getData("text/html"), "text/html");
+/**
+ * Pictures that were copied alone: as files, or in a browser, which gives their address, too, but nothing is fetched from
+ * there. The program has them at once, while reading them here takes time, and the reader may go on to another text.
+ */
+function pastePictures(event) {
+    const html = event.clipboardData.getData("text/html");
+    const page = new DOMParser().parseFromString(html, "text/html");
     const address = page.querySelector("img")?.getAttribute("src");
-    if (!picture || !address || /^data:/.test(address) || page.body.textContent.trim())
+    if (html && (!address || /^data:/.test(address) || page.body.textContent.trim()))
+        return;
+    const pictures = external.ReadCopiedPictures();
+    if (!pictures.length)
         return;
     event.preventDefault();
-    document.execCommand("insertHTML", false, "<img id=pasted>"); // what is typed meanwhile stands behind it
-    const place = document.getElementById("pasted");
-    place.removeAttribute("id");
-    const reader = new FileReader();
-    reader.addEventListener("load", () => {
-        place.src = reader.result;
-        if (!editedText.contains(place))
-            return;
-        isTold = false;
-        external.TouchEditorText();
-        showCaret();
+    const chosen = getLooks();
+    // The engine would take long for all of them.
+    document.execCommand("insertHTML", false, "<img class=pasted>".repeat(pictures.length));
+    editedText.querySelectorAll(".pasted").forEach((picture, i) => {
+        picture.src = pictures[i];
+        picture.removeAttribute("class");
     });
-    reader.readAsDataURL(picture);
+    restoreLooks(chosen);
+    showCaret();
 }
 
 function pasteClean(event) {
@@ -827,7 +827,7 @@ editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginLine);
 editedText.addEventListener("keydown", indent);
-editedText.addEventListener("paste", pastePicture);
+editedText.addEventListener("paste", pastePictures);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("dragend", () => isDragged = false);
 editedText.addEventListener("drop", moveWithinJoinedLine);

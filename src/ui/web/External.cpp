@@ -2,9 +2,14 @@
 
 #include "markup/PassageText.h"
 
+#include <QBuffer>
+#include <QClipboard>
 #include <QFile>
+#include <QGuiApplication>
+#include <QImage>
 #include <QLocale>
 #include <QMetaMethod>
+#include <QMimeData>
 #include <QMimeDatabase>
 #include <QUrl>
 
@@ -29,6 +34,11 @@ Value field(const Record* record, Value Record::*member, Value otherwise = {})
 QString dateText(const QDateTime& time, const QString& weekday)
 {
     return QLocale::c().toString(time, weekday + " MMMM d, yyyy HH:mm:ss");
+}
+
+QString dataAddress(const QString& kind, const QByteArray& picture)
+{
+    return QStringLiteral("data:%1;base64,%2").arg(kind, QString::fromLatin1(picture.toBase64()));
 }
 
 bool isTrue(const QString& text)
@@ -436,7 +446,27 @@ QString CLMExternal::ReadPicture(const QString& address) const
     if (!m_view.m_addEditorPicture || !kind.startsWith(u"image/") || file.size() > largest ||
         !file.open(QIODevice::ReadOnly))
         return {};
-    return QStringLiteral("data:%1;base64,%2").arg(kind, QString::fromLatin1(file.readAll().toBase64()));
+    return dataAddress(kind, file.readAll());
+}
+
+QJsonArray CLMExternal::ReadCopiedPictures() const
+{
+    const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
+    if (!copied || !m_view.m_addEditorPicture)
+        return {};
+    QJsonArray pictures;
+    for (const QUrl& file : copied->urls())
+        pictures += ReadPicture(file.toString());
+    if (!pictures.isEmpty() && !pictures.contains(QString()))
+        return pictures;
+    if (!copied->hasHtml()) // the engine pastes it by itself, or the names of the files
+        return {};
+    QByteArray png = copied->data("image/png");
+    if (png.isEmpty()) {
+        QBuffer buffer(&png);
+        qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
+    }
+    return png.isEmpty() ? QJsonArray() : QJsonArray{dataAddress("image/png", png)};
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

@@ -205,6 +205,8 @@ public:
     Q_INVOKABLE int AddEditorPicture(const QString& source);
     /// The picture in a file that was copied by another program, as a data address; empty when there is none.
     Q_INVOKABLE QString ReadPicture(const QString& address) const;
+    /// Those that the clipboard holds as files, or beside a text that only names them.
+    Q_INVOKABLE QJsonArray ReadCopiedPictures() const;
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
     /// The same; the answer is what the page is to do next, see HtmlEditing.
     Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);

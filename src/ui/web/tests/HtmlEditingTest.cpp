@@ -60,7 +60,8 @@ private slots:
     void aPictureFromTheWebIsPasted();
     void whoPastesNothingWritesOnAsHeChooses();
     void picturesOfAWordProcessorArePasted();
-    void aLargePictureLandsWhereItWasPasted();
+    void copiedFilesOfPicturesArePasted();
+    void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void writersHearWhereTheyAreAndWhatTheyErase();
@@ -786,7 +787,20 @@ void HtmlEditingTest::picturesOfAWordProcessorArePasted()
     QTRY_VERIFY2(html().contains("See <img src=\"data:image/png;base64,"), qPrintable(html()));
 }
 
-void HtmlEditingTest::aLargePictureLandsWhereItWasPasted()
+void HtmlEditingTest::copiedFilesOfPicturesArePasted()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a map.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    auto* const data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(file)});
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QVERIFY2(!html().contains("a map"), qPrintable(html()));
+}
+
+void HtmlEditingTest::aLargePictureStaysInTheTextThatIsLeftAtOnce()
 {
     constexpr int side = 800;
     QImage noise(side, side, QImage::Format_RGB32);
@@ -795,13 +809,20 @@ void HtmlEditingTest::aLargePictureLandsWhereItWasPasted()
     data->setHtml("<img src='https://x/y.png'>");
     data->setImageData(noise);
     QApplication::clipboard()->setMimeData(data);
-    QTest::keyClicks(m_view->focusProxy(), "See ");
+    const auto stored = std::make_shared<QString>();
+    m_editing->ShowText({.read = [] { return QString("<p>See:</p>"); },
+                         .keep =
+                             [stored](const QString& text, const QString&, bool) {
+                                 *stored = text;
+                                 return QString();
+                             }});
+    QVERIFY(settle());
     m_editing->Execute("paste");
-    QTest::keyClicks(m_view->focusProxy(), "and");
-    QTRY_VERIFY_WITH_TIMEOUT(html().contains("<img"), 30000);
-    QTest::keyClicks(m_view->focusProxy(), " read");
+    QTest::keyClicks(m_view->focusProxy(), "and read");
+    m_editing->ShowText("<p>Another</p>");
+    QVERIFY(settle());
     static const QRegularExpression source("\"data:[^\"]*\"");
-    QCOMPARE(html().replace(source, "x").replace("&nbsp;", " "), "<p id=\"first\">See <img src=x>and read</p>");
+    QCOMPARE(stored->replace(source, "x").replace("&nbsp;", " "), "<p>See:<img src=x>and read</p>");
 }
 
 void HtmlEditingTest::aPictureThatCannotBeReadIsTold()
