@@ -153,8 +153,9 @@ void show(QWidget* owner, const QString& page)
     if (isNew)
         window = new HelpWindow;
     // A modal dialog takes the input from all windows but those above it.
-    const bool isModal = owner && owner->window()->isModal();
-    window->setParent(isModal ? owner->window() : nullptr, Qt::Window);
+    QWidget* const dialog = owner && owner->window()->isModal() ? owner->window() : nullptr;
+    if (window->parentWidget() != dialog) // it would lose the keys for a moment
+        window->setParent(dialog, Qt::Window);
     window->open(page);
     if (isNew && owner)
         centerOn(*window, *owner);

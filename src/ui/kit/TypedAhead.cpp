@@ -5,7 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QTextEdit>
-#include <QWindow>
+#include <QTimer>
 
 #include <xcb/xcb.h>
 
@@ -21,6 +21,8 @@ namespace
 {
 
 constexpr int sentByProgram = 0x80;
+/// A window that hasn't the keys by then doesn't get them, in milliseconds.
+constexpr int openingTime = 1'000;
 
 /// Null on other systems, and without a screen.
 xcb_connection_t* connectionToSystem()
@@ -137,6 +139,10 @@ TypedAhead::TypedAhead(QObject* parent)
 {
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
+        if (window == m_opening)
+            m_opening = nullptr;
+    });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &TypedAhead::handOn, Qt::QueuedConnection);
 }
 
@@ -156,12 +162,29 @@ static bool isLostCommand(const QObject* receiver, const QEvent& event)
     return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
 }
 
+/// Such as a workbook or the help.
+static bool willHaveKeys(const QWindow& window)
+{
+    return window.isTopLevel() && (window.type() == Qt::Window || window.type() == Qt::Dialog) &&
+           !(window.flags() & Qt::WindowDoesNotAcceptFocus) && !window.property("_q_showWithoutActivating").toBool();
+}
+
 /// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
-    if (event->type() != QEvent::WindowUnblocked || !receiver->isWindowType())
+    if (!receiver->isWindowType())
+        return false;
+    if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver))) {
+        m_opening = static_cast<QWindow*>(receiver);
+        QTimer::singleShot(openingTime, this, [this, shown = m_opening] {
+            if (m_opening == shown)
+                m_opening = nullptr;
+            handOn();
+        });
+    }
+    if (event->type() != QEvent::WindowUnblocked)
         return false;
     xcb_connection_t* const system = connectionToSystem();
     const auto* const window = static_cast<const QWindow*>(receiver);
@@ -171,10 +194,15 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
     return false;
 }
 
+bool TypedAhead::isWindowOpening() const
+{
+    return isDialogOpening() || (m_opening && m_opening->isVisible());
+}
+
 /// If nothing but their order keeps keys from their window. A dialog may need a click to get them.
 bool TypedAhead::areWaiting() const
 {
-    return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isDialogOpening();
+    return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isWindowOpening();
 }
 
 bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*)
@@ -193,7 +221,7 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
         m_closer = m_last;
     }
     // What was typed before a click, or before a window ends, belongs where the reader was then.
-    const bool isHeld = isKey(key) ? isDialogOpening() || isClosed(key.event) ||
+    const bool isHeld = isKey(key) ? isWindowOpening() || isClosed(key.event) ||
                                          (!isBack && (m_isAtWork || m_coming || !m_held.empty()))
                                    : !isBack && areWaiting();
     if (isHeld) {
@@ -218,7 +246,7 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
-    if (m_isAtWork || m_coming || !system || !window || isDialogOpening())
+    if (m_isAtWork || m_coming || !system || !window || isWindowOpening())
         return;
     xcb_key_press_event_t key{};
     // Held down, a key goes up and down again at the same time, and has to be heard as one that repeats itself.

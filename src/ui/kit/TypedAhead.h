@@ -2,6 +2,8 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QObject>
+#include <QPointer>
+#include <QWindow>
 
 #include <deque>
 
@@ -27,9 +29,11 @@ protected:
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
+    bool isWindowOpening() const;
     bool areWaiting() const;
     void handOn();
 
+    QPointer<QWindow> m_opening; ///< was shown, and the system hasn't given it the keys yet
     std::deque<xcb_key_press_event_t> m_held;
     int m_last = 0;             ///< key that took its way
     std::uint32_t m_closed = 0; ///< the last window that did while keys came to it

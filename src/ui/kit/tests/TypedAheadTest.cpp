@@ -42,6 +42,20 @@ private slots:
         QVERIFY(isHeld(typed));
     }
 
+    void lettersWaitForAWindowThatOpens()
+    {
+        QWidget behind;
+        behind.show();
+        QVERIFY(QTest::qWaitForWindowActive(&behind));
+        TypedAhead typed(&behind);
+        TypedAhead unhurried(&behind);
+        QDialog workbook(&behind);
+        workbook.show();
+        QVERIFY(isHeld(typed));
+        QTRY_COMPARE(QGuiApplication::focusWindow(), workbook.windowHandle());
+        QVERIFY(!isHeld(unhurried));
+    }
+
     void lettersWithAltWriteNothing()
     {
         QLineEdit name("Sermons");
