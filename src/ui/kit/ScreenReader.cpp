@@ -338,7 +338,7 @@ lm::ManyWindows::~ManyWindows()
 
 void lm::say(const QString& text)
 {
-    if (QAccessible::isActive())
+    if (QAccessible::isActive() && !openings)
         tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
 }
 

@@ -10,6 +10,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/TabGroup.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
 #include <QDragEnterEvent>
@@ -534,14 +535,18 @@ void MainWindow::showActive(CLMDocBase* document)
     if (!document)
         return;
     QWidget* const view = document->GetMainView();
+    const bool isArriving = !view->isAncestorOf(QApplication::focusWidget());
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
         bringForward(*m_viewDocks.at(document));
     } else {
         m_tabs->SetCurrentTab(view);
     }
+    QWidget* const part = focusOf(view);
     if (!view->isAncestorOf(QApplication::focusWidget()))
-        giveKeys(*focusOf(view));
+        giveKeys(*part);
+    if (isArriving && qobject_cast<QAbstractItemView*>(part)) // a text says by itself what it belongs to
+        say(document->GetTitle());
 }
 
 void MainWindow::readOn()
