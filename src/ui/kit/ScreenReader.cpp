@@ -91,6 +91,8 @@ void tellRow(QAbstractItemView& view, const Tell& tell)
 {
     tellFocus(QAccessible::queryAccessibleInterface(&view), tell);
     tellFocus(findRow(view), tell);
+    if (!view.currentIndex().isValid() && view.model() && view.model()->rowCount())
+        tellWords(QObject::tr("nothing chosen"), tell);
 }
 
 /// The Tab key marks the next link of a text.

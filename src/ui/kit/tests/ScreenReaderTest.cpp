@@ -68,6 +68,8 @@ private slots:
         QAccessibleEvent moved(tree, QAccessible::Focus);
         moved.setChild(2);
         QCOMPARE(speechAfter(std::move(moved)).last(), "!checked");
+        tree->setCurrentItem(nullptr);
+        QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::Focus)), QStringList({"Contents", "!nothing chosen"}));
     }
 
     void whatIsChosenIsHeardWithItsBox()
