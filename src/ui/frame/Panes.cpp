@@ -1,6 +1,7 @@
 #include "frame/Panes.h"
 
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
@@ -85,6 +86,16 @@ void apply(MainWindow& window, const Layout& layout)
     }
 }
 
+void sayPanes(const MainWindow& window, const Layout& layout)
+{
+    QStringList titles;
+    for (const Stack& stack : layout.stacks)
+        for (const int id : stack.panes)
+            if (const QDockWidget* const pane = window.pane(id))
+                titles += pane->windowTitle();
+    say(titles.isEmpty() ? MainWindow::tr("No panes") : MainWindow::tr("Panes: %1").arg(titles.join(", ")));
+}
+
 /// Without the panes that make it what it is, an arrangement is none.
 bool isPossible(const MainWindow& window, const Layout& layout)
 {
@@ -97,8 +108,10 @@ void addLayouts(MainWindow& window)
 {
     for (const Layout& layout : layouts())
         if (isPossible(window, layout))
-            window.commands().add(layout.command, icon(layout.icon), MainWindow::tr(layout.name),
-                                  {[&window, &layout] { apply(window, layout); }});
+            window.commands().add(layout.command, icon(layout.icon), MainWindow::tr(layout.name), {[&window, &layout] {
+                                      apply(window, layout);
+                                      sayPanes(window, layout);
+                                  }});
 }
 
 void applyDefaultLayout(MainWindow& window)

@@ -1,5 +1,6 @@
 #include "kit/Gallery.h"
 
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 
 #include <QAccessibleWidget>
@@ -57,8 +58,11 @@ void Gallery::nameItem()
     const int id = m_hot >= 0 ? m_items[m_hot].id : m_checked;
     const auto item = std::ranges::find(m_items, id, &GalleryItem::id);
     const QString name = item == m_items.end() ? QString() : item->text;
-    if (name != accessibleName())
-        setAccessibleName(name);
+    if (name == accessibleName())
+        return;
+    setAccessibleName(name);
+    if (hasFocus())
+        say(name); // they take it for a box that drops down, and its name for what they know already
 }
 
 QMenu* Gallery::makeMenu(QWidget* parent)

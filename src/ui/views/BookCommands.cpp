@@ -68,7 +68,7 @@ void CLMBookDoc::AddMarkCommands()
     const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
     const auto highlight = [this] {
         m_view->CallPageScript("HighlightSelection");
-        say(tr("highlighted"));
+        say(tr("highlighted in %1").arg(GetHighlightColorName(CLMSettings::Instance()->m_highlightColor)));
     };
     const auto deleteHighlight = [this] {
         m_view->CallPageScript("UnhighlightSelection");

@@ -12,6 +12,8 @@
 #include <QLineEdit>
 #include <QMenu>
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -21,9 +23,16 @@ namespace
 /// What the seven sizes of the web are in points.
 constexpr int points[] = {8, 10, 12, 14, 18, 24, 36};
 
-constexpr const char* colorNames[] = {
-    "#000000", "#5f5f5f", "#9a9a9a", "#ffffff", "#a3241c", "#c0561a", "#9c7a00", "#2f7d32", "#1f6f78", "#1370ab",
-    "#3b3f9c", "#7b2d8b", "#fbd5d1", "#ffe3c2", "#fff3a8", "#d3efcf", "#cdeff0", "#cfe4f7", "#dcdcf7", "#efd6f3",
+struct NamedColor {
+    const char* value;
+    const char* name;
+};
+constexpr NamedColor namedColors[] = {
+    {"#000000", "Black"},      {"#5f5f5f", "Dark gray"},    {"#9a9a9a", "Gray"},         {"#ffffff", "White"},
+    {"#a3241c", "Red"},        {"#c0561a", "Orange"},       {"#9c7a00", "Yellow"},       {"#2f7d32", "Green"},
+    {"#1f6f78", "Cyan"},       {"#1370ab", "Blue"},         {"#3b3f9c", "Indigo"},       {"#7b2d8b", "Violet"},
+    {"#fbd5d1", "Light red"},  {"#ffe3c2", "Light orange"}, {"#fff3a8", "Light yellow"}, {"#d3efcf", "Light green"},
+    {"#cdeff0", "Light cyan"}, {"#cfe4f7", "Light blue"},   {"#dcdcf7", "Light indigo"}, {"#efd6f3", "Light violet"},
 };
 
 /// Keys only choose in it, until Enter takes what they chose. The text has the keys then, and would take more letters
@@ -165,16 +174,22 @@ void FontControls::showState()
     m_size->setCurrentIndex(m_editing ? m_editing->GetValue("fontSize").toInt() - 1 : -1);
 }
 
+QString nameOfColor(const QColor& color)
+{
+    const auto found = std::ranges::find(namedColors, color, [](const NamedColor& one) { return QColor(one.value); });
+    return found == std::end(namedColors) ? color.name() : QString(found->name);
+}
+
 QMenu* makeColorMenu(QWidget* parent, std::function<void(const QColor&)> choose)
 {
     constexpr QSize square(24, 24);
     constexpr int columns = 10;
     std::vector<GalleryItem> items;
-    for (const char* const name : colorNames)
-        items.push_back({.id = int(items.size()), .text = QLatin1String(name), .icon = colorIcon(QColor(name))});
+    for (const NamedColor& color : namedColors)
+        items.push_back({.id = int(items.size()), .text = color.name, .icon = colorIcon(QColor(color.value))});
     auto* const colors = new Gallery(std::move(items), square, columns);
     QObject::connect(colors, &Gallery::chosen, parent,
-                     [choose = std::move(choose)](int id) { choose(QColor(colorNames[id])); });
+                     [choose = std::move(choose)](int id) { choose(QColor(namedColors[id].value)); });
     return colors->makeMenu(parent);
 }
 

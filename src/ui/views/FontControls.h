@@ -33,5 +33,6 @@ private:
 
 /// The colours that a text and its ground can have.
 QMenu* makeColorMenu(QWidget* parent, std::function<void(const QColor&)> choose);
+QString nameOfColor(const QColor& color);
 
 } // namespace lm

@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
@@ -386,6 +387,7 @@ void HtmlEditor::SetColor(int command, const QColor& color)
 {
     m_colors[command] = color;
     m_editing->Execute(std::ranges::find(colorCommands, command, &ColorCommand::command)->name, color.name());
+    say(nameOfColor(color));
 }
 
 /// Text without a size is taken for one in the middle.
