@@ -786,6 +786,29 @@ function getPlaceText() {
     return `${document.title}${signs}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
+/** To the next heading or verse of a reading, which is no section of a book, and what stands there. */
+function stepInReading(step) {
+    const text = getTextElement();
+    const isInSight = stop => {
+        const { top } = stop.getBoundingClientRect();
+        return top > -2 && top < window.innerHeight;
+    };
+    const stops = [...text.querySelectorAll("h2, a[name]")].filter(stop => stop.textContent.trim());
+    const here = stops.findIndex(stop => stop === destination && isInSight(stop));
+    const next = here < 0 ? stops.findIndex(isInSight) : here + step;
+    if (!stops[next])
+        return "";
+    destination = stops[next];
+    destination.scrollIntoView();
+    const heard = document.createRange();
+    heard.setStartBefore(destination);
+    if (stops[next + 1])
+        heard.setEndBefore(stops[next + 1]);
+    else
+        heard.setEndAfter(text.lastChild);
+    return (destination.name ? `${destination.textContent.trim()}: ` : "") + getRangeText(heard);
+}
+
 function getHeardSelection() {
     return GetSelectedText() || (window.getTextAtCaret?.() ?? "");
 }

@@ -90,6 +90,11 @@ void CLMDrpDoc::AddPlanCommands()
                                  .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); },
                                  .isChecked = [this] { return m_window->schedule()->IsRead(); }});
     AddCommand(toggleContentsCommand, m_window->contentsCommand());
+    for (const auto& [command, step] : {std::pair(previousSectionCommand, -1), std::pair(nextSectionCommand, 1)})
+        AddCommand(command, {[this, step = step] {
+                       m_window->page()->CallPageScript("stepInReading", {step},
+                                                        [](const QVariant& text) { say(text.toString()); });
+                   }});
     for (const auto& [command, layout] :
          {std::pair(verticalLayoutCommand, ParallelTable), std::pair(horizontalLayoutCommand, ParallelList)})
         AddCommand(command,

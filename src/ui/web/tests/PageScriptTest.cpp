@@ -74,6 +74,7 @@ private slots:
     void selectionEndsInItsColumn();
     void booksSideBySideAreHeardWithTheirNames();
     void aLongTextIsHeardFromWhereItWasOpened();
+    void aReadingIsHeardVerseByVerse();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
@@ -293,6 +294,15 @@ void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Peace Joy Love"));
     QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy Love"));
+}
+
+void PageScriptTest::aReadingIsHeardVerseByVerse()
+{
+    const QByteArray text = "<h2>Psalm 1</h2><p><a name='1'><sup>1</sup></a>Peace</p><p><a name='2'><sup>2</sup></a>Joy"
+                            "</p><h2>Psalm 2</h2><p><a name='1'><sup>1</sup></a>Love</p>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QCOMPARE(evaluate(*m_view, "[1, 1, 1, -1, 1, 1, 1, 1].map(step => stepInReading(step)).join()").toString(),
+             "Psalm 1,1: Peace,2: Joy,1: Peace,2: Joy,Psalm 2,1: Love,");
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
