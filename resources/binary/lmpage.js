@@ -405,6 +405,7 @@ function getHit(x, y) {
         numberLink: getNumberLink(x, y),
         selection: GetSelectedText(),
         selectedWords: getSelectedWords() ?? [-1, -1],
+        highlight: window.getHighlightAt?.(x, y) ?? [-1, -1],
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],
         link: getLinkAt(x, y)?.getAttribute("href") ?? "",
         bookmark: window.GetBookmarkUnderCursor?.(x, y) ?? -1,

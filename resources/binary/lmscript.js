@@ -503,8 +503,7 @@ function RemoveBookmarkSideBar(ribbon) {
 }
 
 /** What is selected, and the sections in which it begins and in which the text goes on behind it. */
-function getWordsToMark() {
-    const [first, last] = getSelectedWords() ?? [];
+function getWordsToMark([first, last] = getSelectedWords() ?? []) {
     const text = GetTextByWordNumbers(first, last);
     return first ? { first, last, text, section: getSectionOfWord(first), next: getSectionOfWord(last + 1) } : null;
 }
@@ -517,10 +516,19 @@ function HighlightSelection() {
     ReloadBookmarks();
 }
 
-function UnhighlightSelection() {
-    const words = getWordsToMark();
+/** Or these words. */
+function UnhighlightSelection(first, last) {
+    const words = getWordsToMark(first ? [first, last] : undefined);
     if (words)
         external.ClearHighlights(words);
+}
+
+/** The first and last word of the highlight at the point, or null. */
+function getHighlightAt(x, y) {
+    const word = document.elementFromPoint(x, y)?.closest(".highlight") ? getWordAt(x, y) : null;
+    const number = word && findWord(i => word.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
+    const mark = word && marks.find(mark => mark.position < 0 && mark.start <= number && number <= mark.end);
+    return mark ? [mark.start, mark.end] : null;
 }
 
 /** Index of the ribbon at the point; -1 for none. */

@@ -144,10 +144,25 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu) const
     addCommands(menu, {enhancedCopyCommand, selectAllCommand});
     addCommands(menu, {isBible ? sendPassageCommand : sendDocumentCommand, 0, highlightCommand});
     addColourMenu(menu);
-    addCommands(menu, {deleteHighlightCommand, 0});
+    AddDeleteHighlight(menu);
+    menu.addSeparator();
     if (hit.m_bOverBookmark)
         addCommands(menu, {editBookmarkCommand, removeBookmarkCommand, 0});
     addDisplayMenus(menu, isBible ? fontMenus | layoutMenu : fontMenus);
+}
+
+/// Without a selection, for the highlight on which the menu was opened.
+void CLMBookDoc::AddDeleteHighlight(QMenu& menu) const
+{
+    const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
+    if (m_view->HtmlHasTextSelection() || hit.m_firstHighlightedWord < 1)
+        return addCommands(menu, {deleteHighlightCommand});
+    const QAction& command = *MainWindow::get()->commands().action(deleteHighlightCommand);
+    connect(menu.addAction(command.icon(), command.text()), &QAction::triggered, m_view,
+            [view = m_view, first = hit.m_firstHighlightedWord, last = hit.m_lastHighlightedWord] {
+                view->CallPageScript("UnhighlightSelection", {first, last});
+                say(tr("highlight deleted"));
+            });
 }
 
 bool CLMBookDoc::BuildContextMenu(QMenu& menu)

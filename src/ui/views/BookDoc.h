@@ -76,6 +76,7 @@ private:
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
     void BuildWordMenu(QMenu& menu) const;
+    void AddDeleteHighlight(QMenu& menu) const;
 
     lm::BookWindow* m_window;
     CLMView* m_view;

@@ -18,6 +18,8 @@ CLMHtmlHitInfo::CLMHtmlHitInfo(const QJsonObject& fromPage)
     m_selectedText = fromPage["selection"].toString();
     m_firstSelectedWord = fromPage["selectedWords"][0].toInt(-1);
     m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
+    m_firstHighlightedWord = fromPage["highlight"][0].toInt(-1);
+    m_lastHighlightedWord = fromPage["highlight"][1].toInt(-1);
     m_firstSelectedAnchor = fromPage["selectedAnchors"][0].toString().toStdString();
     m_lastSelectedAnchor = fromPage["selectedAnchors"][1].toString().toStdString();
 

@@ -20,6 +20,8 @@ struct CLMHtmlHitInfo {
     bool m_bOverBookmark = false;
     int m_firstSelectedWord = -1;
     int m_lastSelectedWord = -1;
+    int m_firstHighlightedWord = -1; ///< of the highlight at the point
+    int m_lastHighlightedWord = -1;
     std::string m_firstSelectedAnchor; ///< of the sections where the selection starts and ends
     std::string m_lastSelectedAnchor;
 

@@ -347,7 +347,8 @@ private slots:
         file.SetSettings({{english, spanish}});
         QVERIFY(file.Save());
         const std::array entered{addBible(lm::BookId(spanish), "RV1909", 13), // which has the verses 12 and 13 as one
-                                 addBible(lm::BookId(english), "ASV", 14), enter(lm::BookId(83), ebcParallelBooks, "both.lmp")};
+                                 addBible(lm::BookId(english), "ASV", 14),
+                                 enter(lm::BookId(83), ebcParallelBooks, "both.lmp")};
         CLMSettings::Instance()->m_masterBible = spanish;
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QTRY_VERIFY(parallel->GetCurrentBCV().b);

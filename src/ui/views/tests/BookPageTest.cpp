@@ -53,6 +53,39 @@ private slots:
         QTRY_VERIFY(askPage(*again, "document.querySelector('.highlight') === null").toBool());
     }
 
+    void theHighlightThatIsPointedAtIsDeleted()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 16));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        for (const int word : {2, 12}) { // with some between them
+            askPage(*bible, QString("document.getSelection().removeAllRanges(),"
+                                    "document.getSelection().addRange(getWordRange(%1, %1 + 2))")
+                                .arg(word));
+            QTRY_VERIFY(FindDocView<CLMView>(bible)->HtmlHasTextSelection());
+            m_program->commands().run(green);
+            QTRY_VERIFY(!FindDocView<CLMView>(bible)->HtmlHasTextSelection());
+        }
+        const CLMAnnotationStore& store = *LM::services().m_annotations;
+        QTRY_COMPARE(store.FindBookmarks("").size(), size_t(2));
+        const auto canDeleteAt = [&](int word) {
+            askPage(*bible, QString("{ scrollTo(0, 0); const box = getWordRange(%1).getBoundingClientRect();"
+                                    "document.body.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true,"
+                                    "clientX: box.left + 2, clientY: box.top + 2 })); }")
+                                .arg(word));
+            return FindDocView<CLMView>(bible)->GetHitInfo().m_firstHighlightedWord;
+        };
+        QTRY_COMPARE(canDeleteAt(8), -1);
+        QTRY_COMPARE(canDeleteAt(13), 12);
+        QMenu menu;
+        QVERIFY(bible->BuildContextMenu(menu));
+        for (QAction* const action : menu.actions())
+            if (action->text() == "Delete Highlight")
+                action->trigger();
+        QTRY_COMPARE(store.FindBookmarks("").size(), size_t(1));
+        QCOMPARE(store.FindBookmarks("").front().GetStart(), 2);
+    }
+
     void aBookmarkIsMadeChangedAndRemoved()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
