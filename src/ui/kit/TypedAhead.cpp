@@ -137,6 +137,7 @@ std::optional<xcb_key_press_event_t> readInput(const xcb_generic_event_t& event)
 TypedAhead::TypedAhead(QObject* parent)
     : QObject(parent)
 {
+    s_keys = this;
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
@@ -149,6 +150,8 @@ TypedAhead::TypedAhead(QObject* parent)
 TypedAhead::~TypedAhead()
 {
     qApp->removeNativeEventFilter(this);
+    if (s_keys == this)
+        s_keys = nullptr;
 }
 
 /// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, Qt would write it.
@@ -176,14 +179,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         return true;
     if (!receiver->isWindowType())
         return false;
-    if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver))) {
-        m_opening = static_cast<QWindow*>(receiver);
-        QTimer::singleShot(openingTime, this, [this, shown = m_opening] {
-            if (m_opening == shown)
-                m_opening = nullptr;
-            handOn();
-        });
-    }
+    if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
+        waitFor(static_cast<QWindow*>(receiver));
     if (event->type() != QEvent::WindowUnblocked)
         return false;
     xcb_connection_t* const system = connectionToSystem();
@@ -194,9 +191,35 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
     return false;
 }
 
+void TypedAhead::hold(bool areHeld)
+{
+    if (!s_keys)
+        return;
+    s_keys->m_areHeld = areHeld;
+    s_keys->handOn();
+}
+
+void TypedAhead::callForward(QWidget& window)
+{
+    window.activateWindow();
+    QWindow* const called = window.window()->windowHandle();
+    if (s_keys && called != QGuiApplication::focusWindow())
+        s_keys->waitFor(called);
+}
+
+void TypedAhead::waitFor(QWindow* window)
+{
+    m_opening = window;
+    QTimer::singleShot(openingTime, this, [this, awaited = m_opening] {
+        if (m_opening == awaited)
+            m_opening = nullptr;
+        handOn();
+    });
+}
+
 bool TypedAhead::isWindowOpening() const
 {
-    return isDialogOpening() || (m_opening && m_opening->isVisible());
+    return m_areHeld || isDialogOpening() || (m_opening && m_opening->isVisible());
 }
 
 /// If nothing but their order keeps keys from their window. A dialog may need a click to get them.

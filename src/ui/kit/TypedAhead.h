@@ -24,22 +24,31 @@ public:
     explicit TypedAhead(QObject* parent);
     ~TypedAhead() override;
 
+    /// Keys wait while several windows come and take them from each other, until it is over.
+    static void hold(bool areHeld);
+    /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
+    static void callForward(QWidget& window);
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
+    void waitFor(QWindow* window);
     bool isWindowOpening() const;
     bool areWaiting() const;
     void handOn();
 
-    QPointer<QWindow> m_opening; ///< was shown, and the system hasn't given it the keys yet
+    QPointer<QWindow> m_opening; ///< was shown or called forward, and the system hasn't given it the keys yet
     std::deque<xcb_key_press_event_t> m_held;
     int m_last = 0;             ///< key that took its way
     std::uint32_t m_closed = 0; ///< the last window that did while keys came to it
     int m_closer = 0;           ///< the key that closed it, until another one was pressed
     bool m_isAtWork = false;    ///< that key
     int m_coming = 0;           ///< keys that were sent again
+    bool m_areHeld = false;
+
+    static inline TypedAhead* s_keys = nullptr;
 };
 
 } // namespace lm

@@ -2,6 +2,7 @@
 
 #include "base/RecordArchive.h"
 #include "kit/SavedState.h"
+#include "kit/TypedAhead.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
@@ -60,6 +61,8 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     const Qt::WindowStates state = windowState();
     if (!isVisible())
         setWindowState(state & ~Qt::WindowMaximized);
+    if (!isVisible())
+        holdDocks(*this);
     const bool isRestored = restoreState(withFrontTabs(unpackState(layout.panes)));
     setWindowState(state);
     if (!isRestored)
@@ -80,8 +83,9 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     else if (before && before != m_documents.active()) // docks that come and go take the keys along
         m_documents.activate(before);
     // Until this window is there, those beside it take the keys by themselves.
-    const auto isBeside = [](const auto& view) { return view.second->isFloating(); };
-    m_isClickAwaited = !isVisible() && std::ranges::any_of(m_viewDocks, isBeside);
+    m_isClickAwaited = !isVisible() && !floatingDocks(*this).empty();
+    if (m_isClickAwaited)
+        TypedAhead::hold(true);
     m_commands.refresh();
     return true;
 }

@@ -78,13 +78,26 @@ void ViewDock::contextMenuEvent(QContextMenuEvent* event)
         emit menuRequested(event->globalPos());
 }
 
+std::vector<QDockWidget*> lm::floatingDocks(const QWidget& window)
+{
+    std::vector<QDockWidget*> docks;
+    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        if (dock->isFloating() && dock->isVisible())
+            docks.push_back(dock);
+    return docks;
+}
+
+void lm::holdDocks(const QWidget& window, bool areHeld)
+{
+    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        dock->setAttribute(Qt::WA_DontShowOnScreen, areHeld);
+}
+
 void lm::gatherFloatingDocks(const QWidget& window)
 {
     constexpr QPoint step(-32, 32);
     std::vector<QPoint> taken;
-    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (!dock->isFloating() || dock->isHidden())
-            continue;
+    for (QDockWidget* const dock : floatingDocks(window)) {
         QRect place = dock->geometry();
         if (!QGuiApplication::screenAt({place.center().x(), place.top()}))
             place = onScreen(place);

@@ -47,6 +47,12 @@ private:
     const std::int32_t m_id;
 };
 
+/// That can be seen.
+std::vector<QDockWidget*> floatingDocks(const QWidget& window);
+
+/// Windows of their own come with the main one. Before it, they would take the keys, and lose them again.
+void holdDocks(const QWidget& window, bool areHeld = true);
+
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
 void gatherFloatingDocks(const QWidget& window);
 

@@ -45,15 +45,6 @@ constexpr int dockReach = 80;
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
 
-std::vector<QDockWidget*> floatingDocks(const MainWindow& window)
-{
-    std::vector<QDockWidget*> docks;
-    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
-        if (dock->isFloating() && dock->isVisible())
-            docks.push_back(dock);
-    return docks;
-}
-
 /// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
 /// opened.
 void comeForward(Documents& documents)
@@ -63,7 +54,7 @@ void comeForward(Documents& documents)
         isWindowOpening())
         return;
     documents.activate(active);
-    active->GetMainView()->activateWindow();
+    TypedAhead::callForward(*active->GetMainView());
 }
 
 } // namespace
@@ -129,6 +120,7 @@ bool MainWindow::event(QEvent* event)
             // A book that the program was started with is in front by now.
             CLMDocBase* const active = m_documents.active();
             LoadDockingLayout(std::exchange(m_layoutToCome, {}));
+            reclaimFloatingDocks();
             if (active && !isReaderBeside())
                 m_documents.activate(active);
         });
@@ -206,9 +198,20 @@ void MainWindow::dropEvent(QDropEvent* event)
 /// the new one, unseen; and so would what was shown before this window.
 void MainWindow::reclaimFloatingDocks()
 {
-    if (!isVisible())
+    if (!isVisible() || testAttribute(Qt::WA_DontShowOnScreen))
         return;
+    if (!m_layoutToCome.isEmpty()) {
+        // They come with it, or where the window doesn't grow any more.
+        QTimer::singleShot(openingTime, this, [this] {
+            if (!std::exchange(m_layoutToCome, {}).isEmpty())
+                reclaimFloatingDocks();
+        });
+        return;
+    }
+    holdDocks(*this, false);
+    std::vector<std::pair<QPointer<QDockWidget>, QRect>> places;
     for (QDockWidget* const dock : floatingDocks(*this)) {
+        places.emplace_back(dock, dock->geometry());
         m_isClickAwaited = true;
         dock->hide();
         dock->windowHandle()->setTransientParent(windowHandle());
@@ -224,17 +227,22 @@ void MainWindow::reclaimFloatingDocks()
         qApp->installEventFilter(this);
     auto* const shown = new QTimer(this);
     shown->start(showingTime);
-    connect(shown, &QTimer::timeout, this, [this, shown] {
-        if (m_isClickAwaited && !windowHandle()->isExposed())
+    connect(shown, &QTimer::timeout, this, [this, shown, places] {
+        const auto isThere = [](const QWidget* window) { return window->windowHandle()->isExposed(); };
+        if (m_isClickAwaited && !(isThere(this) && std::ranges::all_of(floatingDocks(*this), isThere)))
             return;
         shown->deleteLater();
-        if (!std::exchange(m_isClickAwaited, false))
-            return;
-        qApp->removeEventFilter(this);
-        if (!isReaderBeside())
-            comeForward(m_documents);
+        // While the system puts a frame around a window, Qt may take it for moved.
+        for (const auto& [dock, place] : places)
+            if (dock && dock->isFloating() && dock->geometry() != place)
+                dock->setGeometry(place);
+        if (std::exchange(m_isClickAwaited, false)) {
+            qApp->removeEventFilter(this);
+            if (!isReaderBeside())
+                comeForward(m_documents);
+        }
+        TypedAhead::hold(false);
     });
-    QTimer::singleShot(openingTime, this, [this] { m_layoutToCome.clear(); });
 }
 
 void MainWindow::addPane(ToolPane pane)

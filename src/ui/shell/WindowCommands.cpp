@@ -1,6 +1,7 @@
 // The main window's commands that place documents, and the menus they are in.
 
 #include "kit/Icons.h"
+#include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
@@ -38,7 +39,7 @@ void lm::giveKeys(QWidget& widget)
     widget.setFocus();
     // A reader who is in another program stays there, and what a command has just opened goes first.
     if (QApplication::activeWindow() && !QApplication::activeModalWidget() && !isWindowOpening())
-        widget.activateWindow();
+        TypedAhead::callForward(widget);
 }
 
 QWidget* lm::focusOf(QWidget* part)

@@ -96,6 +96,38 @@ private slots:
         QVERIFY(!isHeld(unhurried, key));
     }
 
+    void keysWaitForTheLastWindowOfAStart()
+    {
+        QWidget window;
+        window.show();
+        TypedAhead typed(&window);
+        TypedAhead::hold(true);
+        QVERIFY(isHeld(typed));
+        QCoreApplication::processEvents();
+        QVERIFY(isHeld(typed));
+
+        TypedAhead later(&window);
+        TypedAhead::hold(true);
+        TypedAhead::hold(false);
+        QVERIFY(!isHeld(later));
+    }
+
+    void whatIsTypedIsForTheWindowThatWasCalledForward()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QWidget slow;
+        slow.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        slow.show();
+        TypedAhead typed(&window);
+        TypedAhead::callForward(window);
+        QVERIFY(!isHeld(typed));
+        QCoreApplication::processEvents();
+        TypedAhead::callForward(slow);
+        QVERIFY(isHeld(typed));
+    }
+
     void keysAndClicksKeepTheirOrder()
     {
         QWidget window;

@@ -616,6 +616,26 @@ private slots:
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
     }
 
+    /// A passage that is typed at once would go to the first window that there is.
+    void windowsOfTheirOwnComeWithTheMainOneAndStayInTheirPlaces()
+    {
+        Program program;
+        program.floatView(program.open());
+        CLMStudyView arrangement;
+        arrangement.Capture(program);
+        Program next(false);
+        QStringList problems;
+        QVERIFY(arrangement.Apply(next, problems));
+        QWidget* const window = next.documents().all().front()->GetMainView()->window();
+        QVERIFY(window != &next);
+        QVERIFY(!window->windowHandle()->isVisible());
+        const QRect place = window->geometry();
+        next.show();
+        QTRY_VERIFY(window->windowHandle()->isExposed());
+        window->move(0, 0); // as the system does for a moment
+        QTRY_COMPARE(window->geometry(), place);
+    }
+
     void theSameTabIsInFrontWhateverDoesNotComeBack_data()
     {
         QTest::addColumn<int>("front");
