@@ -36,8 +36,13 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     fillToolBar(*GetWindow()->toolBar(), *this, {0, addItemCommand, removeItemCommand, editItemCommand});
 
     connect(m_page, &CLMView::bookChanged, this, [this] { m_editor->SetBook(GetBook()); });
-    connect(m_page, &CLMView::loadFinished, this,
-            [this] { m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace())}); });
+    connect(m_page, &CLMView::loadFinished, this, [this] {
+        m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace())});
+        // Only the contents show what an item is called, and readers may not see them.
+        const QString item = GetPaperTitle();
+        m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
+        m_page->DescribePage();
+    });
     connect(m_page, &CLMView::sectionChanged, this, &CLMUserBookDoc::LeaveSection);
     // Whoever writes sees only where a link leads.
     disconnect(m_page, &CLMView::linkRested, this, nullptr);

@@ -4,6 +4,7 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "kit/PartNames.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
@@ -118,6 +119,14 @@ private slots:
         write(*m_window, "Sent");
         QVERIFY(m_program->documents().closeAll());
         QCOMPARE(stored(m_seventeen), "Sent");
+    }
+
+    void itemsAreHeardWithTheirNames()
+    {
+        for (const auto& [item, name] : {std::pair(m_sixteen, "Mine: John 3:16"), {m_seventeen, "Mine: John 3:17"}}) {
+            edit(*m_window, item);
+            QTRY_COMPARE_WITH_TIMEOUT(lm::titleAbove(FindDocView<CLMView>(m_window)), name, patience);
+        }
     }
 
     void twoWindowsShowOneText()
