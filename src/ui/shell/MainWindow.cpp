@@ -540,10 +540,11 @@ void MainWindow::showActive(CLMDocBase* document)
     m_tabs->SetActive(!dockId(document));
     for (const auto& [docked, dock] : m_viewDocks)
         markActive(dock, dock, docked == document);
+    static const CLMDocBase* last = nullptr;
+    const bool isOther = std::exchange(last, document) != document;
     if (!document)
         return;
     QWidget* const view = document->GetMainView();
-    const bool isArriving = !view->isAncestorOf(QApplication::focusWidget());
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
         bringForward(*m_viewDocks.at(document));
@@ -553,7 +554,7 @@ void MainWindow::showActive(CLMDocBase* document)
     QWidget* const part = focusOf(view);
     if (!view->isAncestorOf(QApplication::focusWidget()))
         giveKeys(*part);
-    if (isArriving && qobject_cast<QAbstractItemView*>(part)) // a text says by itself what it belongs to
+    if (isOther && qobject_cast<QAbstractItemView*>(part)) // a text says by itself what it belongs to
         say(document->GetTitle());
 }
 
