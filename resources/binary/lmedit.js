@@ -139,6 +139,8 @@ function getLooks() {
     return document.getSelection().isCollapsed ? looks.map(look => document.queryCommandValue(look)) : [];
 }
 
+let forgottenLooks = []; // by what the engine does next
+
 function restoreLooks(chosen) {
     chosen.forEach((value, i) => {
         if (document.queryCommandValue(looks[i]) !== value)
@@ -330,14 +332,17 @@ function linkTypedReference(lineEnd = "") {
     const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
     if (!found?.isVerse)
         return;
+    const chosen = getLooks();
     selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
     document.execCommand("createLink", false, found.url);
     const gap = text.length - lineEnd.length - found.end;
     const behind = selection.focusNode.parentElement.closest("a")?.nextSibling;
-    if (behind)
+    if (behind) {
         selection.collapse(behind, gap);
-    else
+    } else {
         selection.collapseToEnd();
+        forgottenLooks = chosen; // in the next line
+    }
     linkedReferences.set(text.slice(found.start, found.end), gap);
 }
 
@@ -593,7 +598,6 @@ function linesToHtml(text) {
     }).join("");
 }
 
-let looksBeforePaste = []; // while the engine does it
 let isMoving = false; // what is dropped next was taken out of this text
 
 /**
@@ -629,8 +633,8 @@ function pasteClean(event) {
         return;
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
-        looksBeforePaste = getLooks();
-        setTimeout(() => looksBeforePaste = []); // the engine may have nothing to paste either
+        forgottenLooks = getLooks();
+        setTimeout(() => forgottenLooks = []); // the engine may have nothing to paste either
         return;
     }
     event.preventDefault();
@@ -853,8 +857,8 @@ editedText.addEventListener("input", event => {
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
         queueMicrotask(linkTypedReference);
-    else if (looksBeforePaste.length > 0)
-        queueMicrotask(() => restoreLooks(looksBeforePaste.splice(0)));
+    else if (forgottenLooks.length > 0)
+        queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });
 editedText.addEventListener("keydown", event => {
     if (event.key === "Enter" && !event.isComposing)

@@ -178,13 +178,15 @@ void HtmlEditingTest::linksAReferenceThatEndsItsLine()
     m_view->m_findReference = [](const QString& typed) {
         return lm::TypedReference{.start = 4, .end = int(typed.size()) - 1, .url = "lm://x"};
     };
+    m_editing->Execute("bold");
+    QVERIFY(settle());
     type("See John 3:16");
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
     QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('p').length").toInt(), 2);
     type("b");
     const QString text = html();
-    QVERIFY2(text.startsWith("<p id=\"first\">See <a href=\"lm://x\">John 3:16</a></p>"), qPrintable(text));
-    QVERIFY2(text.endsWith(">b</p>"), qPrintable(text));
+    QVERIFY2(text.startsWith("<p id=\"first\"><b>See <a href=\"lm://x\">John 3:16</a></b></p>"), qPrintable(text));
+    QVERIFY2(text.endsWith("><b>b</b></p>"), qPrintable(text));
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
