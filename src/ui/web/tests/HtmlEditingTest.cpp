@@ -54,6 +54,7 @@ private slots:
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aCorrectedReferenceLeadsWhereItSays();
+    void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
@@ -715,6 +716,20 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
+}
+
+/// The first line of an own book's text lies in no paragraph, so the link is beside the next one.
+void HtmlEditingTest::aReferenceStaysALinkWhenTheNextLineBegins()
+{
+    m_view->m_findReference = [](const QString& typed) {
+        return lm::TypedReference{.start = 0, .end = int(typed.size()) - 1, .url = "lm://bcv/x"};
+    };
+    m_editing->ShowText("");
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), "John 3:16");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QTRY_COMPARE(html(), "<a href=\"lm://bcv/x\">John 3:16</a><div>x</div>");
 }
 
 void HtmlEditingTest::undoingTakesWholeLines()
