@@ -54,5 +54,6 @@ bool ProblemLine::event(QEvent* event)
 /// A window doesn't grow for lines that wrap. Before the text is in sight, nobody knows how wide it will be.
 void ProblemLine::fit()
 {
+    m_text->setMinimumHeight(0); // a label counts it in, and would stay as high as it was in a narrow window
     m_text->setMinimumHeight(isVisible() ? std::max(0, m_text->heightForWidth(m_text->width())) : 0);
 }

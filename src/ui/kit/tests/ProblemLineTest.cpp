@@ -35,6 +35,13 @@ private slots:
         line->tell(problem);
         QTRY_VERIFY2(text->height() > 100, qPrintable(QString::number(text->height())));
         QVERIFY(line->height() >= line->heightForWidth(line->width()));
+
+        // Nor does it keep the room that it had in a narrow window.
+        const int wide = line->height();
+        window.resize(250, 600);
+        QTRY_VERIFY(line->height() > wide);
+        window.resize(900, 200);
+        QTRY_COMPARE(line->height(), wide);
     }
 };
 
