@@ -586,12 +586,16 @@ void MainWindow::awaitClick()
         return;
     m_isClickAwaited = true;
     qApp->installEventFilter(this);
-    QTimer::singleShot(clickTime, this, [this, left = m_left] {
+    // From other programs some systems lead back to this window, wherever the reader was. He goes on there, unless he
+    // is somewhere in this window by then, as in the find box.
+    const QPointer<QWidget> left = m_left != this ? m_left : nullptr;
+    if (left)
+        setFocus();
+    QTimer::singleShot(clickTime, this, [this, left] {
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
-        // From other programs some systems lead back to this window, wherever the reader was.
-        if (left && left != this && left->isVisible())
+        if (left && left->isVisible() && hasFocus())
             return left->activateWindow();
         followFocus(QApplication::focusWidget()); // the window came by the keys, or by its title
         returnKeys();

@@ -200,6 +200,17 @@ private slots:
         QTest::qWait(300);
         QCOMPARE(QApplication::focusWidget(), detached->page());
         QCOMPARE(GetActiveDocument(), detached);
+
+        // He is faster than this window, and types where to go.
+        auto* const place = new QLineEdit;
+        program.addPane({.id = 1, .title = "Place", .create = [=] { return place; }});
+        program.showPane(1);
+        QApplication::setActiveWindow(nullptr);
+        program.activateWindow();
+        QTRY_COMPARE(QApplication::activeWindow(), &program);
+        place->setFocus();
+        QTest::qWait(300);
+        QCOMPARE(QApplication::focusWidget(), place);
     }
 
     void whoWritesGoesOnThereWhereverTheWindowGoes()
