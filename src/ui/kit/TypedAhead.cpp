@@ -162,7 +162,8 @@ static bool isLostCommand(const QObject* receiver, const QEvent& event)
         !((line && !line->isReadOnly()) || qobject_cast<const QTextEdit*>(receiver)))
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
+    return (key.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier && !key.text().isEmpty() &&
+           key.text().front().isPrint();
 }
 
 /// Such as a workbook or the help.

@@ -61,9 +61,11 @@ private slots:
         QLineEdit name("Sermons");
         name.selectAll();
         const TypedAhead typed(&name);
-        QKeyEvent command(QEvent::KeyPress, Qt::Key_Q, Qt::AltModifier, "q");
-        QCoreApplication::sendEvent(&name, &command);
-        QCOMPARE(name.text(), "Sermons");
+        for (const Qt::KeyboardModifier other : {Qt::NoModifier, Qt::ShiftModifier}) {
+            QKeyEvent command(QEvent::KeyPress, Qt::Key_Q, Qt::AltModifier | other, "q");
+            QCoreApplication::sendEvent(&name, &command);
+            QCOMPARE(name.text(), "Sermons");
+        }
     }
 
     void theKeyThatClosedADialogReachesNothingBehindIt()
