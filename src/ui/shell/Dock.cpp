@@ -41,6 +41,10 @@ bool Dock::event(QEvent* event)
             m_isDragged = m_wasMoved = true;
             emit dragged();
         }
+        [[fallthrough]];
+    case QEvent::Resize:
+        if (isFloating() && isVisible())
+            emit placed();
         break;
     case QEvent::MouseButtonRelease: {
         const bool isHandled = QDockWidget::event(event);

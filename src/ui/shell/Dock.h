@@ -27,6 +27,8 @@ signals:
     /// On its own it follows the pointer, and has been let go.
     void dragged();
     void dropped();
+    /// On its own it has another place or size, by whatever hand.
+    void placed();
 
 protected:
     bool event(QEvent* event) override;

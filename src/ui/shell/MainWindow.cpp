@@ -252,6 +252,7 @@ void MainWindow::addPane(ToolPane pane)
     addDockWidget(pane.area, dock);
     dock->hide();
     connect(dock, &QDockWidget::visibilityChanged, &m_commands, &Commands::refresh);
+    connect(dock, &Dock::placed, &m_commands, &Commands::refresh);
     connect(dock, &QDockWidget::topLevelChanged, dock, [dock](bool isFloating) {
         if (isFloating)
             return;
@@ -401,6 +402,7 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
         showMenu({closeDockedCommand, 0, attachCommand}, position);
     });
     connect(dock, &Dock::toggled, this, [this, document] { toggleView(document); });
+    connect(dock, &Dock::placed, &m_commands, &Commands::refresh);
     // Who drags it to the tabs wants it there again, not docked at that side.
     const auto isOnItsOwn = [dock] { return !dock->belongsToTabs || CLMSettings::Instance()->m_detachedfloatonly; };
     connect(dock, &Dock::dragged, this, [this, dock, isOnItsOwn] {

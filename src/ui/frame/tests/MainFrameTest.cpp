@@ -291,6 +291,22 @@ private slots:
         QVERIFY(!m_frame->pane(libraryPane)->isFloating());
     }
 
+    void aWindowOfItsOwnIsWhereItWasMovedWhenTheProgramDied()
+    {
+        constexpr int untilSaved = 3000;
+        const auto dock = [this] {
+            return static_cast<QDockWidget*>(m_frame->documents().all().front()->GetMainView()->parentWidget());
+        };
+        m_frame->floatView(m_frame->documents().all().front());
+        QTest::qWait(untilSaved);
+        const QRect place = dock()->geometry().adjusted(-60, -40, -90, -70);
+        dock()->setGeometry(place);
+        QTest::qWait(untilSaved);
+        start(); // it wasn't closed
+        QVERIFY(dock()->isFloating());
+        QCOMPARE(dock()->geometry(), place);
+    }
+
     void keepsStudyViewsByName()
     {
         const auto names = [](const CLMStudyOpenDlg& dialog) {
