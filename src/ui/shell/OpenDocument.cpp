@@ -162,7 +162,7 @@ bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
     return document && document->IsAt(*place);
 }
 
-/// Who has the place: its home, or another Bible for a passage that this one lacks.
+/// Who has the place: its home, or another Bible for a passage that this one lacks, or the lexicon for a Greek word.
 CLMBookPtr findBookWith(const CLMBookLocation& place)
 {
     CLMBookCache& books = *LM::services().m_bookCache;
@@ -175,6 +175,11 @@ CLMBookPtr findBookWith(const CLMBookLocation& place)
             if (CLMBookPtr bible = books.GetBook(record->BOOKID);
                 bible && bible->GetStructure()->FindKey(reference, true))
                 return bible;
+    if (const LMLibrary::BookPtr record =
+            reference.GetKind() == CLMBookReference::Kind::Word ? FindGreekMorphologyText(library()) : nullptr)
+        if (CLMBookPtr lexicon = books.GetBook(record->BOOKID);
+            lexicon && lexicon->GetStructure()->FindKey(reference, true))
+            return lexicon;
     return nullptr;
 }
 

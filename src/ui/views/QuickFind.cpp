@@ -1,6 +1,7 @@
 #include "views/QuickFind.h"
 
 #include "books/BookCache.h"
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/ReferenceGrammar.h"
@@ -70,9 +71,14 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const bool isWord = text.contains(QRegularExpression("\\pL"));
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
         const QString title = QString::fromStdString(information->GetTitle());
-        ShowMessageTaskDialog(
-            lm::MainWindow::get(), lm::MainWindow::tr("Try another form of the word, or search your books for it."),
-            lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton, lm::TaskIcon::information);
+        const LMLibrary::BookPtr lexicon = FindGreekMorphologyText(*LM::services().m_library);
+        const bool isInLatin = text.contains(QRegularExpression("\\p{Latin}"));
+        ShowMessageTaskDialog(lm::MainWindow::get(),
+                              isInLatin && lexicon && lexicon->BOOKID == information->GetBookId()
+                                  ? lm::MainWindow::tr("Greek words are written with Greek letters, such as λόγος.")
+                                  : lm::MainWindow::tr("Try another form of the word, or search your books for it."),
+                              lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton,
+                              lm::TaskIcon::information);
         return false;
     }
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
@@ -106,9 +112,12 @@ bool QuickFind(const QString& text)
         if (!passage.IsEmpty())
             place = CLMBookReference(passage);
     }
-    const bool isForWords = book && book->GetBook()->GetInformation()->GetSyncType() == SyncType::Word;
-    if (const CLMBookPtr dictionary =
-            isNone(place) && isForWords ? services.m_bookCache->GetDefaultDictionary() : nullptr)
-        place = readInBook(text, *dictionary);
+    const SyncType type = book ? book->GetBook()->GetInformation()->GetSyncType() : SyncType::Verse;
+    if (type == SyncType::Word || type == SyncType::Strong)
+        for (const auto find : {FindDefaultDictionary, FindGreekMorphologyText}) {
+            const LMLibrary::BookPtr record = isNone(place) ? find(*services.m_library) : nullptr;
+            if (const CLMBookPtr dictionary = record ? services.m_bookCache->GetBook(record->BOOKID) : nullptr)
+                place = readInBook(text, *dictionary);
+        }
     return isNone(place) ? refuse(text, book) : GoToReference(place);
 }

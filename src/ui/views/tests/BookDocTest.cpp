@@ -186,6 +186,38 @@ private slots:
         QCOMPARE(GetActiveDocument()->GetBookId(), webster);
     }
 
+    void greekWordsAreFoundInTheLexicon()
+    {
+        constexpr lm::BookId lexicon(0x013F01F1);
+        const QTemporaryDir folder;
+        lm::ZidWriter book({.id = lexicon, .title = "Lexicon", .category = "Dictionaries", .syncType = "word"});
+        book.beginNode({.level = 0, .title = "Lexicon", .startsPage = true});
+        book.text("Lexicon");
+        book.beginNode({.level = 1, .title = "λόγος", .startsPage = true});
+        book.text("word");
+        LMLibrary::_sBook record;
+        record.BOOKID = lexicon;
+        record.CATEGORY = ebcDictionaries;
+        record.TITLE = "Lexicon";
+        record.LOCATION = folder.filePath("lexicon.zid");
+        book.write(record.LOCATION);
+        const auto entered = LM::services().m_library->AddBook(record);
+
+        m_program->open(strongs);
+        QVERIFY(QuickFind("λόγος"));
+        QCOMPARE(GetActiveDocument()->GetBookId(), lexicon);
+        QString advice;
+        answerDialog([&advice](QDialog& dialog) {
+            for (const QLabel* const label : dialog.findChildren<QLabel*>())
+                advice += label->text();
+            dialog.accept();
+        });
+        QVERIFY(!QuickFind("logos"));
+        QVERIFY(advice.contains("Greek letters"));
+        QVERIFY(m_program->documents().closeAll());
+        LM::services().m_library->DeleteBook(entered);
+    }
+
     void aPassageThatDoesNotExistIsNotFound()
     {
         m_program->open(kingJames);
