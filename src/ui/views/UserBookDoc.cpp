@@ -6,6 +6,7 @@
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditor.h"
@@ -35,7 +36,10 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     RemoveMarkCommands();
     fillToolBar(*GetWindow()->toolBar(), *this, {0, addItemCommand, removeItemCommand, editItemCommand});
 
-    connect(m_page, &CLMView::bookChanged, this, [this] { m_editor->SetBook(GetBook()); });
+    connect(m_page, &CLMView::bookChanged, this, [this] {
+        m_editor->SetBook(GetBook());
+        m_contents->SetVerse(GetReadersPassage()); // where it opens
+    });
     connect(m_page, &CLMView::loadFinished, this, [this] {
         m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace())});
         // Only the contents show what an item is called, and readers may not see them.
@@ -217,8 +221,11 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
 /// Whoever reads elsewhere isn't asked about a text that can't be stored. It stays.
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
-    if (force || !m_edited || m_editor->Store())
-        CLMBookDoc::OnSync(location, force);
+    if (!force && m_edited && !m_editor->Store())
+        return;
+    CLMBookDoc::OnSync(location, force);
+    if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
+        m_contents->SetVerse(place->GetReference()->GetRange().start);
 }
 
 /// A text that is being written stays as it is, with all that can be undone.

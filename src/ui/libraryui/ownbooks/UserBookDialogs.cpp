@@ -44,13 +44,15 @@ CLMUserBookAddDateDialog::CLMUserBookAddDateDialog(QWidget* parent, const QStrin
     addNameButtons(tr("OK"), 452);
 }
 
-CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses)
+CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses,
+                                                     std::uint32_t number)
     : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
     , m_verses(std::move(verses))
     , m_verse(new QComboBox)
 {
     for (const BCV& verse : m_verses)
         m_verse->addItem(QString::number(verse.v));
+    m_verse->setCurrentIndex(std::max(m_verse->findText(QString::number(number)), 0));
     // In a mere list, the number of a verse that isn't offered would choose another one.
     m_verse->setEditable(true);
     m_verse->setInsertPolicy(QComboBox::NoInsert);

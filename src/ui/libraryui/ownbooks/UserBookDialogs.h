@@ -34,8 +34,10 @@ class CLMUserBookAddVerseDialog : public CLMUserBookAddItemDialog
     Q_OBJECT
 
 public:
-    /// The chapter as the user reads it, and those of its verses that he can choose; at least one.
-    CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses);
+    /// The chapter as the user reads it, and those of its verses that he can choose; at least one. Begins with the
+    /// number, or with the first one when that isn't among them.
+    CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses,
+                              std::uint32_t number = 0);
 
     CLMBookReference CreateReference() const override;
 

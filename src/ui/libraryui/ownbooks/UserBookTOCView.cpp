@@ -52,6 +52,7 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
         if (m_book && kindOf(item) == ItemKind::Section)
             emit editWanted(KeyOf(item));
     });
+    connect(this, &CLMTOCTree::sectionSelected, this, [this] { m_verse = {}; });
 }
 
 void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
@@ -163,7 +164,10 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
                               lm::TaskIcon::information);
         return;
     }
-    CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses);
+    const BCV first = verses.front();
+    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, first.translation);
+    const bool isHere = wanted.b == first.b && wanted.c == first.c;
+    CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0);
     if (dialog.exec() == QDialog::Accepted)
         Add(chapter, dialog);
 }

@@ -22,6 +22,8 @@ public:
     /// What can be done with the selected item; stays empty for other books.
     void FillMenu(QMenu& menu);
 
+    /// To which the reader went, whether or not it has its item: a new one is offered for it.
+    void SetVerse(const BCV& verse) { m_verse = verse; }
     /// To a chapter, a day or a word, or beside one of its items; under a letter, this adds a word.
     void AddItem();
     bool CanAddItem() const;
@@ -54,4 +56,5 @@ private:
     void Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
 
     std::shared_ptr<CLMUserBookStructure> m_book;
+    BCV m_verse;
 };

@@ -17,6 +17,7 @@
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 
+#include <QComboBox>
 #include <QLabel>
 #include <QSplitter>
 #include <QTest>
@@ -216,6 +217,25 @@ private slots:
         m_program->documents().activate(spanish);
         QVERIFY(QuickFind("Jonah 2:1"));
         QCOMPARE(FindDocView<CLMView>(spanish)->GetSection(), item);
+    }
+
+    void aNewItemIsForTheVerseThatTheReaderWentTo()
+    {
+        const auto offered = [this] {
+            QString verse;
+            answerDialog([&verse](QDialog& dialog) {
+                verse = dialog.findChild<QComboBox*>()->currentText();
+                dialog.reject();
+            });
+            m_program->commands().run(lm::addItemCommand);
+            return verse;
+        };
+        QVERIFY(QuickFind("John 3:18"));
+        QCOMPARE(offered(), "18");
+        QVERIFY(QuickFind("John 4:2"));
+        QCOMPARE(offered(), "2");
+        QVERIFY(QuickFind("John 3:16")); // it has its item
+        QCOMPARE(offered(), "1");
     }
 
     void whoLooksForAVerseIsLedToABible()
