@@ -10,6 +10,7 @@
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/ReferenceGrammar.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -417,14 +418,17 @@ void HtmlEditor::addLinkCommands()
                                    },
                                .isEnabled = [this] { return IsEditable() && m_editing->IsOn("selection"); }};
     };
-    add(linkCommand, [this] {
-        CLMCreateLinkDialog dialog(m_book, window());
+    const auto namedVerse = [this] {
+        return readTypedPlace(m_view.selectedText(), *LM::services().m_bookMap, getNumbering()).start;
+    };
+    add(linkCommand, [this, namedVerse] {
+        CLMCreateLinkDialog dialog(m_book, window(), namedVerse());
         return dialog.exec() == QDialog::Accepted ? dialog.GetLinkUrl() : std::string();
     });
-    add(verseLinkCommand, [this] {
+    add(verseLinkCommand, [this, namedVerse] {
         const bool isBible = m_book && m_book->GetInformation()->GetCategory() == ebcBibles;
         const CLMBookPtr bible = isBible ? m_book : LM::services().m_bookCache->GetDefaultBible();
-        return bible ? PickVerseLink(window(), bible->GetInformation()->GetBookId()) : std::string();
+        return bible ? PickVerseLink(window(), bible->GetInformation()->GetBookId(), namedVerse()) : std::string();
     });
     add(mediaLinkCommand, [this] {
         CLMMediaLinkDialog dialog(window());

@@ -67,12 +67,12 @@ std::string toWebAddress(const QString& text)
 
 // --- verses
 
-std::string PickVerseLink(QWidget* parent, lm::BookId id)
+std::string PickVerseLink(QWidget* parent, lm::BookId id, const BCV& place)
 {
     const CLMBookPtr bible = services().m_bookCache->GetBook(id);
     if (!bible)
         return {};
-    CLMBCVFinder finder(parent, *services().m_bookMap, bible->GetInformation()->GetAbbreviation());
+    CLMBCVFinder finder(parent, *services().m_bookMap, bible->GetInformation()->GetAbbreviation(), place);
     finder.m_bNavigateOnFinish = false;
     if (finder.exec() != QDialog::Accepted)
         return {};
@@ -82,9 +82,10 @@ std::string PickVerseLink(QWidget* parent, lm::BookId id)
 
 // --- links of any kind
 
-CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent)
+CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const BCV& named)
     : CLMVistaDialog(parent)
     , m_book(book ? std::move(book) : services().m_bookCache->GetDefaultDictionary())
+    , m_named(named)
     , m_kind(new QComboBox)
     , m_target(new QLineEdit)
     , m_choose(new QPushButton(tr("C&hoose...")))
@@ -137,7 +138,7 @@ void CLMCreateLinkDialog::choose()
     };
     if (kind() == verse) {
         const CLMBookPtr bible = services().m_bookCache->GetDefaultBible();
-        const std::string url = PickVerseLink(this, bible->GetInformation()->GetBookId());
+        const std::string url = PickVerseLink(this, bible->GetInformation()->GetBookId(), m_named);
         const CLMLocationPtr location = url.empty() ? nullptr : CreateLocationFromUrl(url);
         if (const auto* place = dynamic_cast<const CLMBookLocation*>(location.get()))
             take(url, QString::fromStdString(FormatBCVRange(*services().m_bookMap, place->GetReference()->GetRange())));

@@ -12,8 +12,9 @@ class QPushButton;
 
 // What the reader can link his own text to. Each dialog answers with an address of the program or of the web.
 
-/// A verse of the Bible, as a link of a text in that book. Empty when the reader chose none.
-std::string PickVerseLink(QWidget* parent, lm::BookId bible);
+/// A verse of the Bible, as a link of a text in that book. Empty when the reader chose none. The choice begins at that
+/// place, or else where he is.
+std::string PickVerseLink(QWidget* parent, lm::BookId bible, const BCV& place);
 
 /// A link of any kind: the reader chooses what it leads to, and then the place itself.
 class CLMCreateLinkDialog : public CLMVistaDialog
@@ -21,8 +22,8 @@ class CLMCreateLinkDialog : public CLMVistaDialog
     Q_OBJECT
 
 public:
-    /// Topics are those of the book; without one, of the default dictionary.
-    CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent = nullptr);
+    /// Topics are those of the book; without one, of the default dictionary. The words for the link may name a verse.
+    CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent = nullptr, const BCV& named = {});
 
     const std::string& GetLinkUrl() const { return m_url; }
 
@@ -37,6 +38,7 @@ private:
     void choose();
 
     CLMBookPtr m_book;
+    const BCV m_named;
     QComboBox* m_kind;
     QLineEdit* m_target;
     QPushButton* m_choose;

@@ -22,7 +22,7 @@ using lm::NumberList;
 /// So that the eye finds 57 at once.
 static constexpr int numberColumns = 10;
 
-CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::string& translation)
+CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::string& translation, const BCV& place)
     : CLMVistaDialog(parent)
     , m_map(map)
     , m_selection(1, 1, 1, translation)
@@ -63,7 +63,7 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     addButton(tr("Exit"), Rejected);
     setHelpTopic(221);
 
-    const BCV start = map.InTranslation(GetReadersPassage(), translation);
+    const BCV start = map.InTranslation(place.b ? place : GetReadersPassage(), translation);
     if (!map.GetVerses(translation, {start, start}).empty())
         m_selection = start;
     FillBooks();

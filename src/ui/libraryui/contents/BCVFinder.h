@@ -19,8 +19,8 @@ class CLMBCVFinder : public CLMVistaDialog
     Q_OBJECT
 
 public:
-    /// Books and verses are those of the translation.
-    CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::string& translation);
+    /// Books and verses are those of the translation. Begins at that place, or else where the reader is.
+    CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::string& translation, const BCV& place = {});
 
     /// Cleared by callers that only want the choice.
     bool m_bNavigateOnFinish = true;
