@@ -83,7 +83,9 @@ void CLM9BitmapView::SetHighlightedPlace(int place)
     // From far away a name can't be read.
     if (zoom() < 1)
         setZoom(1);
-    centerOn(m_map.GetMetadata().ToBitmap(places[m_place].position));
+    // The name stands beside its place; both are to be seen in a narrow window.
+    const QRect around = places[m_place].rectangle | QRect(places[m_place].position, QSize(1, 1));
+    centerOn(m_map.GetMetadata().ToBitmap(around.center()));
 }
 
 /// A selection and a measured line belong to the points of the window.

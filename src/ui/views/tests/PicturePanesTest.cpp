@@ -185,6 +185,24 @@ private slots:
         QCOMPARE(places->topLevelItemCount(), 2);
     }
 
+    void aNameIsSeenWholeBesideItsPlace()
+    {
+        const Desk desk;
+        lm::writeFile(desk.path("land.png"), makePicture({2000, 1500}, Qt::yellow));
+        lm::writeFile(desk.path("land.map"),
+                      lm::writeMap({{"Capernaum", 32.9, 35.6, {600, 700}, {490, 690, 101, 21}}}));
+        CLM9MapContainer land;
+        QVERIFY(land.Open(illustrations, "land.png"));
+        CLM9BitmapView map(land);
+        map.resize(180, 300);
+        map.show();
+        map.Reset();
+        map.SetHighlightedPlace(0);
+        const QSize window = map.viewport()->size();
+        QVERIFY(land.ToBitmap({0, 0}, window).x() < 490);
+        QVERIFY(land.ToBitmap({window.width(), 0}, window).x() > 600);
+    }
+
     void theWheelZoomsAtThePointer()
     {
         const Desk desk;
