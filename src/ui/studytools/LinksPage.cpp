@@ -36,7 +36,7 @@ void CLMSettingsDialogLinks::addBookLinks(const QString& label, CLMLinkPolicy& p
 {
     addChoice(label,
               {{tr("The window of the default book"), ownWindow},
-               {tr("The window with the link, where it can be shown there"), thisWindow},
+               {tr("The window with the link, where possible"), thisWindow},
                {tr("The windows that are open"), openWindows}},
               targetOf(policy), [&policy](int target) {
                   policy.m_bSyncCurrentBook = target == thisWindow;
