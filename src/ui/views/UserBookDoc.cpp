@@ -4,6 +4,7 @@
 #include "books/user/UserBookManager.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -226,6 +227,8 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     CLMBookDoc::OnSync(location, force);
     if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
         m_contents->SetVerse(place->GetReference()->GetRange().start);
+    else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
+        m_contents->SetVerse(parallel->GetBCV());
 }
 
 /// A text that is being written stays as it is, with all that can be undone.

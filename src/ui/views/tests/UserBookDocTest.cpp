@@ -9,6 +9,7 @@
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
+#include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
@@ -234,6 +235,8 @@ private slots:
         QCOMPARE(offered(), "18");
         QVERIFY(QuickFind("John 4:2"));
         QCOMPARE(offered(), "2");
+        m_window->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 5)), false);
+        QCOMPARE(offered(), "5");
         QVERIFY(QuickFind("John 3:16")); // it has its item
         QCOMPARE(offered(), "1");
     }
