@@ -23,6 +23,8 @@ namespace
 constexpr int sentByProgram = 0x80;
 /// A window that hasn't the keys by then doesn't get them, in milliseconds.
 constexpr int openingTime = 1'000;
+/// One of several windows may never come, such as one that the reader has put away at once.
+constexpr int longestHold = 5'000;
 
 /// Null on other systems, and without a screen.
 xcb_connection_t* connectionToSystem()
@@ -197,6 +199,8 @@ void TypedAhead::hold(bool areHeld)
     if (!s_keys)
         return;
     s_keys->m_areHeld = areHeld;
+    if (areHeld)
+        QTimer::singleShot(longestHold, s_keys, [] { hold(false); });
     s_keys->handOn();
 }
 
