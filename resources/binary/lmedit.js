@@ -805,15 +805,25 @@ function stayInText(event) {
         document.getSelection().collapse(caret.startContainer, caret.startOffset);
 }
 
-/** The engine would undo the first letter of a line with the line before, and leave that letter of what is undone now. */
-function beginLine(event) {
+const lettersToUndo = 40;
+let typedLetters = 0; // since then
+
+/**
+ * The engine would undo all that was written in one go, and the first letter of a line with the line before, and leave that
+ * letter of what is undone now.
+ */
+function beginStep(event) {
     const selection = document.getSelection();
-    if (event.inputType !== "insertText" || !selection.isCollapsed || selection.focusNode.nodeType === Node.TEXT_NODE)
+    if (event.inputType !== "insertText" || !selection.isCollapsed)
         return;
+    const { focusNode, focusOffset } = selection;
+    const isWithinLine = focusNode.nodeType === Node.TEXT_NODE;
+    if (isWithinLine && (++typedLetters < lettersToUndo || !/\s/.test(focusNode.data[focusOffset - 1] ?? "")))
+        return;
+    typedLetters = 0;
     const chosen = getLooks();
-    const caret = selection.getRangeAt(0);
     selection.removeAllRanges();
-    selection.addRange(caret);
+    selection.collapse(focusNode, focusOffset);
     restoreLooks(chosen);
 }
 
@@ -829,7 +839,7 @@ for (const name of ["mousedown", "click"]) // between them the engine puts the c
     editedText.addEventListener(name, selectPicture);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
-editedText.addEventListener("beforeinput", beginLine);
+editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("paste", pastePictures);
 editedText.addEventListener("beforeinput", pasteClean);

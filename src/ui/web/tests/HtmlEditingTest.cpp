@@ -56,6 +56,7 @@ private slots:
     void aCorrectedReferenceLeadsWhereItSays();
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
+    void undoingTakesTheLastWords();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void aPictureFromTheWebIsPasted();
@@ -742,6 +743,19 @@ void HtmlEditingTest::undoingTakesWholeLines()
     QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><b>two</b></p>");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><br></p>");
+}
+
+/// Whoever meant another key would lose all that he wrote in one go, as the next letter ends "Redo".
+void HtmlEditingTest::undoingTakesTheLastWords()
+{
+    const QString start = "<p id=\"first\">the Lord is my shepherd I shall not want ";
+    const QString end = "he makes me lie down</p>";
+    QTest::keyClicks(m_view->focusProxy(), "the Lord is my shepherd I shall not want he makes me lie down");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), start + "</p>");
+    m_editing->Execute("redo");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
 }
 
 void HtmlEditingTest::aPictureIsKeptWhole()
