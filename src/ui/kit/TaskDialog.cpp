@@ -215,10 +215,14 @@ bool TaskDialog::event(QEvent* event)
 /// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
 bool TaskDialog::eventFilter(QObject* button, QEvent* event)
 {
-    if (event->type() == QEvent::KeyPress && !m_inFront.hasExpired(QApplication::doubleClickInterval())) {
+    if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
-        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space)
+        const QString text = static_cast<QKeyEvent*>(event)->text();
+        const bool isAnswer = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
+        if (isAnswer && !m_inFront.hasExpired(QApplication::doubleClickInterval()))
             return true;
+        if (!isAnswer && !text.isEmpty() && text.front().isPrint())
+            m_inFront.start(); // he is writing still
     }
     return CLMVistaDialog::eventFilter(button, event);
 }

@@ -90,6 +90,9 @@ private slots:
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return); // before anybody can have read it
             QVERIFY(dialog.isVisible());
             QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::keyClicks(dialog.focusWidget(), "my son "); // meant for his text
+            QVERIFY(dialog.isVisible());
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         };
         onMessage(pressReturn);
