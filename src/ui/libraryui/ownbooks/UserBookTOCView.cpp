@@ -164,9 +164,9 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
                               lm::TaskIcon::information);
         return;
     }
-    const BCV first = verses.front();
-    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, first.translation);
-    const bool isHere = wanted.b == first.b && wanted.c == first.c;
+    const BCV here = m_book->GetReference(KeyOf(chapter))->GetRange().start;
+    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, here.translation);
+    const bool isHere = wanted.b == here.b && wanted.c == here.c;
     CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0);
     if (dialog.exec() == QDialog::Accepted)
         Add(chapter, dialog);

@@ -239,6 +239,12 @@ private slots:
         QCOMPARE(offered(), "5");
         QVERIFY(QuickFind("John 3:16")); // it has its item
         QCOMPARE(offered(), "1");
+
+        const QTemporaryDir folder;
+        CLMUserBookDoc* const spanish = enter(folder.path(), "RV1909");
+        m_program->documents().activate(spanish);
+        spanish->OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(32, 2, 3, "KJV"))), true);
+        QCOMPARE(offered(), "4");
     }
 
     void whoLooksForAVerseIsLedToABible()
