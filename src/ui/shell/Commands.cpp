@@ -1,5 +1,7 @@
 #include "shell/Commands.h"
 
+#include <QApplication>
+#include <QMenu>
 #include <QTimer>
 
 using namespace lm;
@@ -31,7 +33,12 @@ QAction* Commands::action(int id)
         action->setObjectName(QString::number(id));
         // Floating windows have the same keys.
         action->setShortcutContext(Qt::ApplicationShortcut);
-        connect(action, &QAction::triggered, this, [this, id] { run(id); });
+        connect(action, &QAction::triggered, this, [this, id] {
+            // A menu that was open when its key was pressed would take what is typed next.
+            while (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+                menu->close();
+            run(id);
+        });
         emit added(action);
         refresh();
     }

@@ -12,6 +12,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -58,6 +59,19 @@ private slots:
     }
     void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
     void init() { CLMSettings::Reset(std::make_unique<CLMSettings>()); }
+
+    void aMenuIsntInTheWayOfWhatAKeyOpens()
+    {
+        Program program;
+        program.open();
+        QCoreApplication::processEvents();
+        QMenu menu;
+        menu.addAction("Copy");
+        menu.popup({});
+        QVERIFY(menu.isVisible());
+        program.commands().action(lm::closeCommand)->trigger();
+        QVERIFY(!menu.isVisible());
+    }
 
     void opensWhatAPathNames_data()
     {
