@@ -63,9 +63,14 @@ void CLMBookDoc::ShowSideBySide()
         parallel->OnSync(std::make_shared<CLMParallelLocation>(verse), true);
 }
 
+/// The engine knows it before the page tells what is selected: for a key that follows at once.
+bool CLMBookDoc::HasSelection() const
+{
+    return m_view->hasSelection() || m_view->HtmlHasTextSelection();
+}
+
 void CLMBookDoc::AddMarkCommands()
 {
-    const auto hasSelection = [this] { return m_view->HtmlHasTextSelection(); };
     const auto highlight = [this] {
         m_view->CallPageScript("HighlightSelection");
         say(tr("highlighted in %1").arg(GetHighlightColorName(CLMSettings::Instance()->m_highlightColor)));
@@ -74,7 +79,7 @@ void CLMBookDoc::AddMarkCommands()
         m_view->CallPageScript("UnhighlightSelection");
         say(tr("highlight deleted"));
     };
-    AddCommand(highlightCommand, {.run = highlight, .isEnabled = hasSelection});
+    AddCommand(highlightCommand, {.run = highlight, .isEnabled = [this] { return HasSelection(); }});
     AddCommand(deleteHighlightCommand,
                {.run = deleteHighlight, .isEnabled = [this] { return m_view->CanDeleteHighlight(); }});
     for (const HighlightColor& color : highlightColors())

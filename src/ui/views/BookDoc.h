@@ -65,6 +65,7 @@ private:
     QString GetVerseName() const;
 
     void AddMoveCommands();
+    bool HasSelection() const;
     void AddMarkCommands();
     void AddPassageCommands();
     void AddNoteCommands();

@@ -79,8 +79,7 @@ QString CLMBookDoc::GetPaperSource() const
 
 void CLMBookDoc::AddPassageCommands()
 {
-    // The engine knows it before the page tells what is selected: for a key that follows at once.
-    const auto hasSelection = [this] { return m_view->hasSelection() || m_view->HtmlHasTextSelection(); };
+    const auto hasSelection = [this] { return HasSelection(); };
     connect(m_view, &CLMView::selectionChanged, this, &CLMBookDoc::RefreshCommands);
     AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
     AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});

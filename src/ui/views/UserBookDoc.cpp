@@ -161,6 +161,7 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         if (!GetBook()->GetContent(place, {})) // another window has just deleted it
             return;
         m_edited = key;
+        GetWindow()->TellOfPlace({});
         m_page->Load(); // what is typed into a page that goes is lost
         m_editor->show();
         m_editor->SetEditable(true);
