@@ -106,8 +106,10 @@ std::vector<CLMAnnotationStore::NotePlace> CLMAnnotationStore::GetNotePlaces(lm:
                                               "order by SECTIONKEY, PKID");
         sqlite3_cursor rows = statement.bind_all(book).execute_reader();
         std::vector<NotePlace> found;
-        while (rows.read())
-            found.push_back({rows.get_int(0), rows.get_int(1), rows.get_string(2)});
+        while (rows.read()) {
+            const std::string place = rows.get_string(2); // what it is about, and between what it stands
+            found.push_back({rows.get_int(0), rows.get_int(1), place.substr(0, place.find('\t'))});
+        }
         return found;
     });
 }

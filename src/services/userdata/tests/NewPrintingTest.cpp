@@ -18,6 +18,7 @@ constexpr BookId joel{7};
 struct Section {
     std::uint32_t verse;
     const char* text = "";
+    const char* title = "Preface";
 };
 using Text = std::vector<Section>;
 
@@ -39,7 +40,7 @@ public:
         return std::make_shared<CLMMemBuf>(page);
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_text); }
-    QString GetTitle(std::int32_t key) const override { return key == 0 ? "Joel" : "Preface"; }
+    QString GetTitle(std::int32_t key) const override { return key == 0 ? "Joel" : m_text[std::size_t(key)].title; }
     std::int32_t FindNextPageKey(std::int32_t key) const override
     {
         const std::int32_t next = GetPageRange(key).last + 1;
@@ -111,6 +112,38 @@ private slots:
         QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2");
         lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
         QCOMPARE(notes(), "-1: preface, 1: verse 1, 2: verse 2, 4: verse 4");
+    }
+
+    void notesStayInTheirPartOfTheBook()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const Section start{0, "", "Introduction"};
+        const Section end{0, "", "End"};
+        const Section first{0, "", "First Sermon"};
+        const Section second{0, "", "Second Sermon"};
+        const Section third{0, "", "Third Sermon"};
+        const Section prayer{0, "", "Prayer"};
+        const auto notes = [&store] {
+            std::vector<std::int32_t> sections;
+            for (const CLMNote& note : store.GetNotesInRange(joel))
+                sections.push_back(note.GetSectionKey());
+            return sections;
+        };
+        for (const std::int32_t section : {2, 5, 6}) {
+            CLMNote note({joel, section}, "note");
+            QVERIFY(store.UpdateNote(note));
+        }
+        lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, end, third, start, end}), "1");
+        QCOMPARE(notes(), (std::vector{2, 5, 6}));
+        lm::followNewPrinting(
+            store, Printing({{0}, {0}, {0}, {0}, first, start, end, second, prayer, start, end, third, start, end}), "2");
+        QCOMPARE(notes(), (std::vector{5, 9, 10}));
+        // What is left out isn't that of the next sermon.
+        lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
+        QCOMPARE(notes(), (std::vector{-1, 2, 5}));
+        QVERIFY(!store.GetNotePlaces(joel).front().subject.ends_with("0"));
     }
 
     void linksFindTheirTopics()
