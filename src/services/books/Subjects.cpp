@@ -19,28 +19,74 @@ std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
     return CLMBookLocation(subject).GetURL();
 }
 
-SectionsBySubject sectionsBySubject(const CLMBookStructure& structure)
-{
-    SectionsBySubject sections;
-    for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
-        const auto [first, last] = structure.GetPageRange(page);
-        for (std::int32_t key = first; key <= last; ++key)
-            sections[subjectOf(structure, key)].push_back(key);
-    }
-    return sections;
-}
-
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject, std::int32_t key)
 {
-    return subjectOf(structure, key) == subject ? key : findSubject(sectionsBySubject(structure), subject, key);
+    return subjectOf(structure, key) == subject ? key : Sections(structure).find(subject, key);
 }
 
-std::optional<std::int32_t> findSubject(const SectionsBySubject& sections, const std::string& subject, std::int32_t key)
+std::string subjectIn(const std::string& place)
 {
-    const auto found = sections.find(subject);
-    if (found == sections.end())
+    return place.substr(0, place.find('\t'));
+}
+
+Sections::Sections(const CLMBookStructure& structure)
+{
+    for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
+        const auto [first, last] = structure.GetPageRange(page);
+        for (std::int32_t key = first; key <= last; ++key) {
+            m_subjects[key] = subjectOf(structure, key);
+            m_keys[m_subjects[key]].push_back(key);
+        }
+    }
+}
+
+const Sections::Keys& Sections::about(const std::string& subject) const
+{
+    static const Keys none;
+    const auto found = m_keys.find(subject);
+    return found == m_keys.end() ? none : found->second;
+}
+
+bool Sections::isAlone(const std::string& place) const
+{
+    return about(subjectIn(place)).size() == 1;
+}
+
+std::string Sections::placeOf(std::int32_t key) const
+{
+    const auto own = m_subjects.find(key);
+    if (own == m_subjects.end())
+        return {};
+    const Keys& same = about(own->second);
+    auto before = own;
+    while (before != m_subjects.begin() && !isAlone(before->second))
+        --before;
+    if (same.size() == 1 || !isAlone(before->second))
+        return own->second;
+    const auto after = std::find_if(own, m_subjects.end(), [this](const auto& other) { return isAlone(other.second); });
+    const auto number =
+        std::ranges::count_if(same, [&](std::int32_t other) { return other > before->first && other < key; });
+    return own->second + '\t' + before->second + '\t' + (after == m_subjects.end() ? std::string() : after->second) +
+           '\t' + std::to_string(number);
+}
+
+std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_t key) const
+{
+    const QStringList parts = QString::fromStdString(place).split(u'\t');
+    const auto only = [&](int part) {
+        const Keys& keys = about(parts.value(part).toStdString());
+        return keys.size() == 1 ? std::optional(keys.front()) : std::nullopt;
+    };
+    Keys keys = about(parts[0].toStdString());
+    if (const auto before = only(1)) {
+        const auto after = only(2);
+        std::erase_if(keys, [&](std::int32_t other) { return other < *before || (after && other > *after); });
+        if (!keys.empty())
+            return keys[std::min(std::size_t(parts.value(3).toInt()), keys.size() - 1)];
+    }
+    if (keys.empty())
         return std::nullopt;
-    return *std::ranges::min_element(found->second, {}, [key](std::int32_t other) { return std::abs(other - key); });
+    return *std::ranges::min_element(keys, {}, [key](std::int32_t other) { return std::abs(other - key); });
 }
 
 BCV findFirst(const CLMBookStructure& structure, BCV verse)

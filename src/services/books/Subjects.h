@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -16,14 +17,33 @@ namespace lm
 
 /// The address of the verse, word or day that the section is about, else of its title.
 std::string subjectOf(const CLMBookStructure& structure, std::int32_t key);
-/// The keys of all sections, in order.
-using SectionsBySubject = std::unordered_map<std::string, std::vector<std::int32_t>>;
-SectionsBySubject sectionsBySubject(const CLMBookStructure& structure);
 /// The section that had the key when it was about that; of several the nearest one.
-std::optional<std::int32_t> findSubject(const SectionsBySubject& sections, const std::string& subject,
-                                        std::int32_t key);
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
                                         std::int32_t key);
+/// All sections of one printing, to be found again in another one.
+class Sections
+{
+public:
+    explicit Sections(const CLMBookStructure& structure);
+
+    /// What the section is about. Where each sermon has an introduction, this goes on with the nearest sections before and
+    /// behind it that are alone with their subjects, and how many introductions stand between them before this one.
+    std::string placeOf(std::int32_t key) const;
+    /// The subject alone will do: then it is the nearest to the key of those that are about it.
+    std::optional<std::int32_t> find(const std::string& place, std::int32_t key) const;
+    /// Whether only one is about the same.
+    bool isAlone(const std::string& place) const;
+
+private:
+    using Keys = std::vector<std::int32_t>;
+    const Keys& about(const std::string& subject) const;
+
+    std::unordered_map<std::string, Keys> m_keys;
+    std::map<std::int32_t, std::string> m_subjects;
+};
+
+/// The subject in a place.
+std::string subjectIn(const std::string& place);
 /// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
 BCV findFirst(const CLMBookStructure& structure, BCV verse);
 /// The address of the section, which leads there in other printings, too.

@@ -1,5 +1,6 @@
 #include "userdata/AnnotationStore.h"
 
+#include "books/Subjects.h"
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
 #include "words/Matching.h"
@@ -106,10 +107,8 @@ std::vector<CLMAnnotationStore::NotePlace> CLMAnnotationStore::GetNotePlaces(lm:
                                               "order by SECTIONKEY, PKID");
         sqlite3_cursor rows = statement.bind_all(book).execute_reader();
         std::vector<NotePlace> found;
-        while (rows.read()) {
-            const std::string place = rows.get_string(2); // what it is about, and between what it stands
-            found.push_back({rows.get_int(0), rows.get_int(1), place.substr(0, place.find('\t'))});
-        }
+        while (rows.read())
+            found.push_back({rows.get_int(0), rows.get_int(1), lm::subjectIn(rows.get_string(2))});
         return found;
     });
 }

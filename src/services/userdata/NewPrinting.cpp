@@ -7,7 +7,6 @@
 
 #include <QRegularExpression>
 
-#include <map>
 #include <unordered_map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -83,11 +82,6 @@ private:
     std::vector<Section> m_sections;
 };
 
-std::string subjectIn(const std::string& place)
-{
-    return place.substr(0, place.find('\t'));
-}
-
 class Printing
 {
 public:
@@ -117,8 +111,7 @@ public:
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
         if (!verse.empty())
-            mark.section =
-                findBetween(verse).value_or(findSubject(sections(), subjectIn(verse), old).value_or(-1));
+            mark.section = sections().find(verse, old).value_or(-1);
         if (mark.section < 0)
             return;
         const PageWords& words = page(mark.section);
@@ -138,58 +131,21 @@ public:
     }
 
 private:
-    /// What the section is about. Where each sermon has an introduction, this goes on with the nearest titles before and
-    /// behind it that no other section has, and how many introductions stand between them before this one.
     std::string placeOf(std::int32_t key)
     {
-        const std::string subject = subjectOf(*m_structure, key);
-        if (m_structure->GetReference(key)->GetKind() != CLMBookReference::Kind::None)
-            return subject;
-        const std::vector<std::int32_t>& same = sections()[subject];
-        const auto after = m_landmarks.upper_bound(key);
-        if (same.size() < 2 || after == m_landmarks.begin())
-            return subject;
-        const auto& [before, title] = *std::prev(after);
-        const auto number = std::ranges::count_if(same, [&](std::int32_t other) { return other > before && other < key; });
-        return subject + '\t' + title + '\t' + (after == m_landmarks.end() ? std::string() : after->second) + '\t' +
-               std::to_string(number);
-    }
-
-    /// Nothing where only the subject is known, or the titles beside it are gone.
-    std::optional<std::int32_t> findBetween(const std::string& place)
-    {
-        const QStringList parts = QString::fromStdString(place).split(u'\t');
-        const std::int32_t before = findLandmark(parts.value(1));
-        if (before < 0)
-            return std::nullopt;
-        const std::int32_t after = findLandmark(parts.value(2));
-        std::vector<std::int32_t> between;
-        std::ranges::copy_if(sections()[parts[0].toStdString()], std::back_inserter(between),
-                             [&](std::int32_t key) { return key > before && (after < 0 || key < after); });
-        const auto number = std::size_t(parts.value(3).toInt());
-        return between.empty() ? -1 : between[std::min(number, between.size() - 1)];
+        // A Bible has each verse once, and many of them.
+        const bool isAlone = m_book.GetInformation()->GetCategory() == ebcBibles &&
+                             m_structure->GetReference(key)->GetKind() == CLMBookReference::Kind::Verses;
+        return isAlone ? subjectOf(*m_structure, key) : sections().placeOf(key);
     }
 
     /// Several may be about the same: then the one that has moved as far as those before it.
     std::int32_t findSection(const Mark& mark)
     {
-        if (const std::optional<std::int32_t> found = findBetween(mark.subject))
-            return *found;
-        const auto found = sections().find(subjectIn(mark.subject));
-        if (found == sections().end())
-            return -1;
-        const std::vector<std::int32_t>& keys = found->second;
-        if (keys.size() == 1 && mark.section >= 0)
-            m_shift = keys.front() - mark.section;
-        return *std::ranges::min_element(keys, {},
-                                         [&](std::int32_t key) { return std::abs(key - mark.section - m_shift); });
-    }
-
-    /// -1 when there is none any more, or several.
-    std::int32_t findLandmark(const QString& title)
-    {
-        const auto found = sections().find(title.toStdString());
-        return found != sections().end() && found->second.size() == 1 ? found->second.front() : -1;
+        const std::int32_t found = sections().find(mark.subject, mark.section + m_shift).value_or(-1);
+        if (mark.section >= 0 && sections().isAlone(mark.subject))
+            m_shift = found - mark.section;
+        return found;
     }
 
     /// Those of its page, where a section has none of its own.
@@ -216,15 +172,11 @@ private:
         return found;
     }
 
-    SectionsBySubject& sections()
+    const Sections& sections()
     {
-        if (m_sections.empty()) {
-            m_sections = sectionsBySubject(*m_structure);
-            for (const auto& [subject, keys] : m_sections)
-                if (keys.size() == 1)
-                    m_landmarks[keys.front()] = subject;
-        }
-        return m_sections;
+        if (!m_sections)
+            m_sections.emplace(*m_structure);
+        return *m_sections;
     }
 
     const PageWords& page(std::int32_t section)
@@ -239,8 +191,7 @@ private:
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
-    SectionsBySubject m_sections;
-    std::map<std::int32_t, std::string> m_landmarks; ///< the sections that are alone with their subject
+    std::optional<Sections> m_sections;
     std::unordered_map<std::int32_t, PageWords> m_pages;
     std::int32_t m_shift = 0;
 };

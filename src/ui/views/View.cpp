@@ -86,9 +86,13 @@ void CLMView::SetBook(CLMBookPtr book)
 
 void CLMView::SetPrinting(CLMBookPtr book)
 {
-    const lm::SectionsBySubject sections = lm::sectionsBySubject(*book->GetStructure());
-    const auto find = [&sections, before = m_structure](std::int32_t key) {
-        return lm::findSubject(sections, lm::subjectOf(*before, key), key);
+    const lm::Sections sections(*book->GetStructure());
+    std::optional<lm::Sections> former;
+    const auto find = [&, before = m_structure](std::int32_t key) {
+        const std::string subject = lm::subjectOf(*before, key);
+        if (!former && !sections.isAlone(subject))
+            former.emplace(*before);
+        return sections.find(former ? former->placeOf(key) : subject, key);
     };
     const std::int32_t section = find(m_section).value_or(0);
     lm::Way<std::int32_t> way = m_way;

@@ -143,7 +143,16 @@ private slots:
         // What is left out isn't that of the next sermon.
         lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
         QCOMPARE(notes(), (std::vector{-1, 2, 5}));
-        QVERIFY(!store.GetNotePlaces(joel).front().subject.ends_with("0"));
+        QCOMPARE(store.GetNotePlaces(joel).front().subject.find('\t'), std::string::npos);
+    }
+
+    /// In a commentary, an explanation and its parts may all be about the verse.
+    void notesStayInTheirPartOfAVerse()
+    {
+        const lm::Sections first(Printing({{0}, {1}, {1}, {1}, {2}, {2}}));
+        const lm::Sections second(Printing({{0}, {0, "", "New"}, {0, "", "Newer"}, {1}, {1}, {1}, {2}, {2}}));
+        for (const std::int32_t key : {0, 1, 2, 3, 4, 5})
+            QCOMPARE(second.find(first.placeOf(key), key), std::optional(key ? key + 2 : 0));
     }
 
     void linksFindTheirTopics()
