@@ -61,13 +61,15 @@ std::string Sections::placeOf(std::int32_t key) const
     auto before = own;
     while (before != m_subjects.begin() && !isAlone(before->second))
         --before;
-    if (same.size() == 1 || !isAlone(before->second))
+    if (same.size() == 1)
         return own->second;
+    // A new edition may have another title.
+    const std::string start = before == m_subjects.begin() ? std::string() : before->second;
     const auto after = std::find_if(own, m_subjects.end(), [this](const auto& other) { return isAlone(other.second); });
     const auto number =
         std::ranges::count_if(same, [&](std::int32_t other) { return other > before->first && other < key; });
-    return own->second + '\t' + before->second + '\t' + (after == m_subjects.end() ? std::string() : after->second) +
-           '\t' + std::to_string(number);
+    return own->second + '\t' + start + '\t' + (after == m_subjects.end() ? std::string() : after->second) + '\t' +
+           std::to_string(number);
 }
 
 std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_t key) const
@@ -78,14 +80,14 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
         return keys.size() == 1 ? std::optional(keys.front()) : std::nullopt;
     };
     Keys keys = about(parts[0].toStdString());
-    if (const auto before = only(1)) {
+    if (const auto before = parts.size() > 1 && parts[1].isEmpty() ? std::optional(0) : only(1)) {
         const auto after = only(2);
         std::erase_if(keys, [&](std::int32_t other) { return other < *before || (after && other > *after); });
         if (!keys.empty())
             return keys[std::min(std::size_t(parts.value(3).toInt()), keys.size() - 1)];
     }
     if (keys.empty())
-        return std::nullopt;
+        return key == 0 ? std::optional(0) : std::nullopt;
     return *std::ranges::min_element(keys, {}, [key](std::int32_t other) { return std::abs(other - key); });
 }
 

@@ -40,7 +40,11 @@ public:
         return std::make_shared<CLMMemBuf>(page);
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_text); }
-    QString GetTitle(std::int32_t key) const override { return key == 0 ? "Joel" : m_text[std::size_t(key)].title; }
+    QString GetTitle(std::int32_t key) const override
+    {
+        const QString title = m_text[std::size_t(key)].title;
+        return key == 0 && title == "Preface" ? "Joel" : title;
+    }
     std::int32_t FindNextPageKey(std::int32_t key) const override
     {
         const std::int32_t next = GetPageRange(key).last + 1;
@@ -138,7 +142,8 @@ private slots:
         lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, end, third, start, end}), "1");
         QCOMPARE(notes(), (std::vector{2, 5, 6}));
         lm::followNewPrinting(
-            store, Printing({{0}, {0}, {0}, {0}, first, start, end, second, prayer, start, end, third, start, end}), "2");
+            store, Printing({{0}, {0}, {0}, {0}, first, start, end, second, prayer, start, end, third, start, end}),
+            "2");
         QCOMPARE(notes(), (std::vector{5, 9, 10}));
         // What is left out isn't that of the next sermon.
         lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
@@ -149,8 +154,9 @@ private slots:
     /// In a commentary, an explanation and its parts may all be about the verse.
     void notesStayInTheirPartOfAVerse()
     {
-        const lm::Sections first(Printing({{0}, {1}, {1}, {1}, {2}, {2}}));
-        const lm::Sections second(Printing({{0}, {0, "", "New"}, {0, "", "Newer"}, {1}, {1}, {1}, {2}, {2}}));
+        const lm::Sections first(Printing({{0, "", "Joel"}, {1}, {1}, {1}, {2}, {2}}));
+        const lm::Sections second(
+            Printing({{0, "", "Joel, Revised"}, {0, "", "New"}, {0, "", "Newer"}, {1}, {1}, {1}, {2}, {2}}));
         for (const std::int32_t key : {0, 1, 2, 3, 4, 5})
             QCOMPARE(second.find(first.placeOf(key), key), std::optional(key ? key + 2 : 0));
     }
