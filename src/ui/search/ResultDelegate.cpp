@@ -100,7 +100,7 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         // The title needs the room more than what the number counts.
         if (QFontMetrics(bold).horizontalAdvance(title) + look::gap + option.fontMetrics.horizontalAdvance(count) >
             room.width())
-            count = count.section(u' ', -1);
+            count = count.section(" - ", -1);
         const int countWidth = option.fontMetrics.horizontalAdvance(count);
         painter->setPen(colors().dim);
         painter->drawText(room, Qt::AlignRight | Qt::AlignVCenter, count);
