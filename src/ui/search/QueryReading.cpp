@@ -3,13 +3,16 @@
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
+#include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
+#include "locations/ReferenceGrammar.h"
 #include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
 #include "words/MorphTags.h"
 
 #include <QPainter>
+#include <QRegularExpression>
 #include <QStyle>
 
 namespace lm
@@ -163,6 +166,10 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
 
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
 {
+    const QString& query = request.GetSearchString();
+    const CLMBookPtr bible = query.contains(QRegularExpression("\\pL{2}\\W*\\d")) ? books.GetDefaultBible() : nullptr;
+    if (bible && !readTypedPlace(query, *LM::services().m_bookMap, bible->GetInformation()->GetAbbreviation()).IsEmpty())
+        return tr("This is a passage. To go there, press Ctrl+L and type it.");
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&

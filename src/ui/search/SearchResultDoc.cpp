@@ -26,6 +26,7 @@
 #include "views/Menus.h"
 #include "web/OfflineDocument.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QShortcut>
 #include <QToolBar>
@@ -66,7 +67,11 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(&services.runner, &SearchRunner::finished, this, ifMine(&CLMSearchResultDoc::Finish));
     connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
     connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
-    connect(m_list, &QTreeView::activated, this, &CLMSearchResultDoc::GoToSource);
+    connect(m_list, &QTreeView::activated, this, [this] {
+        // Return, pressed twice to begin the search, isn't meant for what it has found by then.
+        if (!m_found.isValid() || m_found.hasExpired(QApplication::doubleClickInterval()))
+            GoToSource();
+    });
     connect(m_list, &QTreeView::customContextMenuRequested, this, &CLMSearchResultDoc::ShowRowMenu);
     connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);
     connect(m_page, &CLMHtmlView::linkRested, this,
@@ -178,8 +183,10 @@ void CLMSearchResultDoc::AddBook(BookId book)
     else
         m_results.addNotes(hits->sections);
     // The reader sees the first hit at once, and goes on from there.
-    if (!m_list->currentIndex().isValid())
+    if (!m_list->currentIndex().isValid()) {
         m_list->SelectFirstHit();
+        m_found.start();
+    }
 }
 
 void CLMSearchResultDoc::Finish()

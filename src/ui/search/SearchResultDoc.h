@@ -4,6 +4,7 @@
 #include "searchui/SearchServices.h"
 #include "views/PageDocument.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 
 class CLMSearchResultView;
@@ -83,6 +84,7 @@ private:
     lm::RunKey m_run;
     lm::ResultHit m_hit; ///< that is shown
     QTimer m_rewritten;  ///< until the reader rests from writing the text that is shown
+    QElapsedTimer m_found; ///< since the first hit came
     bool m_isFinished = false;
     bool m_isModified = false;     ///< the user has deleted hits
     mutable bool m_isKept = false; ///< for the next start, as it is now
