@@ -223,6 +223,7 @@ void Gallery::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
+        move(0); // without a step before, that is the one that holds
         return choose();
     default:
         QWidget::keyPressEvent(event);

@@ -65,6 +65,10 @@ private slots:
         QTest::keyClick(m_gallery.get(), Qt::Key_Return);
         leave();
         QCOMPARE(size(), 170);
+
+        const QSignalSpy chosen(m_gallery.get(), &lm::Gallery::chosen);
+        QTest::keyClick(m_gallery.get(), Qt::Key_Return); // at once
+        QCOMPARE(chosen.value(0), QVariantList{170});
     }
 
 private:
