@@ -15,6 +15,7 @@
 #include "libraryui/ownbooks/NewRecord.h"
 #include "libraryui/ownbooks/NewUserBookDialog.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -80,10 +81,14 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
                               TaskIcon::warning);
         return;
     }
-    if (addRecord(parent, {ebcUserBooks, id, dialog.GetBookName(), header.GetDatabasePath(), folder}))
-        OpenBookById(id); // to be written in
-    else
+    if (!addRecord(parent, {ebcUserBooks, id, dialog.GetBookName(), header.GetDatabasePath(), folder})) {
         QDir(path).removeRecursively();
+        return;
+    }
+    // To be written in, which begins with a new item.
+    const CLMDocBase* const book = OpenBookById(id);
+    if (auto* const contents = book ? book->GetMainView()->findChild<CLMUserBookTOCView*>() : nullptr)
+        contents->setFocus();
 }
 
 void RenameUserBook(QWidget* parent, BookId id)
