@@ -72,8 +72,9 @@ bool CLMBookDoc::HasSelection() const
 void CLMBookDoc::AddMarkCommands()
 {
     const auto highlight = [this] {
+        const QString words = HasSelection() ? tr("highlighted in %1") : tr("%1, for the next highlight");
         m_view->CallPageScript("HighlightSelection");
-        say(tr("highlighted in %1").arg(GetHighlightColorName(CLMSettings::Instance()->m_highlightColor)));
+        say(words.arg(GetHighlightColorName(CLMSettings::Instance()->m_highlightColor)));
     };
     const auto deleteHighlight = [this] {
         m_view->CallPageScript("UnhighlightSelection");
