@@ -319,11 +319,11 @@ void CLMLibMan::removeBook()
         return;
     QString question = tr("Are you sure you want to remove book \"%1\"?").arg(chosen()->text(0));
     if (book->CATEGORY == ebcUserBooks)
-        question +=
-            tr("\n\nWhat you wrote stays on the disk. \"Re-scan library folder\" in the menu of \"Bibles\" brings "
-               "the book back.");
+        question += tr("\n\nWhat you wrote stays on the disk.");
     else if (QFile::exists(book->LOCATION))
         question += tr("\n\nIts file stays on the disk.");
+    if (book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/') && QFile::exists(book->LOCATION))
+        question += tr(" \"Re-scan library folder\" in the menu of \"Bibles\" brings the book back.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
     remove(*book);
