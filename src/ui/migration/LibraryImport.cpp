@@ -166,14 +166,18 @@ public:
     /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
     _sBook add(_sBook book, const GoesOn& goesOn)
     {
+        const std::int32_t oldNumber = book.BOOKID;
         const bool isAnother = isTaken(book);
         const BookPtr present = isAnother ? nullptr : m_library.FindEdition(book.BOOKID);
         if (isAnother) {
-            book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
+            // No book of the old library has it either: links still have to be told apart.
+            do
+                book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
+            while (m_old.FindBook(book.BOOKID));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         if (!isAddress(book.LOCATION))
-            book.LOCATION = bring(book, isAnother, goesOn);
+            book.LOCATION = bring(book, oldNumber, goesOn);
         book.PKID = present ? present->PKID : 0;
         book.PARENTID = folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
@@ -232,14 +236,14 @@ private:
     }
 
     /// Where the book's own main file lies now.
-    QString bring(const _sBook& book, bool hasNewNumber, const GoesOn& goesOn) const
+    QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn) const
     {
         const QString& location = book.LOCATION;
         const QString file = findBook(m_dataFolder, location);
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
         // Books that the reader keeps in places of his own stay there.
-        if (file == location && !file.startsWith(m_dataFolder + u'/') && !hasNewNumber) {
+        if (file == location && !file.startsWith(m_dataFolder + u'/') && book.BOOKID == oldNumber) {
             check(file);
             return file;
         }
@@ -255,7 +259,7 @@ private:
         isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
-        writeNumber(book, copy);
+        writeNumber(book, oldNumber, copy);
         workshop.flush();
         if (!QDir().rename(copy, target))
             throw FileError(target, tr("it can't be written"));
@@ -263,11 +267,14 @@ private:
     }
 
     /// The reader's own books know their numbers themselves, and where they came from.
-    static void writeNumber(const _sBook& book, const QString& copy)
+    static void writeNumber(const _sBook& book, std::int32_t oldNumber, const QString& copy)
     {
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
+            // Links to other books follow when all are there, unless the import dies before.
+            if (book.BOOKID != oldNumber)
+                LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});
             header.SetBookId(book.BOOKID);
             header.SetBookName(book.TITLE);
         } else if (book.CATEGORY == ebcParallelBooks) {

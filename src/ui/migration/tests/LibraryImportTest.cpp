@@ -265,6 +265,33 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
+    /// The next import takes the book for the same, and leaves it as it is.
+    void anOwnBookLeadsToItselfAlsoWhenItsImportDied()
+    {
+        struct Death : Progress {
+            using Progress::Progress;
+            bool OnProgress(float, const QString& book) override { return book != "Later" ? true : throw 1; }
+        };
+        const auto link = [](std::int32_t book) { return "see " + MakeBookUrl(lm::BookId(book), 1, "") + " and 3"; };
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        const QString file = makeOwnBook(path("disk/shared/books/own"), link(0xFF0010)).GetDatabasePath();
+        QVERIFY(old.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "", 0, ebcUserBooks}));
+        QVERIFY(old.AddBook({0, lm::BookId(4715), 0, "Later", "https://example.org/later", "", 0, ebcBibles}));
+        old.Close();
+        const QString present = makeOwnBook(path("new/books/own"), "of today").GetDatabasePath();
+        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", present, "", 0, ebcUserBooks}));
+
+        Death death(0);
+        QVERIFY_THROWS_EXCEPTION(int,
+                                 lm::importLibrary(path("disk/shared/lib.db3"), *m_library, *m_factory, {}, death));
+        const lm::ImportPart part = import();
+        QCOMPARE(part.came, std::vector<QString>{"Later"});
+        const std::int32_t number = part.numbers.at(0xFF0010);
+        QVERIFY(number != 0xFF0010);
+        QCOMPARE(textOf(m_library->FindBook(number)->LOCATION), link(number));
+    }
+
     void anOwnBookComesFromItsFolderAlone()
     {
         makeOwnBook(path("stick/own"), "Sunday");
