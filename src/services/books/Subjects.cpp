@@ -4,6 +4,8 @@
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 
+#include <ranges>
+
 namespace lm
 {
 
@@ -38,6 +40,9 @@ Sections::Sections(const CLMBookStructure& structure)
             m_keys[m_subjects[key]].push_back(key);
         }
     }
+    for (const Keys& same : std::views::values(m_keys))
+        for (const std::int32_t key : same.size() > 1 ? same : Keys())
+            m_titles[key] = structure.GetTitle(key).simplified().toStdString();
 }
 
 const Sections::Keys& Sections::about(const std::string& subject) const
@@ -69,7 +74,7 @@ std::string Sections::placeOf(std::int32_t key) const
     const auto number =
         std::ranges::count_if(same, [&](std::int32_t other) { return other > before->first && other < key; });
     return own->second + '\t' + start + '\t' + (after == m_subjects.end() ? std::string() : after->second) + '\t' +
-           std::to_string(number);
+           std::to_string(number) + '\t' + m_titles.at(key);
 }
 
 std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_t key) const
@@ -83,6 +88,13 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
     if (const auto before = parts.size() > 1 && parts[1].isEmpty() ? std::optional(0) : only(1)) {
         const auto after = only(2);
         std::erase_if(keys, [&](std::int32_t other) { return other < *before || (after && other > *after); });
+        const std::string title = parts.value(4).toStdString();
+        const auto hasTitle = [&](std::int32_t other) {
+            const auto found = m_titles.find(other);
+            return !title.empty() && found != m_titles.end() && found->second == title;
+        };
+        if (std::ranges::count_if(keys, hasTitle) == 1)
+            return *std::ranges::find_if(keys, hasTitle);
         if (!keys.empty())
             return keys[std::min(std::size_t(parts.value(3).toInt()), keys.size() - 1)];
     }

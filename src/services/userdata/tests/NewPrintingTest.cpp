@@ -159,6 +159,11 @@ private slots:
             Printing({{0, "", "Joel, Revised"}, {0, "", "New"}, {0, "", "Newer"}, {1}, {1}, {1}, {2}, {2}}));
         for (const std::int32_t key : {0, 1, 2, 3, 4, 5})
             QCOMPARE(second.find(first.placeOf(key), key), std::optional(key ? key + 2 : 0));
+
+        const lm::Sections days(Printing({{0}, {1, "", "January"}, {1, "", "January 1"}, {2}}));
+        const lm::Sections more(Printing({{0}, {1, "", "January"}, {1, "", "New"}, {1, "", "January 1"}, {2}}));
+        QCOMPARE(more.find(days.placeOf(2), 2), std::optional(3));
+        QCOMPARE(days.find(more.placeOf(3), 3), std::optional(2));
     }
 
     void linksFindTheirTopics()
