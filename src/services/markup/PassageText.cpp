@@ -64,6 +64,13 @@ void removeOwnFace(QString& html)
     html.remove(alone).remove(amongOthers).remove(ofFont);
 }
 
+/// The words that a search has found are marked for the reader of its page, not for who gets a copy.
+void removeHitMarks(QString& html)
+{
+    static const auto mark = expression("<(font|span)\\s[^>]*#0A246A[^>]*>(.*?)</\\1>");
+    html.replace(mark, QStringLiteral("\\2"));
+}
+
 /// As the program's style sheet has them: elsewhere verses side by side would stand at different heights.
 void setCellsToTop(QString& html)
 {
@@ -156,6 +163,7 @@ std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMSta
     cutOutBookText(html);
     removeHiddenSpans(html);
     removeOwnFace(html);
+    removeHitMarks(html);
     setCellsToTop(html);
     addUnits(html);
     removeDividers(html);

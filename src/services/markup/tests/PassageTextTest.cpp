@@ -71,6 +71,10 @@ void PassageTextTest::pageBecomesText_data()
     row("numbers that windows hide", "f-", verse, "<sup>1&nbsp;</sup>In the beginning God");
     row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
         "<font size=\"3\">a</font>");
+    row("what a search found", "l",
+        "a <font style=\"background-color: #0A246A; color: #FFFFFF;\">λό<b>γος</b></font> "
+        "<span style='color:white; background-color:#0A246A'>b</span> <font color=red>c</font>",
+        "a λό<b>γος</b> b <font color=red>c</font>");
     row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
     row("lines that the window draws, and one of the text", "as it stands", "a<HR class='divider'>b<hr>c", "ab<hr>c");
     row("a place on the map", "as it stands",
