@@ -101,6 +101,7 @@ CLMParaDoc::CLMParaDoc()
                 {previousChapterCommand, previousSectionCommand, nextSectionCommand, nextChapterCommand, 0});
     m_verseCounts->setToolTip(tr("Number of Verses"));
     m_verseCounts->setAccessibleName(m_verseCounts->toolTip());
+    m_verseCounts->setFocusPolicy(Qt::TabFocus); // who chooses by mouse goes on in the text
     bar.addWidget(m_verseCounts);
     // What doesn't fit goes into a menu, which can't show a box.
     fillToolBar(bar, *this,
