@@ -36,6 +36,8 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
     form()->addRow(tr("&Category:"), m_category);
     if (count == 1)
         AddTexts(first);
+    else
+        m_category->lineEdit()->selectAll();
     auto* const ok = addOkCancel();
     if (m_name)
         lm::needText(ok, m_name);
