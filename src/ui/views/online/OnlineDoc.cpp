@@ -93,8 +93,10 @@ void CLMSimpleOnlineDoc::ShowAddress(const std::string& url)
 {
     if (url == GetURL())
         return;
-    if (!GetBookId()) // until the page tells its own
-        SetTitle(QString::fromStdString(url.substr(url.find("://") + 3)));
+    if (!GetBookId()) { // until the page tells its own
+        const QUrl address(QString::fromStdString(url));
+        SetTitle(address.isLocalFile() ? address.fileName() : QString::fromStdString(url.substr(url.find("://") + 3)));
+    }
     m_window->page()->Navigate(url);
 }
 
