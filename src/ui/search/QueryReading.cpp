@@ -91,6 +91,17 @@ bool hasWord(const CLMSearchExpression& expression, Kind kind)
     });
 }
 
+/// Not every text tells these voices of a verb from middle and passive.
+bool hasRareVoice(const CLMSearchExpression& expression)
+{
+    return std::ranges::any_of(expression, [](const CLMSearchTerm& term) {
+        if (term.group)
+            return hasRareVoice(*term.group);
+        const QString tag = (term.kind == Kind::MorphTag ? term.text : term.tag).toUpper();
+        return tag.size() > 3 && tag.startsWith(u'V') && QStringLiteral("EDON").contains(tag[3]);
+    });
+}
+
 QString readOutWords(const CLMSearchParams& request)
 {
     const CLMSearchExpression& expression = request.GetExpression();
@@ -180,8 +191,11 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
                 return tr("Greek words are written with Greek letters: %1").arg(greek);
     }
     if (isPhrase && request.GetExpression().size() > 1)
-        return tr("The words were looked for as a phrase, one right behind the other. To find them in any order, write "
-                  "AND between them, and don't search for a phrase.");
+        return tr("The words were looked for as a phrase, one right behind the other in the same verse or article. To "
+                  "find them in any order, write AND between them, and don't search for a phrase.");
+    if (hasRareVoice(request.GetExpression()))
+        return tr("Many texts don't tell deponent verbs apart: search for the same form with the voice \"Middle\" or "
+                  "\"Passive\".");
     if (hasWord(request.GetExpression(), Kind::GreekLemma) || hasWord(request.GetExpression(), Kind::LemmaWithTag))
         return tr("A lemma is the form that dictionaries list, such as λόγος for λόγου. To find a form as it stands in "
                   "the text, search without \"Search Lemma\".");
@@ -205,7 +219,8 @@ QString readOut(const CLMSearchParams& request)
     add(hasSign(request.GetExpression(), u'?'), tr("? stands for one letter"));
     const QString range = readOutRange(request);
     add(!range.isEmpty(), range);
-    if (request.GetExpression().size() > 1) {
+    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
+    if (request.GetExpression().size() > 1 && !isPhrase) { // a phrase doesn't go on in the next verse
         add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
         add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
     }

@@ -211,6 +211,9 @@ private slots:
         request.AdjustDiacritics("λόγου");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).startsWith("A lemma is"));
+        request.AdjustDiacritics("V??D");
+        request.Prepare(*services.m_bookMap, "KJV");
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("deponent"));
     }
 
 private:

@@ -12,6 +12,7 @@ private slots:
     void tellsWhatIsSearched_data();
     void tellsWhatIsSearched();
     void otherFormsAreToldWhereTheyAreFound();
+    void phrasesStandInOneVerse();
     void greekWordsAreKnownByTheirSound();
 };
 
@@ -59,6 +60,19 @@ void QueryReadingTest::otherFormsAreToldWhereTheyAreFound()
     QCOMPARE(read("love"), "love; in other forms too; words of the same meaning too");
     QVERIFY(read("λόγος").startsWith("λόγος; Greek words only as typed"));
     QVERIFY(!read("λόγος").contains("too"));
+}
+
+void QueryReadingTest::phrasesStandInOneVerse()
+{
+    CLMSearchParams request;
+    request.proximity = SearchProximity::Chapter;
+    request.AdjustDiacritics("faith AND hope");
+    request.Prepare(CLMBookMap(), "KJV");
+    QCOMPARE(lm::readOut(request), "faith AND hope; anywhere in a chapter");
+    request.kind = SearchKind::Phrase;
+    request.AdjustDiacritics("faith hope");
+    request.Prepare(CLMBookMap(), "KJV");
+    QCOMPARE(lm::readOut(request), "\"faith hope\" in a row");
 }
 
 void QueryReadingTest::greekWordsAreKnownByTheirSound()
