@@ -270,8 +270,6 @@ function getSelectionToCopy() {
         return null;
     const holder = document.createElement("div");
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
-    for (const found of holder.querySelectorAll('[style*="#0A246A"]')) // by a search
-        found.replaceWith(...found.childNodes);
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
     const html = holder.innerHTML;
