@@ -9,6 +9,7 @@
 #include "markup/PassageText.h"
 #include "searchui/ResultModel.h"
 #include "userdata/AnnotationStore.h"
+#include "web/OfflineDocument.h"
 
 #include <QRegularExpression>
 
@@ -98,6 +99,8 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const CLMSearchParams& 
                 progress.PeekAndPump();
             if (progress.cancelled())
                 return nullptr;
+            if (html.size() > CLMMSHtmlTask::mostBytes) // nobody can use it
+                return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html));
         }
     }
     html += "</table></body></html>";

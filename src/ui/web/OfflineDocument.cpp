@@ -79,6 +79,14 @@ QString layingOutScript()
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
 }
 
+/// Once the window that shows the progress is closed.
+void tellFailure(const QString& what, const QString& why)
+{
+    QTimer::singleShot(0, qApp, [what, why] {
+        ShowMessageTaskDialog(QApplication::activeWindow(), why, what, OkButton, lm::TaskIcon::warning);
+    });
+}
+
 } // namespace
 
 CLMMSHtmlQueue::CLMMSHtmlQueue()
@@ -129,10 +137,7 @@ void CLMMSHtmlQueue::Wait(const CLMMSHtmlTask& task, ILMProgressHandler& progres
             return GiveUp(task);
     }
     if (task.m_state == CLMMSHtmlTask::failed && task.m_kind == CLMMSHtmlTask::taskCopy)
-        QTimer::singleShot(0, this, [] { // once the window that shows the progress is closed
-            ShowMessageTaskDialog(QApplication::activeWindow(), tr("It may be too long. Copy less at a time."),
-                                  tr("The text was not copied"), OkButton, lm::TaskIcon::warning);
-        });
+        tellFailure(tr("The text was not copied"), tr("It may be too long. Copy less at a time."));
 }
 
 void CLMMSHtmlQueue::GiveUp(const CLMMSHtmlTask& task)
@@ -157,6 +162,8 @@ void CLMMSHtmlQueue::StartNextTask()
         return;
     m_current = m_pending.front();
     m_pending.pop_front();
+    if (std::size_t(m_current->m_page->bytes().size()) > CLMMSHtmlTask::mostBytes)
+        return Finish(CLMMSHtmlTask::failed);
     if (!m_document) {
         m_document = std::make_unique<QWebEngineView>();
         m_document->setPage(new OfflinePage(m_document.get()));
@@ -234,6 +241,8 @@ void CLMMSHtmlQueue::Finish(CLMMSHtmlTask::State state)
     m_patience.stop();
     lm::pageStore().Take(m_storedPage);
     m_current->m_state = state;
+    if (state == CLMMSHtmlTask::failed && m_current->m_kind == CLMMSHtmlTask::taskPrint)
+        tellFailure(tr("The text was not printed"), tr("It may be too long. Print less at a time."));
     m_current.reset();
     StartNextTask();
 }

@@ -19,6 +19,8 @@ struct CLMMSHtmlTask {
         taskBodyHtml = 7,    ///< what the body holds, with the user's colours if he wants them along
     };
     enum State { waiting, done, failed, givenUp };
+    /// Open pages share the memory of this one, and would end with it. A longer page fails.
+    static constexpr std::size_t mostBytes = 50'000'000;
 
     CLMMSHtmlTask(Kind kind, CLMMemBufPtr page)
         : m_kind(kind)

@@ -86,6 +86,7 @@ private slots:
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
+    void whoPrintsTooMuchIsTold();
 
 private:
     TestPages m_pages;
@@ -448,6 +449,23 @@ void PageOutputTest::whoPrintsAPageTwiceAtOnceIsTold()
     view.Print();
     QVERIFY(isTold);
     QTRY_VERIFY_WITH_TIMEOUT(QFile::exists(folder.filePath("a.pdf")), 30000);
+}
+
+void PageOutputTest::whoPrintsTooMuchIsTold()
+{
+    const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, QByteArray(CLMMSHtmlTask::mostBytes, 'x'));
+    m_queue.Enqueue(task);
+    QCOMPARE(task->m_state, CLMMSHtmlTask::failed);
+    bool isTold = false;
+    QTimer message;
+    connect(&message, &QTimer::timeout, [&] {
+        if (auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            isTold = true;
+            dialog->reject();
+        }
+    });
+    message.start(20);
+    QTRY_VERIFY(isTold);
 }
 
 WEB_TEST_MAIN(PageOutputTest)
