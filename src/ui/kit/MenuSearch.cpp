@@ -1,5 +1,7 @@
 #include "kit/MenuSearch.h"
 
+#include "base/FoldDiacritics.h"
+
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
@@ -152,6 +154,23 @@ QModelIndex ListSearch::findNumber(const QModelIndex& current)
                 return *found;
         }
     return {};
+}
+
+QModelIndex ListSearch::findAccented(const QModelIndex& current, bool isOpen)
+{
+    const QString typed = FoldDiacritics(m_typed);
+    const auto isMeant = [&typed](const QModelIndex& row) {
+        return FoldDiacritics(row.data().toString()).startsWith(typed, Qt::CaseInsensitive);
+    };
+    if (typed.isEmpty() || !typed.back().isLetter() || !current.isValid() || isMeant(current))
+        return {};
+    for (QModelIndex parent = isOpen ? current : current.parent();; parent = parent.parent()) {
+        for (int row = 0; row < current.model()->rowCount(parent); ++row)
+            if (const QModelIndex found = current.model()->index(row, 0, parent); isMeant(found))
+                return found;
+        if (!parent.isValid())
+            return {};
+    }
 }
 
 bool KeyLetters::eventFilter(QObject* object, QEvent* event)

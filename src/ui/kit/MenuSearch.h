@@ -30,7 +30,8 @@ private:
 };
 
 /// In lists, trees and tables Qt finds what one types. But there, too, a step by the arrow keys ends the word, as Enter
-/// does, or a blank that ticks; and a number means just that one: for "John 1", Qt would go on from "John 2" to "John 10".
+/// does, or a blank that ticks; and a number means just that one: for "John 1", Qt would go on from "John 2" to "John
+/// 10".
 class ListSearch : public QObject
 {
 public:
@@ -38,6 +39,9 @@ public:
 
     /// What begins with just the number that one has typed, or with words and that number.
     static QModelIndex findNumber(const QModelIndex& current);
+    /// What begins with the letters that one has typed, but for accents: below the current row if it is open, or
+    /// beside.
+    static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
 
 protected:
     /// A box that opens a list has one, too.

@@ -145,6 +145,9 @@ void Tree::keyboardSearch(const QString& typed)
     QTreeWidget::keyboardSearch(typed);
     if (const QModelIndex named = ListSearch::findNumber(currentIndex()); named.isValid())
         setCurrentIndex(named);
+    else if (const QModelIndex word = ListSearch::findAccented(currentIndex(), isExpanded(currentIndex()));
+             word.isValid())
+        setCurrentIndex(word);
 }
 
 void Tree::keyPressEvent(QKeyEvent* event)

@@ -32,6 +32,7 @@ private slots:
     void aStepEndsTheWord();
     void listsHaveTheirMenuOnEveryKeyboard();
     void aNumberMeansJustThatOne();
+    void greekWordsNeedNoAccents();
     void suggestionsTakeNothingFromTheirField();
     void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
@@ -158,6 +159,33 @@ void ThemeTest::listsHaveTheirMenuOnEveryKeyboard()
     const QSignalSpy asked(&books, &QWidget::customContextMenuRequested);
     QTest::keyClick(&books, Qt::Key_F10, Qt::ShiftModifier);
     QCOMPARE(asked.size(), 1);
+}
+
+void ThemeTest::greekWordsNeedNoAccents()
+{
+    lm::applyTheme(lm::Theme::blue);
+    lm::Tree lexicon;
+    for (const auto& [letter, words] :
+         {std::pair<const char*, QStringList>("Ε", {"ἐάν", "ἐξουσία", "ἔχιδνα"}), {"Λ", {"λόγος"}}}) {
+        auto* const item = new QTreeWidgetItem(&lexicon, {QString::fromUtf8(letter)});
+        for (const QString& word : words)
+            new QTreeWidgetItem(item, {word});
+    }
+    lexicon.topLevelItem(0)->setExpanded(true);
+    lexicon.setCurrentItem(lexicon.topLevelItem(1));
+    lexicon.show();
+    const auto type = [&lexicon](const QString& letters) {
+        for (const QChar letter : letters) {
+            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+            QCoreApplication::sendEvent(&lexicon, &press);
+        }
+        return lexicon.currentItem()->text(0);
+    };
+    QCOMPARE(type("εξ"), "ἐξουσία");
+    QTest::keyClick(&lexicon, Qt::Key_Home);
+    QCOMPARE(type("εχι"), "ἔχιδνα");
+    QTest::keyClick(&lexicon, Qt::Key_Home);
+    QCOMPARE(type("λογ"), "Λ"); // closed
 }
 
 void ThemeTest::aNumberMeansJustThatOne()
