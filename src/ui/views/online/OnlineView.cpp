@@ -1,6 +1,7 @@
 #include "views/online/OnlineView.h"
 
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "kit/ShellOpen.h"
 #include "kit/Theme.h"
 #include "views/Menus.h"
@@ -138,6 +139,8 @@ void OnlineWindow::tell(const QString& problem)
     m_problem->setText(problem);
     m_outside->setVisible(isOutsideAddress(m_wanted.toString()));
     m_notice->setVisible(!problem.isEmpty());
+    if (m_problem->isVisible())
+        sayNow(*m_problem);
 }
 
 } // namespace lm
