@@ -783,7 +783,8 @@ function getPlaceText() {
     // Whoever is led into a long text hears it from there on.
     if (destination && text.contains(destination) && !destination.closest(".parallel"))
         whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
-    const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "");
+    const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "")
+        + (window.hasHighlight?.() ? ", with a highlight" : "");
     return `${document.title}${signs}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 

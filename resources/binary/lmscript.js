@@ -448,9 +448,18 @@ function ReloadBookmarks() {
     selection.addRange(getWordRange(...words));
 }
 
-/** Whether its ribbon stands beside the reader's verse. */
+/** Whether some of these words stand in the reader's verse. */
+function areInReaderVerse(first, end = first) {
+    const [start, stop] = [getWordRange(first), getWordRange(end)];
+    return !!start && !!stop && findVerseOf(start) <= last && last <= findVerseOf(stop);
+}
+
 function hasBookmark() {
-    return marks.map(mark => getWordRange(mark.position)).some(word => word && findVerseOf(word) === last);
+    return marks.some(mark => areInReaderVerse(mark.position));
+}
+
+function hasHighlight() {
+    return marks.some(mark => mark.position < 0 && areInReaderVerse(mark.start, mark.end));
 }
 
 /** Bookmarks are called after the current verse: that is the one whose number stands in the line, or that goes on there. */

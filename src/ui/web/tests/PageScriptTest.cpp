@@ -434,6 +434,12 @@ void PageScriptTest::aVerseHasItsOwnBookmark()
     QCOMPARE(m_view->marks[0].position, 9);
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().startsWith(", with a bookmark: In the"));
     QVERIFY(evaluate(*m_view, "GoToAnchor('T:5'); getPlaceText()").toString().startsWith(": In the"));
+    m_view->marks = {{.id = 1, .start = 5, .end = 12}};
+    for (const auto& [verse, sign] :
+         {std::pair("T:3", ", with a highlight: "), {"T:4", ", with a highlight: "}, {"T:5", ": "}})
+        QVERIFY(evaluate(*m_view, QString("ReloadBookmarks(); GoToAnchor('%1'); getPlaceText()").arg(verse))
+                    .toString()
+                    .startsWith(sign));
 }
 
 void PageScriptTest::deletingABookmarkLeavesTheOthers()
