@@ -21,7 +21,9 @@ bool isWholeBible(const BCVRange& range)
 
 void CLMSearchParams::AdjustDiacritics(const QString& query)
 {
-    m_query = AdjustDiacriticalSymbols(query.simplified()); // pasted words may stand in several lines
+    // Pasted words may stand in several lines. Copies of the query go to other programs, which know just one way to
+    // write an accent.
+    m_query = AdjustDiacriticalSymbols(query.simplified()).normalized(QString::NormalizationForm_C);
 }
 
 SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& translation)

@@ -66,6 +66,15 @@ private slots:
         QCOMPARE(params.GetReferences().at(0).start.ToString(), "32,1,17");
     }
 
+    void accentsStayAsOtherProgramsWriteThem()
+    {
+        CLMSearchParams params;
+        for (const char* const query : {"λ\u03CCγος", "λ\u1F79γος", "λο\u0301γος"}) {
+            params.AdjustDiacritics(QString::fromUtf8(query));
+            QCOMPARE(params.GetSearchString(), QString::fromUtf8("λ\u03CCγος"));
+        }
+    }
+
     void aRepeatedSearchIsRecognised()
     {
         CLMSearchParams first;
