@@ -135,8 +135,6 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
     m_title->setToolTip(m_title->text() == title ? QString() : title);
     setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
     m_page->DescribePage();
-    if (isAncestorOf(QApplication::focusWidget()))
-        say(windowTitle()); // from now on one writes there
     m_section = std::move(section);
     m_note = note;
     m_isWanted = true;
@@ -162,6 +160,8 @@ void CLMHtmlEditorPane::showStored()
         return;
     }
     const std::optional<CLMNote> stored = m_note ? m_notes.GetNote(m_note) : m_notes.GetSectionNotesAt(*m_section);
+    if (isAncestorOf(QApplication::focusWidget())) // from now on one writes there
+        say(stored ? windowTitle() : tr("%1, blank").arg(windowTitle()));
     const auto note = std::make_shared<CLMNote>(stored.value_or(CLMNote(*m_section)));
     // The next printing may have another section of this number.
     const std::string printing = LM::services().m_bookCache->GetPrinting(m_section->GetBookId());
