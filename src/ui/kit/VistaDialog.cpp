@@ -259,19 +259,33 @@ void CLMVistaDialog::setVisible(bool visible)
         nameParts(*this);
         fitScreen();
         if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
-            if (!testAttribute(Qt::WA_Resized)) {
-                // Qt keeps a third of the screen free, whatever that cuts.
-                const QSize room = roomOn(*screen());
-                const QSize wanted = sizeHint().boundedTo(room);
-                adjustSize();
-                const int wide = std::max(width(), wanted.width());
-                const int high = layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(wide) : wanted.height();
-                resize(wide, std::max(height(), std::min(high, room.height())));
-            }
+            if (!testAttribute(Qt::WA_Resized))
+                resizeToParts();
             centerOn(*this, *parentWidget());
         }
     }
     QDialog::setVisible(visible);
+}
+
+void CLMVistaDialog::resizeToParts()
+{
+    // Qt keeps a third of the screen free, whatever that cuts.
+    const QSize room = roomOn(*screen());
+    const QSize wanted = sizeHint().boundedTo(room);
+    adjustSize();
+    const int wide = std::max(width(), wanted.width());
+    const int high = layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(wide) : wanted.height();
+    resize(wide, std::max(height(), std::min(high, room.height())));
+}
+
+void CLMVistaDialog::partsChanged()
+{
+    if (!isVisible())
+        return;
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    fitScreen();
+    resizeToParts();
+    setGeometry(onScreen(geometry()));
 }
 
 /// Large letters on a small screen leave less room than some dialogs need: what stands above the buttons scrolls then.

@@ -70,6 +70,9 @@ protected:
     QLabel* explanation() const { return m_explanation; }
     QLabel* footer() const { return m_footer; }
 
+    /// Parts came or went: it gets as large as they want, in sight.
+    void partsChanged();
+
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
@@ -78,6 +81,7 @@ private:
     QWidget* createDetails();
     void orderFocus();
     void fitScreen();
+    void resizeToParts();
 
     QLabel* m_icon;
     QLabel* m_instruction;

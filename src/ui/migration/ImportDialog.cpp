@@ -126,7 +126,7 @@ void CLMImportDialog::accept()
     m_start->setEnabled(false);
     m_step->show();
     m_bar->show();
-    adjustSize();
+    partsChanged();
     m_import = new lm::Import(wanted);
     connect(m_import, &lm::Import::progress, this, [this](int percent, const QString& text) {
         m_bar->setValue(percent);

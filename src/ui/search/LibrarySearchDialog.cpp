@@ -181,7 +181,7 @@ void CLMSearchLibraryDlg::ShowFound()
         m_problem->tell(GetTaskDialogContent(QStringLiteral("LibrarySearchNotFound")));
         m_title->setFocus();
     }
-    adjustSize();
+    partsChanged();
 }
 
 LMLibrary::BookPtr CLMSearchLibraryDlg::GetSelectedBook() const

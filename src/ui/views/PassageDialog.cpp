@@ -68,7 +68,7 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     connect(m_source, &QComboBox::currentIndexChanged, this, [this] {
         m_bibles->setVisible(source() == PassageSource::bibleList);
         m_bibleProblem->tell({});
-        adjustSize();
+        partsChanged();
     });
 }
 

@@ -51,6 +51,35 @@ private slots:
         QVERIFY(dialog.height() <= dialog.screen()->availableSize().height());
     }
 
+    void partsThatComeLaterLeaveTheButtonsOnTheScreen()
+    {
+        class Growing : public CLMVistaDialog
+        {
+        public:
+            using CLMVistaDialog::partsChanged;
+        } dialog;
+        auto* const list = new QListWidget;
+        const QRect screen = dialog.screen()->availableGeometry();
+        list->setMinimumHeight(screen.height() * 3 / 4);
+        list->hide();
+        dialog.body()->addWidget(list);
+        dialog.form()->addRow(QStringLiteral("&Name:"), new QLineEdit);
+        for (int result = 0; result < 6; ++result)
+            dialog.addButton(QStringLiteral("Search again"), result);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        list->show();
+        dialog.partsChanged();
+        QVERIFY(screen.contains(dialog.geometry()));
+        QCOMPARE_GT(list->height(), screen.height() / 3);
+        for (const auto* const each : dialog.findChildren<QPushButton*>()) {
+            if (!each->isVisible())
+                continue;
+            QCOMPARE_GE(each->width(), each->minimumSizeHint().width());
+            QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
+        }
+    }
+
     void longMessagesScroll()
     {
         lm::TaskDialog dialog(nullptr);
