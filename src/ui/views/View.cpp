@@ -27,6 +27,7 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
 {
     connect(this, &QWebEngineView::loadFinished, this, [this] {
         m_isLoading = false;
+        m_call.reset(); // the page before may never answer
         ShowSection();
     });
     FollowMarks();
@@ -185,14 +186,18 @@ void CLMView::LoadPage()
     Reload();
 }
 
+/// Until the page has followed, it tells of the verse that the reader left. That may still wait when it answers.
 void CLMView::ScrollToSection()
 {
-    CallPageScript("GoToAnchor", {QString::fromStdString(GetDefaultAnchor()), isAtTop(*m_structure, m_section)});
+    const auto call = std::make_shared<bool>();
+    m_call = call;
+    CallPageScript("GoToAnchor", {QString::fromStdString(GetDefaultAnchor()), isAtTop(*m_structure, m_section)},
+                   [this, call](const QVariant&) { QMetaObject::invokeMethod(this, [call] {}, Qt::QueuedConnection); });
 }
 
 void CLMView::ScrollToWord()
 {
-    CallPageScript("scrollToWordNumber", {std::exchange(m_wantedWord, -1)}, [this](const QVariant& verse) {
+    AskPageScript("scrollToWordNumber", {std::exchange(m_wantedWord, -1)}, [this](const QVariant& verse) {
         if (!verse.isValid()) // the page has ended
             return;
         if (!verse.toString().isEmpty())
@@ -349,7 +354,7 @@ QString CLMView::GetLanguage() const
 void CLMView::AnchorChanged(const std::string& anchor)
 {
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
-    if (!key || IsLeavingPage())
+    if (!key || IsLeavingVerse())
         return;
     m_way.Correct(*key);
     m_isScrolling = true;
@@ -359,7 +364,7 @@ void CLMView::AnchorChanged(const std::string& anchor)
 
 void CLMView::ReadingPlaceChanged(const std::string& place)
 {
-    if (IsLeavingPage())
+    if (IsLeavingVerse())
         return;
     m_readingPlace = place;
     emit scrolled();

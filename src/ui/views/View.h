@@ -131,6 +131,8 @@ private:
     void ScrollToWord();
     /// What the page still tells is of no interest.
     bool IsLeavingPage() const { return m_isWanted || m_isLoading; }
+    /// Nor is where it still is.
+    bool IsLeavingVerse() const { return IsLeavingPage() || !m_call.expired(); }
 
     static CLMAnnotationStore& GetAnnotations();
     void FollowMarks();
@@ -157,5 +159,6 @@ private:
     bool m_isUnseen = false;       ///< it has never been
     std::int32_t m_wantedWord = -1;
     bool m_isLoading = false;
+    std::weak_ptr<bool> m_call; ///< of the page to another verse, until it has followed
     bool m_isScrolling = false;
 };

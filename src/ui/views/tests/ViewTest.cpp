@@ -60,6 +60,7 @@ private slots:
     void showsThePassage();
     void turnsPages();
     void followsTheMarker();
+    void staysWhereTheReaderWent();
     void showsOtherLettersWhereverTheReaderIs();
     void saysWhyThereIsNoPage_data();
     void saysWhyThereIsNoPage();
@@ -132,6 +133,21 @@ void ViewTest::followsTheMarker()
     m_view->Open(verse(bible, 2, 1));
     QTRY_VERIFY(text().contains("chapter 2."));
     m_view->CallPageScript("moveMarker", {3}); // the anchors of the chapter, then of its verses
+    QTRY_COMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+}
+
+/// Of the verse before, the page tells when the reader has gone on already.
+void ViewTest::staysWhereTheReaderWent()
+{
+    m_view->Open(verse(bible, 2, 1));
+    QTRY_VERIFY(text().contains("chapter 2."));
+    m_view->CallPageScript("moveMarker", {3});
+    m_view->GoToSection(m_view->GetSection() + 1);
+    text(); // the page has answered all by then
+    QCoreApplication::processEvents();
+    QCOMPARE(m_view->GetSectionTitle(), "Genesis 2:2");
+    // What it tells afterwards counts again.
+    m_view->CallPageScript("moveMarker", {3});
     QTRY_COMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
 }
 
