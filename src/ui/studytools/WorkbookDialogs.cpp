@@ -137,7 +137,8 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     m_next->setDefault(true);
     addButton(tr("Close"), Accepted);
 
-    connect(m_text, &QLabel::linkActivated, this, [](const QString& passage) {
+    connect(m_text, &QLabel::linkActivated, this, [this](const QString& passage) {
+        m_answer->setFocus(); // whoever comes back from reading writes
         if (!OpenDefaultBook(ebcBibles))
             return;
         // The questions mean the same verses whichever Bible is in front.
