@@ -876,7 +876,17 @@ editedText.addEventListener("keydown", event => {
 });
 document.addEventListener("selectionchange", tellEditorState);
 
+/** What Ctrl and a click do, for the link in which the caret stands. */
+function followLinkAtCaret(event) {
+    const link = document.getSelection().focusNode?.parentElement?.closest("a[href]");
+    if (event.key !== "Enter" || !event.ctrlKey || !link)
+        return;
+    event.preventDefault();
+    link.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true }));
+}
+
 // With Ctrl a click on a link follows it.
+editedText.addEventListener("keydown", followLinkAtCaret);
 for (const name of ["mousemove", "keydown", "keyup"])
     document.addEventListener(name, event => editedText.classList.toggle("following", event.ctrlKey));
 

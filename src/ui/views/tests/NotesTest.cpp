@@ -155,6 +155,18 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible).simplified(), "John 4:2 says", patience);
     }
 
+    void aLinkIsFollowedByKeys()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "John 4:2 says");
+        QTRY_COMPARE_WITH_TIMEOUT(askNote(*bible, "document.links.length").toInt(), 1, patience);
+        const int section = bible->GetLocation()->GetSection();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Home);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Right);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+        QTRY_VERIFY_WITH_TIMEOUT(bible->GetLocation()->GetSection() != section, patience);
+    }
+
     void closingKeepsTheLastWords()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
