@@ -88,7 +88,7 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
         const QPoint bottom = widget->mapTo(window, QPoint(place.center().x(), place.bottom()));
         label->move(bottom - QPoint(label->width() / 2, label->height() / 3));
     }
-    label->show();
+    label->setVisible(widget->rect().contains(place.center())); // tabs may be scrolled out of sight
     m_tips.push_back({*key, label, std::move(act)});
 }
 

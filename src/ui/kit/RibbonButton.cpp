@@ -196,7 +196,8 @@ void RibbonButton::drawSmall(QPainter& painter) const
 {
     const int left = m_shape == iconOnly ? (rowHeight - look::smallIcon) / 2 : look::tight;
     const QRect picture(left, (height() - look::smallIcon) / 2, look::smallIcon, look::smallIcon);
-    icon().paint(&painter, picture, Qt::AlignCenter, m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled);
+    icon().paint(&painter, picture, Qt::AlignCenter, m_action->isEnabled() ? QIcon::Normal : QIcon::Disabled,
+                 m_action->isChecked() ? QIcon::On : QIcon::Off);
     if (m_shape != iconOnly)
         painter.drawText(rect().adjusted(picture.right() + 1 + look::tight, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                          text());
