@@ -39,6 +39,15 @@ bool isThere(const QString& location)
     return location.contains("://") || QFile::exists(location);
 }
 
+/// Or would be seen if it were.
+bool canBeSeen(const QString& location)
+{
+    QFileInfo folder(QFileInfo(location).path());
+    while (!folder.exists() && !folder.isRoot())
+        folder = QFileInfo(folder.path());
+    return folder.isReadable() && folder.isExecutable();
+}
+
 /// Where the book of a volume ini file lies; empty when it doesn't.
 QString ResolveFullPath(const QString& folder, const QString& path)
 {
@@ -243,7 +252,7 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
 /// Disks leave empty folders behind, which are seldom the reader's: he can't have taken anything out of them.
 bool CLMVolinstall::IsGone(const QString& location) const
 {
-    return QDir::isAbsolutePath(location) && !isThere(location) &&
+    return QDir::isAbsolutePath(location) && !isThere(location) && canBeSeen(location) &&
            (location.startsWith(m_booksFolder + u'/') || QFileInfo(QFileInfo(location).path()).isWritable());
 }
 

@@ -368,6 +368,22 @@ private slots:
         QVERIFY(!installer.IsGone(disk.filePath("One.pdf")));
     }
 
+    void whatLiesInAFolderThatMayNotBeReadIsntGone()
+    {
+        const CLMBookFactory factory = standInFactory();
+        const CLMVolinstall installer(*m_library, factory, path("books"));
+        const QString closed = path("books/Closed");
+        QVERIFY(QDir().mkpath(closed + "/One"));
+        QVERIFY(installer.IsGone(closed + "/One/x.zid"));
+        QVERIFY(QFile::setPermissions(closed, {}));
+        {
+            const QTemporaryDir other;
+            const ReadOnlyFolder asReader(other.path());
+            QVERIFY(!installer.IsGone(closed + "/One/x.zid"));
+        }
+        QVERIFY(QFile::setPermissions(closed, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    }
+
     void namesThatCantBeReadAreTold()
     {
         write("books/Old/x.zid", "7 Seven");
