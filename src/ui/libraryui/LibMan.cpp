@@ -322,7 +322,9 @@ void CLMLibMan::removeBook()
         question += tr("\n\nWhat you wrote stays on the disk.");
     else if (QFile::exists(book->LOCATION))
         question += tr("\n\nIts file stays on the disk.");
-    if (book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/') && QFile::exists(book->LOCATION))
+    const bool isScanned = book->CATEGORY != ebcParallelBooks && QFile::exists(book->LOCATION) &&
+                           book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/');
+    if (isScanned)
         question += tr(" \"Re-scan library folder\" in the menu of \"Bibles\" brings the book back.");
     if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
         return;
