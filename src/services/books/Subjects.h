@@ -26,9 +26,9 @@ class Sections
 public:
     explicit Sections(const CLMBookStructure& structure);
 
-    /// What the section is about. Where each sermon has an introduction, this goes on with the nearest sections before and
-    /// behind it that are alone with their subjects, how many introductions stand between them before this one, and its
-    /// title: a month and its first day are about the same day.
+    /// What the section is about. Where each sermon has an introduction, this goes on with the nearest sections before
+    /// and behind it that are alone with their subjects, how many introductions stand between them before this one, and
+    /// its title: a month and its first day are about the same day.
     std::string placeOf(std::int32_t key) const;
     /// The subject alone will do: then it is the nearest to the key of those that are about it.
     std::optional<std::int32_t> find(const std::string& place, std::int32_t key) const;

@@ -19,8 +19,7 @@ QRegularExpression expression(const std::string& pattern)
 
 const std::string anyLink = "<a [^>]*?href=[^>]*>";
 /// One that only this program can follow.
-const std::string ownLink =
-    "<a [^>]*?href=[\"']?+(?:" + std::string(webAlias) + "|(?!https?:|ftp:|mailto:))[^>]*>";
+const std::string ownLink = "<a [^>]*?href=[\"']?+(?:" + std::string(webAlias) + "|(?!https?:|ftp:|mailto:))[^>]*>";
 
 /// The text between the first such start tag and the last such end, if both are there.
 bool cutOut(QString& html, const QRegularExpression& start, const QRegularExpression& end)

@@ -226,8 +226,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         // What a page in which one writes is told late, or asked, has nothing to do with Alt.
         if (!isAlt && !(key->modifiers() & Qt::AltModifier))
             return false;
-        // All that is heard of a shortcut such as Alt+Left, in a page by a part of it that is no widget. A screen reader
-        // may hand on its Alt later.
+        // All that is heard of a shortcut such as Alt+Left, in a page by a part of it that is no widget. A screen
+        // reader may hand on its Alt later.
         m_isAltLast = isAlt;
         m_altAlone = m_altAlone && m_isAltLast;
         return false;
@@ -261,7 +261,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             press(key->key(), latinLetterOf(*key));
             return true;
         }
-        return isActive() && key->key() != Qt::Key_Shift && press(key->key(), latinLetterOf(*key)); // letters are capitals
+        return isActive() && key->key() != Qt::Key_Shift &&
+               press(key->key(), latinLetterOf(*key)); // letters are capitals
     }
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&

@@ -323,6 +323,7 @@ void CLMLibMan::removeBook()
     else if (QFile::exists(book->LOCATION))
         question += tr("\n\nIts file stays on the disk.");
     const bool isScanned = book->CATEGORY != ebcParallelBooks && QFile::exists(book->LOCATION) &&
+                           !book->LOCATION.endsWith(u".pdf", Qt::CaseInsensitive) &&
                            book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/');
     if (isScanned)
         question += tr(" \"Re-scan library folder\" in the menu of \"Bibles\" brings the book back.");

@@ -179,7 +179,8 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
 {
     const QString& query = request.GetSearchString();
     const CLMBookPtr bible = query.contains(QRegularExpression("\\pL{2}\\W*\\d")) ? books.GetDefaultBible() : nullptr;
-    if (bible && !readTypedPlace(query, *LM::services().m_bookMap, bible->GetInformation()->GetAbbreviation()).IsEmpty())
+    if (bible &&
+        !readTypedPlace(query, *LM::services().m_bookMap, bible->GetInformation()->GetAbbreviation()).IsEmpty())
         return tr("This is a passage. To go there, press Ctrl+L and type it.");
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);

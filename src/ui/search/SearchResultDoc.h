@@ -82,8 +82,8 @@ private:
     lm::ReadingLine* m_reading;
     QString m_caption;
     lm::RunKey m_run;
-    lm::ResultHit m_hit; ///< that is shown
-    QTimer m_rewritten;  ///< until the reader rests from writing the text that is shown
+    lm::ResultHit m_hit;   ///< that is shown
+    QTimer m_rewritten;    ///< until the reader rests from writing the text that is shown
     QElapsedTimer m_found; ///< since the first hit came
     bool m_isFinished = false;
     bool m_isModified = false;     ///< the user has deleted hits

@@ -21,7 +21,8 @@ Dock::Dock(const QString& title, QWidget* parent)
         button->disconnect(this);
         connect(button, &QAbstractButton::clicked, this, &Dock::toggled);
     }
-    // Behind others a dock counts as shown, and readers who hear what is there would take its buttons for those in front.
+    // Behind others a dock counts as shown, and readers who hear what is there would take its buttons for those in
+    // front.
     connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {
         for (auto* const button : findChildren<QAbstractButton*>(Qt::FindDirectChildrenOnly))
             button->setVisible(isInSight);

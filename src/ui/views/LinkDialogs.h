@@ -92,6 +92,6 @@ private:
     QDoubleSpinBox* m_latitude;
     QDoubleSpinBox* m_longitude;
     int m_zoom = 7;
-    QString m_found;                      ///< the name that was looked up last
+    QString m_found;                     ///< the name that was looked up last
     std::pair<double, double> m_foundAt; ///< or where the map began
 };

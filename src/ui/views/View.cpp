@@ -192,7 +192,10 @@ void CLMView::ScrollToSection()
     const auto call = std::make_shared<bool>();
     m_call = call;
     CallPageScript("GoToAnchor", {QString::fromStdString(GetDefaultAnchor()), isAtTop(*m_structure, m_section)},
-                   [this, call](const QVariant&) { QMetaObject::invokeMethod(this, [call] {}, Qt::QueuedConnection); });
+                   [this, call](const QVariant&) {
+                       QMetaObject::invokeMethod(
+                           this, [call] {}, Qt::QueuedConnection);
+                   });
 }
 
 void CLMView::ScrollToWord()

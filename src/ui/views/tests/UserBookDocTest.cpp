@@ -243,7 +243,8 @@ private slots:
         const QTemporaryDir folder;
         CLMUserBookDoc* const spanish = enter(folder.path(), "RV1909");
         m_program->documents().activate(spanish);
-        spanish->OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(32, 2, 3, "KJV"))), true);
+        spanish->OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(32, 2, 3, "KJV"))),
+                        true);
         QCOMPARE(offered(), "4");
     }
 
