@@ -871,7 +871,7 @@ editedText.addEventListener("input", event => {
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });
 editedText.addEventListener("keydown", event => {
-    if (event.key === "Enter" && !event.isComposing)
+    if (event.key === "Enter" && !event.ctrlKey && !event.isComposing)
         linkTypedReference("\n");
 });
 document.addEventListener("selectionchange", tellEditorState);

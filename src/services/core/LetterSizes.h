@@ -2,16 +2,28 @@
 
 #include <cstdint>
 
+// What the sizes of m_bookfontsize mean, from 168, the largest, to the smallest.
 namespace lm
 {
 
-/// The points that a size of m_bookfontsize adds to the letters of books, which are mostly of twelve.
-constexpr int morePoints(std::int32_t size)
+template <int count>
+constexpr int letterSize(std::int32_t size, const int (&sizes)[count], int usual)
 {
     constexpr int largest = 168;
-    constexpr int points[] = {8, 4, 2, 0, -2, -4};
-    return size < largest || size >= largest + 6 ? 0 : points[size - largest];
+    return size < largest || size >= largest + count ? usual : sizes[size - largest];
+}
+
+/// The points that it adds to the letters of books, which are mostly of twelve.
+constexpr int morePoints(std::int32_t size)
+{
+    return letterSize(size, {8, 4, 2, 0, -2, -4}, 0);
 }
 constexpr int usualPoints = 12;
+
+/// The nearest size in HTML, as notes are written.
+constexpr int htmlSize(std::int32_t size)
+{
+    return letterSize(size, {5, 4, 4, 3, 2, 1}, 3);
+}
 
 } // namespace lm

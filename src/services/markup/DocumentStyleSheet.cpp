@@ -174,9 +174,10 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
     std::string rules = makeRules(shown);
     const int points = lm::usualPoints + lm::morePoints(settings.m_bookfontsize.m_value);
     rules += ":root { --letters:calc(" + std::to_string(points) + " / " + std::to_string(lm::usualPoints) + "); }";
-    // What was pasted into a note has no size. The engine would write down one that isn't in whole pixels.
+    // What was pasted into a note has no size. It is as large there as what begins one.
+    constexpr const char* sizes[] = {"x-small", "small", "medium", "large", "x-large"};
     rules += ":is(.simple[contenteditable=true], .simple[contenteditable=true] table) { font-size: " +
-             std::to_string((points * 4 + 1) / 3) + "px; }";
+             std::string(sizes[lm::htmlSize(settings.m_bookfontsize.m_value) - 1]) + "; }";
     if (isDark(paper))
         rules += "@media screen { :root { --is-dark: true; } .highlight { background-color: var(--deep) !important; "
                  "} .marker { filter: brightness(1.7); } "

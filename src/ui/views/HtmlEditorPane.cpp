@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/ContentFormat.h"
 #include "core/GlobalObjects.h"
+#include "core/LetterSizes.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
@@ -30,13 +31,11 @@ constexpr int titleLetters = 32;
 /// A new note begins in the face and the size in which the user reads books.
 QString emptyNote()
 {
-    constexpr int sizes[] = {5, 4, 4, 3, 2, 1}; // the nearest ones, from the largest
-    const int size = CLMSettings::Instance()->m_bookfontsize - CLMContentFormat::Huge;
     CLMContentFormat format;
     format.LoadFromSettings();
     return QStringLiteral("<p><font face=\"%1\" size=\"%2\"><br></font></p>")
         .arg(QString::fromStdString(format.GetFontFace()))
-        .arg(sizes[std::clamp(size, 0, int(std::size(sizes)) - 1)]);
+        .arg(htmlSize(CLMSettings::Instance()->m_bookfontsize));
 }
 
 } // namespace
