@@ -871,8 +871,11 @@ editedText.addEventListener("input", event => {
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });
 editedText.addEventListener("keydown", event => {
-    if (event.key === "Enter" && !event.ctrlKey && !event.isComposing)
-        linkTypedReference("\n");
+    if (event.key !== "Enter" || event.isComposing)
+        return;
+    linkTypedReference("\n");
+    if (event.ctrlKey) // no line follows, but the reader the link
+        forgottenLooks = [];
 });
 document.addEventListener("selectionchange", tellEditorState);
 

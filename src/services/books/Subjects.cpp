@@ -97,6 +97,8 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
             return *std::ranges::find_if(keys, hasTitle);
         if (!keys.empty())
             return keys[std::min(std::size_t(parts.value(3).toInt()), keys.size() - 1)];
+    } else if (parts.size() > 1 && about(parts[1].toStdString()).empty()) {
+        return std::nullopt; // with its day or sermon: the evening of another day isn't this one
     }
     if (keys.empty())
         return key == 0 ? std::optional(0) : std::nullopt;

@@ -148,6 +148,8 @@ private slots:
         // What is left out isn't that of the next sermon.
         lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
         QCOMPARE(notes(), (std::vector{-1, 2, 5}));
+        lm::followNewPrinting(store, Printing({{0}, first, start, end, third, start, end}), "4");
+        QCOMPARE(notes(), (std::vector{-1, -1, 2}));
         QCOMPARE(store.GetNotePlaces(joel).front().subject.find('\t'), std::string::npos);
     }
 
