@@ -54,6 +54,12 @@ std::shared_ptr<CLMBookReference> Bookshelf::reference(BookId book, std::int32_t
     return structure ? structure->GetReference(section) : nullptr;
 }
 
+BookId Bookshelf::present(BookId book) const
+{
+    const LMLibrary::BookPtr record = m_library.FindBook(book);
+    return record ? BookId(record->BOOKID) : book;
+}
+
 std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, const std::string& subject) const
 {
     const CLMBookPtr opened = m_books.GetBook(book);

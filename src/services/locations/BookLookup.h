@@ -23,6 +23,8 @@ public:
     virtual std::optional<std::string> anchor(BookId book, std::int32_t section) const = 0;
     /// What the section is about; null when the book can't be opened or has no table of contents.
     virtual std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const = 0;
+    /// The edition that is there now, which has another number.
+    virtual BookId present(BookId book) const { return book; }
     /// The section that had the key when it was about that subject; nothing when the book as it is now lacks it.
     virtual std::optional<std::int32_t> section(BookId, std::int32_t key, const std::string& /*subject*/) const
     {

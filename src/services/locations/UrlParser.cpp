@@ -170,15 +170,17 @@ CLMLocationPtr makeReference(lm::BookId book, Values&&... values)
 /// Links that readers made name the subject in place of a page, since a new printing may have other keys.
 CLMLocationPtr readBook(const Steps& url)
 {
+    lm::BookId book = url.book(1);
     std::int32_t section = url.number(2);
     if (const std::string subject = url.has(3) ? url.text(3) : std::string(); subject.starts_with("lm://")) {
-        const auto present = lm::BookLookup::current().section(url.book(1), section, subject);
+        book = lm::BookLookup::current().present(book);
+        const auto present = lm::BookLookup::current().section(book, section, subject);
         const auto place = present ? nullptr : ParseBookLocationUrl(subject);
         if (place)
-            return make<CLMBookLocation>(url.book(1), place->GetReference());
+            return make<CLMBookLocation>(book, place->GetReference());
         section = present.value_or(section);
     }
-    auto location = make<CLMBookLocation>(url.book(1), section);
+    auto location = make<CLMBookLocation>(book, section);
     location->SetContent(MakeContentStyle(url.style()));
     return location;
 }

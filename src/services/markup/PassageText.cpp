@@ -66,7 +66,7 @@ void removeOwnFace(QString& html)
 /// The words that a search has found are marked for the reader of its page, not for who gets a copy.
 void removeHitMarks(QString& html)
 {
-    static const auto mark = expression("<(font|span)\\s[^>]*#0A246A[^>]*>(.*?)</\\1>");
+    static const auto mark = expression("<(font|span)\\s[^>]*background-color:\\s*#0A246A[^>]*>(.*?)</\\1>");
     html.replace(mark, QStringLiteral("\\2"));
 }
 

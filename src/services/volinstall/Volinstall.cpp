@@ -253,7 +253,8 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
 bool CLMVolinstall::IsGone(const QString& location) const
 {
     return QDir::isAbsolutePath(location) && !isThere(location) && canBeSeen(location) &&
-           (location.startsWith(m_booksFolder + u'/') || QFileInfo(QFileInfo(location).path()).isWritable());
+           (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty()
+                                                      : QFileInfo(QFileInfo(location).path()).isWritable());
 }
 
 /// Such a folder is the installer's: a newer package of the book takes its place.
