@@ -26,6 +26,7 @@ public:
     {
         return book == 7 ? std::make_shared<CLMBookReference>(BCV(1, section, 1)) : nullptr;
     }
+    BookId present(BookId book) const override { return book == 6 ? BookId(7) : book; }
     /// A new printing has two more sections in front, and nothing about John.
     std::optional<std::int32_t> section(BookId, std::int32_t key, const std::string& subject) const override
     {
@@ -67,7 +68,7 @@ private slots:
     {
         const auto linked = [](const char* word) {
             const std::string subject = CLMBookLocation(std::make_shared<CLMBookReference>(QString(word))).GetURL();
-            return ParseBookLocationUrl(MakeBookUrl(BookId(7), 5, subject));
+            return ParseBookLocationUrl(MakeBookUrl(BookId(6), 5, subject)); // the edition of then
         };
         QCOMPARE(linked("James")->GetSection(), 7);
         QCOMPARE(linked("John")->GetSection(), -1);
