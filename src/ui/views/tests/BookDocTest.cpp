@@ -299,23 +299,13 @@ private slots:
         }
         bible.write(folder.filePath("reina.zid"));
         auto& services = LM::services();
-        services.m_bookFactory->AddKind(".lmp", [&services] {
-            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
-        });
+        addParallelBooks();
         CLMParallelBookFile file(folder.filePath("both.lmp"));
         file.SetDescriptor({"Both", ParallelBibles, 78});
         file.SetSettings({{kingJames, spanish}});
         QVERIFY(file.Save());
-        const auto enter = [&](lm::BookId id, _EBookCategory category, const QString& name) {
-            LMLibrary::_sBook record;
-            record.BOOKID = id;
-            record.CATEGORY = category;
-            record.TITLE = name;
-            record.LOCATION = folder.filePath(name);
-            return services.m_library->AddBook(record);
-        };
-        const std::array entered{enter(spanish, ebcBibles, "reina.zid"),
-                                 enter(lm::BookId(78), ebcParallelBooks, "both.lmp")};
+        const std::array entered{enter(folder, spanish, ebcBibles, "reina.zid"),
+                                 enter(folder, lm::BookId(78), ebcParallelBooks, "both.lmp")};
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QTRY_VERIFY(parallel->GetCurrentBCV().b);
 
@@ -341,17 +331,7 @@ private slots:
     {
         QTemporaryDir folder;
         auto& services = LM::services();
-        services.m_bookFactory->AddKind(".lmp", [&services] {
-            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
-        });
-        const auto enter = [&](lm::BookId id, _EBookCategory category, const QString& name) {
-            LMLibrary::_sBook record;
-            record.BOOKID = id;
-            record.CATEGORY = category;
-            record.TITLE = name;
-            record.LOCATION = folder.filePath(name);
-            return services.m_library->AddBook(record);
-        };
+        addParallelBooks();
         constexpr std::uint8_t corinthians = 65; // the second letter, as book files count
         constexpr std::uint8_t leftOut = 5;
         const auto addBible = [&](lm::BookId id, const char* abbreviation, std::uint8_t verses) {
@@ -371,7 +351,7 @@ private slots:
                 bible.text("verse");
             }
             bible.write(folder.filePath(QString(abbreviation) + ".zid"));
-            return enter(id, ebcBibles, QString(abbreviation) + ".zid");
+            return enter(folder, id, ebcBibles, QString(abbreviation) + ".zid");
         };
         constexpr std::int32_t spanish = 81, english = 82;
         CLMParallelBookFile file(folder.filePath("both.lmp"));
@@ -380,7 +360,7 @@ private slots:
         QVERIFY(file.Save());
         const std::array entered{addBible(lm::BookId(spanish), "RV1909", 13), // which has the verses 12 and 13 as one
                                  addBible(lm::BookId(english), "ASV", 14),
-                                 enter(lm::BookId(83), ebcParallelBooks, "both.lmp")};
+                                 enter(folder, lm::BookId(83), ebcParallelBooks, "both.lmp")};
         CLMSettings::Instance()->m_masterBible = spanish;
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QTRY_VERIFY(parallel->GetCurrentBCV().b);
@@ -400,10 +380,7 @@ private slots:
     void booksStandSideBySide()
     {
         QTemporaryDir folder;
-        auto& services = LM::CLMGlobalObjects::Instance();
-        services.m_bookFactory->AddKind(".lmp", [&services] {
-            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
-        });
+        addParallelBooks();
         CLMParallelBookFile file(folder.filePath("both.lmp"));
         file.SetDescriptor({"Both", ParallelBibles, 77});
         file.SetSettings({{kingJames}});
@@ -544,6 +521,25 @@ private slots:
     }
 
 private:
+    static void addParallelBooks()
+    {
+        auto& services = LM::services();
+        services.m_bookFactory->AddKind(".lmp", [&services] {
+            return std::make_shared<CLMParallelBook>(*services.m_bookCache, *services.m_gospels);
+        });
+    }
+
+    /// The library's number of a book in the folder.
+    static std::uint32_t enter(const QTemporaryDir& folder, lm::BookId id, _EBookCategory category, const QString& name)
+    {
+        LMLibrary::_sBook record;
+        record.BOOKID = id;
+        record.CATEGORY = category;
+        record.TITLE = name;
+        record.LOCATION = folder.filePath(name);
+        return LM::services().m_library->AddBook(record);
+    }
+
     static QDockWidget* dockOf(const CLMBookDoc& document)
     {
         return qobject_cast<QDockWidget*>(document.GetMainView()->parent());
