@@ -214,6 +214,8 @@ private slots:
         });
         QVERIFY(!QuickFind("logos"));
         QVERIFY(advice.contains("Greek letters"));
+        QVERIFY(QuickFind("g0025"));
+        QCOMPARE(GetActiveDocument()->GetBookId(), strongs);
         QVERIFY(m_program->documents().closeAll());
         LM::services().m_library->DeleteBook(entered);
     }
