@@ -42,6 +42,8 @@ std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBoo
                                 [&](const BCV& verse) { return verse.b != first->b || verse.c != first->c; });
             BCVRange chapter{*first, *std::prev(next)};
             chapter.start.translation = chapter.end.translation = translation;
+            if (chapter.start.v == 1)
+                chapter.start.v = 0; // with the title of a psalm
             const CLMMemBufPtr content = book.GetRangeContent(chapter);
             if (!content || !content->GetSize())
                 continue;

@@ -247,7 +247,9 @@ void ZidBookTest::headingsBelongToNoVerse()
     QCOMPARE(structure->GetNextKey(5), 5);
     QCOMPARE(structure->GetPreviousKey(5), 3);
     QCOMPARE(structure->GetReference(4)->GetRange().start, BCV(19, 3, 2, "KJV"));
-    QCOMPARE(words(book.GetRangeContent({{19, 3, 0}, {19, 3, 0}})), "1first 2second");
+    QCOMPARE(words(book.GetRangeContent({{19, 3, 0}, {19, 3, 0}})), "A Psalm of David 1first Selah 2second The end");
+    QCOMPARE(words(book.GetRangeContent({{19, 3, 0}, {19, 3, 1}})), "A Psalm of David 1first Selah");
+    QCOMPARE(words(book.GetRangeContent({{19, 3, 1}, {19, 3, 2}})), "1first 2second");
     QCOMPARE(words(book.GetRangeContent({{19, 3, 1}, {19, 3, 1}})), "1first");
     QVERIFY(words(book.GetContent(CLMBookLocation(lm::BookId(7), 3), wholePage)).contains("A Psalm of David"));
 }

@@ -240,7 +240,7 @@ void CLMZidBook::AppendRange(const BCVRange& range, CLMMemBuf& text) const
     // Other books have sections about several verses, each on a page of its own.
     const bool isBible = m_information->GetCategory() == ebcBibles;
     const lm::ZidPassages& passages = m_structure->GetPassages();
-    const auto first = isBible ? passages.findFirst(range.start) : passages.find(range.start);
+    auto first = isBible ? passages.findFirst(range.start) : passages.find(range.start);
     auto last = passages.findLast(range.end.IsEmpty() ? range.start : range.end);
     if (!first || !last)
         return;
@@ -248,12 +248,16 @@ void CLMZidBook::AppendRange(const BCVRange& range, CLMMemBuf& text) const
     const CCoreDeco reader = GetPageReader();
     while (isBible && reader.TreeInfo(*last + 1).isHeading())
         ++*last; // a chapter is still whole when something stands below its last verse
+    const PageFlags flags = range.start.v == 0 ? PageFlags() : PageFlag::WithoutHeadings;
+    while (isBible && range.start.v == 0 && reader.TreeInfo(*first - 1).isHeading() &&
+           reader.TreeSync(*first - 1).chapter == reader.TreeSync(*first).chapter)
+        --*first; // such as the title of a psalm
     for (int node = *first; node <= *last;) {
         const auto page = m_structure->GetPageRange(node);
         if (isBible && reader.TreeNode(node)) {
             ++node; // the heading of a book or chapter
         } else {
-            text.Append(std::make_shared<CLMMemBuf>(isBible ? reader.RangeHtml(node, *last, PageFlag::WithoutHeadings)
+            text.Append(std::make_shared<CLMMemBuf>(isBible ? reader.RangeHtml(node, *last, flags)
                                                             : reader.TreeHtml(page.first)));
             node = page.last + 1;
         }
