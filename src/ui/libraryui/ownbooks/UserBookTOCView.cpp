@@ -183,6 +183,8 @@ void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDi
     emit sectionSelected(key);
     if (LMUserBook::KindOf(key) == ItemKind::Section)
         emit editWanted(key);
+    else
+        AddItem(); // a topic has no text of its own, and the reader is about to write
 }
 
 bool CLMUserBookTOCView::CanRemoveItem() const

@@ -17,8 +17,8 @@ using LMUserBook::Organisation;
 namespace
 {
 
-/// Fills in the next dialog and presses the button.
-void answerDialog(const QString& name, const QString& button)
+/// Fills in the next dialog and presses the button. `before` prepares for one that follows.
+void answerDialog(const QString& name, const QString& button, const std::function<void()>& before = [] {})
 {
     QTimer::singleShot(0, [=] {
         QWidget* const dialog = QApplication::activeModalWidget();
@@ -27,8 +27,10 @@ void answerDialog(const QString& name, const QString& button)
             if (field->isEnabled())
                 field->setText(name);
         for (QAbstractButton* const choice : dialog->findChildren<QAbstractButton*>())
-            if (choice->text() == button)
+            if (choice->text() == button) {
+                before();
                 return choice->click();
+            }
         dialog->close();
     });
 }
@@ -79,20 +81,24 @@ private slots:
         QCOMPARE(m_book->FindKey(CLMBookReference(QString("saved")), true), m_section);
     }
 
-    void aNewWordGoesUnderItsLetter()
+    void aNewWordGoesUnderItsLetterAndGetsItsFirstItem()
     {
         m_view->SyncToSection(*m_book->FindLetterTopic('B'));
-        answerDialog("grit", "OK");
-        QTest::keyClick(m_view.get(), Qt::Key_Insert);
-        QCOMPARE(m_view->currentItem()->text(0), "grit");
-        QCOMPARE(m_view->currentItem()->parent()->text(0), "G");
-
         QSignalSpy editWanted(m_view.get(), &CLMUserBookTOCView::editWanted);
-        answerDialog("In the book", "OK");
+        answerDialog("grit", "OK", [] { answerDialog("In the book", "OK"); });
         QTest::keyClick(m_view.get(), Qt::Key_Insert);
         const std::int32_t section = *m_book->FindKey(CLMBookReference(QString("In the book")), true);
         QCOMPARE(CLMTOCTree::KeyOf(m_view->currentItem()), section);
         QCOMPARE(editWanted.value(0).value(0).toInt(), section);
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "grit");
+        QCOMPARE(m_view->currentItem()->parent()->parent()->text(0), "G");
+
+        // It may wait for it.
+        m_view->SyncToSection(*m_book->FindLetterTopic('H'));
+        answerDialog("hope", "OK", [] { answerDialog("", "Cancel"); });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "hope");
+        QCOMPARE(m_view->currentItem()->childCount(), 0);
     }
 
     void aTypedVerseIsNotExchangedForAnother()
