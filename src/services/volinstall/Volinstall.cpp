@@ -39,13 +39,29 @@ bool isThere(const QString& location)
     return location.contains("://") || QFile::exists(location);
 }
 
-/// Or would be seen if it were.
-bool canBeSeen(const QString& location)
+/// Of the folders that it lay in, the nearest that is there.
+QFileInfo findFolderAbove(const QString& location)
 {
     QFileInfo folder(QFileInfo(location).path());
     while (!folder.exists() && !folder.isRoot())
         folder = QFileInfo(folder.path());
+    return folder;
+}
+
+/// Or would be seen if it were.
+bool canBeSeen(const QString& location)
+{
+    const QFileInfo folder = findFolderAbove(location);
     return folder.isReadable() && folder.isExecutable();
+}
+
+/// Disks leave empty folders behind, or none in one that is seldom the reader's: he can't have taken anything out of
+/// them. A folder that he gave another name still stands beside its old place.
+bool canHaveTaken(const QString& location)
+{
+    const QFileInfo folder = findFolderAbove(location);
+    const bool isItsOwn = folder.filePath() == QFileInfo(location).path();
+    return folder.isWritable() && (isItsOwn || !QDir(folder.filePath()).isEmpty());
 }
 
 /// Where the book of a volume ini file lies; empty when it doesn't.
@@ -249,12 +265,10 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
     }
 }
 
-/// Disks leave empty folders behind, which are seldom the reader's: he can't have taken anything out of them.
 bool CLMVolinstall::IsGone(const QString& location) const
 {
     return QDir::isAbsolutePath(location) && !isThere(location) && canBeSeen(location) &&
-           (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty()
-                                                      : QFileInfo(QFileInfo(location).path()).isWritable());
+           (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty() : canHaveTaken(location));
 }
 
 /// Such a folder is the installer's: a newer package of the book takes its place.

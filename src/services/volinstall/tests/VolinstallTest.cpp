@@ -351,11 +351,10 @@ private slots:
         install("Documents");
         QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
         QCOMPARE(m_library->FindBook("One")->LOCATION, path("Documents/One.pdf"));
-        // The disk of the former one may be back tomorrow.
-        QVERIFY(QDir().rename(path("Papers"), path("Away")));
-        write("Documents/Two.PDF", "");
-        install("Documents");
-        QCOMPARE(titles(), QStringList({"Another book", "One", "Two", "Two"}));
+        QVERIFY(QDir().rename(path("Papers"), path("Articles")));
+        install("Articles");
+        QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
+        QCOMPARE(m_library->FindBook("Two")->LOCATION, path("Articles/More/Two.PDF"));
     }
 
     void whatLiesOnADiskThatIsOutIsntGone()
@@ -364,8 +363,11 @@ private slots:
         const CLMBookFactory factory = standInFactory();
         const CLMVolinstall installer(*m_library, factory, path("books"));
         QVERIFY(installer.IsGone(disk.filePath("One.pdf")));
-        const ReadOnlyFolder empty(disk.path());
+        QVERIFY(!installer.IsGone(disk.filePath("Papers/One.pdf")));
+        QVERIFY(QDir(disk.path()).mkdir("Other disk"));
+        const ReadOnlyFolder disks(disk.path());
         QVERIFY(!installer.IsGone(disk.filePath("One.pdf")));
+        QVERIFY(!installer.IsGone(disk.filePath("Papers/One.pdf")));
     }
 
     void whatLiesInAFolderThatMayNotBeReadIsntGone()
