@@ -4,18 +4,24 @@
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "kit/Letter.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "markup/PassageText.h"
 #include "markup/Template.h"
+#include "shell/MainWindow.h"
 
 #include <QComboBox>
 #include <QDir>
 #include <QFormLayout>
 #include <QPointer>
+#include <QStatusBar>
 #include <QTemporaryDir>
 
 namespace
 {
+
+/// In milliseconds. Nothing tells when the mail program is there.
+constexpr int longestStart = 5000;
 
 QStringList listTemplates(const QString& folder)
 {
@@ -99,6 +105,9 @@ bool CLMMapiMail::SendHtml(const CLMMemBufPtr& page) const
         tell(QObject::tr("The letter could not be written"), QString::fromUtf8(error.what()));
         return false;
     }
+    const QString sign = QObject::tr("Opening your mail program...");
+    lm::MainWindow::get()->statusBar()->showMessage(sign, longestStart);
+    lm::say(sign);
     lm::openLetter(QStringLiteral("Lanternist E-mail"), path, [tell] {
         tell(QObject::tr("Your mail program could not be opened"),
              QObject::tr("Install a mail program, or choose one in the settings of your desktop. Then try again."));
