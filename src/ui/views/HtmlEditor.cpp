@@ -422,7 +422,7 @@ void HtmlEditor::addLinkCommands()
         return readTypedPlace(m_view.selectedText(), *LM::services().m_bookMap, getNumbering()).start;
     };
     add(linkCommand, [this, namedVerse] {
-        CLMCreateLinkDialog dialog(m_book, window(), namedVerse());
+        CLMCreateLinkDialog dialog(m_book, window(), namedVerse(), m_view.selectedText());
         return dialog.exec() == QDialog::Accepted ? dialog.GetLinkUrl() : std::string();
     });
     add(verseLinkCommand, [this, namedVerse] {
@@ -435,7 +435,7 @@ void HtmlEditor::addLinkCommands()
         return dialog.exec() == QDialog::Accepted ? dialog.GetLinkUrl() : std::string();
     });
     add(mapLinkCommand, [this] {
-        CLMMapLinkDialog dialog(window());
+        CLMMapLinkDialog dialog(window(), m_view.selectedText());
         return dialog.exec() == QDialog::Accepted ? dialog.GetMapUrl() : std::string();
     });
 }

@@ -82,10 +82,11 @@ std::string PickVerseLink(QWidget* parent, lm::BookId id, const BCV& place)
 
 // --- links of any kind
 
-CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const BCV& named)
+CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const BCV& named, QString words)
     : CLMVistaDialog(parent)
     , m_book(book ? std::move(book) : services().m_bookCache->GetDefaultDictionary())
     , m_named(named)
+    , m_words(std::move(words))
     , m_kind(new QComboBox)
     , m_target(new QLineEdit)
     , m_choose(new QPushButton(tr("C&hoose...")))
@@ -149,7 +150,7 @@ void CLMCreateLinkDialog::choose()
         if (CLMMediaLinkDialog dialog(this); dialog.exec() == Accepted)
             take(dialog.GetLinkUrl(), dialog.GetFileName());
     } else if (kind() == map) {
-        if (CLMMapLinkDialog dialog(this); dialog.exec() == Accepted)
+        if (CLMMapLinkDialog dialog(this, m_words); dialog.exec() == Accepted)
             take(dialog.GetMapUrl(), dialog.GetPlace());
     }
 }
@@ -224,10 +225,10 @@ class DegreeBox : public QDoubleSpinBox
 
 } // namespace
 
-CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
+CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent, const QString& words)
     : CLMVistaDialog(parent)
     , m_map(new CLMHtmlView)
-    , m_place(new QLineEdit)
+    , m_place(new QLineEdit(words.trimmed()))
     , m_latitude(new DegreeBox)
     , m_longitude(new DegreeBox)
 {
@@ -251,10 +252,13 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent)
     addOkCancel();
     resize(640, 640);
 
+    if (!findOnMaps())
+        m_place->clear();
     m_foundAt = position();
     m_map->m_mapListener = this;
-    m_map->Navigate(MakeMapUrl(jerusalem[0], jerusalem[1], m_zoom, true, {}));
+    m_map->Navigate(MakeMapUrl(m_latitude->value(), m_longitude->value(), m_zoom, true, {}));
     m_place->setFocus();
+    m_place->selectAll();
 }
 
 /// Whoever types a name and nothing else means the place of that name, not the one where the map stands. A place that
@@ -277,7 +281,6 @@ bool CLMMapLinkDialog::findOnMaps()
     if (!place)
         return false;
     OnMoveEnd(place->latitude, place->longitude);
-    moveMap();
     m_found = name;
     m_foundAt = position();
     return true;
@@ -288,7 +291,7 @@ void CLMMapLinkDialog::findPlace()
 {
     const QString name = m_place->text().trimmed();
     if (findOnMaps())
-        return;
+        return moveMap();
     if (!CLMSettings::Instance()->m_mapsearch.m_value.empty()) {
         m_map->CallPageScript("geoLookup", {name});
     } else {

@@ -22,8 +22,9 @@ class CLMCreateLinkDialog : public CLMVistaDialog
     Q_OBJECT
 
 public:
-    /// Topics are those of the book; without one, of the default dictionary. The words for the link may name a verse.
-    CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent = nullptr, const BCV& named = {});
+    /// Topics are those of the book; without one, of the default dictionary. The words for the link may name a verse
+    /// or a place.
+    CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent = nullptr, const BCV& named = {}, QString words = {});
 
     const std::string& GetLinkUrl() const { return m_url; }
 
@@ -39,6 +40,7 @@ private:
 
     CLMBookPtr m_book;
     const BCV m_named;
+    const QString m_words;
     QComboBox* m_kind;
     QLineEdit* m_target;
     QPushButton* m_choose;
@@ -71,7 +73,8 @@ class CLMMapLinkDialog : public CLMVistaDialog, private CLMMapListener
     Q_OBJECT
 
 public:
-    explicit CLMMapLinkDialog(QWidget* parent = nullptr);
+    /// Begins at the place that the words for the link name, if the maps of the library have it.
+    explicit CLMMapLinkDialog(QWidget* parent = nullptr, const QString& words = {});
 
     std::string GetMapUrl() const;
     QString GetPlace() const;

@@ -8,6 +8,7 @@
 #include "locations/InternalUrl.h"
 #include "mapwriter/MapWriter.h"
 #include "shell/CommandIds.h"
+#include "views/LinkDialogs.h"
 #include "views/panes/BitmapView.h"
 #include "views/panes/ImagePane.h"
 #include "views/panes/MapView.h"
@@ -135,6 +136,23 @@ private slots:
         pane->OnSync(linkTo("night.png", "At night"), false);
         QCOMPARE(caption->text(), "At night");
         QCOMPARE(middle(), QColor(Qt::blue));
+    }
+
+    void aLinkToTheMapBeginsAtThePlaceThatItsWordsName()
+    {
+        const Desk desk;
+        desk.addMap("land");
+        LMLibrary::_sBook atlas;
+        atlas.BOOKID = lm::BookId(0x01280188);
+        atlas.CATEGORY = ebcDictionaries;
+        QVERIFY(LM::services().m_library->AddBook(atlas));
+        const auto linkOf = [](const char* words) {
+            CLMMapLinkDialog dialog(nullptr, words);
+            dialog.accept();
+            return QString::fromStdString(dialog.GetMapUrl());
+        };
+        QVERIFY2(linkOf("gaza ").contains("/31.5/34.46/"), qPrintable(linkOf("gaza ")));
+        QVERIFY2(linkOf("there").contains("/31.7767/35.2345/"), qPrintable(linkOf("there")));
     }
 
     void aMapKnowsItsPlacesAndDistances()
