@@ -174,6 +174,10 @@ public:
             do
                 book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
             while (m_old.FindBook(book.BOOKID));
+            // Whoever wrote on in both places has to know which is which.
+            if (book.CATEGORY == ebcUserBooks && m_library.FindBook(book.TITLE))
+                book.TITLE = tr("%1 (imported %2)")
+                                 .arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         if (!isAddress(book.LOCATION))

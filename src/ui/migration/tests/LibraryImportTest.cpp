@@ -39,6 +39,13 @@ struct Progress : ILMProgressHandler {
     int left;
 };
 
+/// Where there are other sermons already.
+QString importedSermons()
+{
+    return QStringLiteral("Sermons (imported %1)")
+        .arg(QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+}
+
 } // namespace
 
 /// Another installation has a Bible in a folder of its own, a feed, a damaged book, and one whose file is gone. Its
@@ -247,12 +254,13 @@ private slots:
         write(path("new/books/own"), *m_library, "of today");
 
         const lm::ImportPart first = import();
-        QCOMPARE(first.came.back(), "Sermons (2)");
+        const QString name = importedSermons();
+        QCOMPARE(first.came.back(), name);
         const BookPtr book = m_library->FindBook(first.numbers.at(0xFF0010));
         const QString file = book->LOCATION;
         QVERIFY(book->BOOKID != 0xFF0010);
         QCOMPARE(std::int32_t(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookId()), book->BOOKID);
-        QCOMPARE(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookName(), "Sermons (2)");
+        QCOMPARE(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookName(), name);
         QCOMPARE(textOf(file), link(book->BOOKID));
         QCOMPARE(
             LMUserBook::GetFingerprint(file),
@@ -314,7 +322,7 @@ private slots:
         const QString removed = CLMAppPaths().GetBooksFolder() + "/own";
         makeOwnBook(removed, "of today");
         const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
-        QCOMPARE(part.came, (std::vector<QString>{"Sermons", "Sermons (2)"}));
+        QCOMPARE(part.came, (std::vector<QString>{"Sermons", importedSermons()}));
         QCOMPARE(m_library->FindBook(0xFF0010)->LOCATION, removed + "/KD4.udf");
         QCOMPARE(textOf(m_library->FindBook(0xFF0010)->LOCATION), "of today");
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
