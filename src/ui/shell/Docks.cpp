@@ -3,10 +3,12 @@
 #include "kit/PartNames.h"
 #include "kit/WindowPos.h"
 #include "shell/Document.h"
+#include "shell/MainWindow.h"
 #include "shell/TabGroup.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QLayout>
 #include <QScreen>
 
 #include <algorithm>
@@ -23,6 +25,24 @@ void setContents(QDockWidget& dock, QWidget* contents)
 {
     contents->setMinimumHeight(leastHeight);
     dock.setWidget(contents);
+}
+
+void stackIfTooMany(QMainWindow& window, QDockWidget& dock)
+{
+    const QSize least = window.layout()->totalMinimumSize();
+    const bool isFitting = least.width() <= window.width() && least.height() <= window.height();
+    if (isFitting || dock.isFloating() || dock.isHidden() || !window.tabifiedDockWidgets(&dock).isEmpty())
+        return;
+    const auto nearness = [&](QDockWidget* other) {
+        const bool isAtSameSide = window.dockWidgetArea(other) == window.dockWidgetArea(&dock);
+        return std::pair(isAtSameSide, other->x() + other->y());
+    };
+    QDockWidget* last = nullptr;
+    for (QDockWidget* const other : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        if (other != &dock && !other->isFloating() && isInSight(*other) && (!last || nearness(last) < nearness(other)))
+            last = other;
+    if (last)
+        window.tabifyDockWidget(last, &dock);
 }
 
 } // namespace
@@ -91,6 +111,23 @@ void lm::holdDocks(const QWidget& window, bool areHeld)
 {
     for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
         dock->setAttribute(Qt::WA_DontShowOnScreen, areHeld);
+}
+
+void lm::placeDock(QMainWindow& window, QDockWidget& dock, const std::function<void()>& place)
+{
+    if (!window.isVisible())
+        return place();
+    window.layout()->setSizeConstraint(QLayout::SetNoConstraint);
+    place();
+    stackIfTooMany(window, dock);
+    window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
+}
+
+void lm::fitDocks(QMainWindow& window)
+{
+    for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+        stackIfTooMany(window, *dock);
+    window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
 }
 
 void lm::gatherFloatingDocks(const QWidget& window)

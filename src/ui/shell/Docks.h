@@ -5,6 +5,7 @@
 #include <functional>
 
 class CLMDocBase;
+class QMainWindow;
 
 namespace lm
 {
@@ -52,6 +53,12 @@ std::vector<QDockWidget*> floatingDocks(const QWidget& window);
 
 /// Windows of their own come with the main one. Before it, they would take the keys, and lose them again.
 void holdDocks(const QWidget& window, bool areHeld = true);
+
+/// With more docks than there is room for, the window would grow, and its lower edge would lie below the screen. A dock
+/// that doesn't fit beside the others where `place` puts it becomes a tab behind the last one.
+void placeDock(QMainWindow& window, QDockWidget& dock, const std::function<void()>& place);
+/// The same for all, once the window has its size: the screen may be smaller than last time, or the letters larger.
+void fitDocks(QMainWindow& window);
 
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
 void gatherFloatingDocks(const QWidget& window);

@@ -242,6 +242,7 @@ void MainWindow::reclaimFloatingDocks()
                 comeForward(m_documents);
         }
         TypedAhead::hold(false);
+        fitDocks(*this);
     });
 }
 
@@ -262,7 +263,7 @@ void MainWindow::addPane(ToolPane pane)
     });
     connect(dock, &Dock::toggled, this, [this, dock] {
         const QRect place = placeAside(*dock);
-        dock->setFloating(!dock->isFloating());
+        placeDock(*this, *dock, [&] { dock->setFloating(!dock->isFloating()); });
         if (dock->isFloating())
             dock->setGeometry(place);
     });
@@ -297,7 +298,7 @@ void MainWindow::showPane(int id, bool visible)
     const bool isNew = visible && !dock->widget();
     if (isNew)
         dock->makeWidget();
-    dock->setVisible(visible);
+    placeDock(*this, *dock, [&] { dock->setVisible(visible); });
     if (!visible)
         return;
     bringForward(*dock);
@@ -319,8 +320,10 @@ void MainWindow::dockPane(int id, Qt::DockWidgetArea area)
 {
     if (QDockWidget* const dock = pane(id)) {
         dock->setAllowedAreas(Qt::AllDockWidgetAreas);
-        addDockWidget(area, dock);
-        dock->setFloating(false);
+        placeDock(*this, *dock, [&] {
+            addDockWidget(area, dock);
+            dock->setFloating(false);
+        });
         showPane(id);
     }
 }
@@ -384,10 +387,12 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
         }
     }
     dock->setAllowedAreas(Qt::AllDockWidgetAreas);
-    addDockWidget(area, dock);
-    dock->setFloating(false);
-    dock->show();
-    document->GetMainView()->show();
+    placeDock(*this, *dock, [&] {
+        addDockWidget(area, dock);
+        dock->setFloating(false);
+        dock->show();
+        document->GetMainView()->show();
+    });
     resizeDocks(docks, sizes, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
 }
@@ -462,7 +467,7 @@ void MainWindow::toggleView(CLMDocBase* document)
     else if (dock->belongsToTabs)
         undockView(document);
     else
-        dock->setFloating(false);
+        placeDock(*this, *dock, [&] { dock->setFloating(false); });
 }
 
 /// Dropped at a side, it brings along the size that it had on its own. The rest is to be read, too.

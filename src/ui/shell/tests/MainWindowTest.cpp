@@ -746,6 +746,38 @@ private slots:
         QVERIFY(next.pane(3)->isVisible());
     }
 
+    void panesThatDoNotFitAreTabs()
+    {
+        const auto addPanes = [](Program& program) {
+            for (int id = 1; id <= 9; ++id)
+                program.addPane({.id = id, .title = "Pane", .create = [] { return new QListWidget; }});
+        };
+        const auto columnOf = [](Program& program) {
+            int parts = 0;
+            for (int id = 1; id <= 9; ++id)
+                parts += lm::isInSight(*program.pane(id));
+            return parts;
+        };
+        Program program;
+        addPanes(program);
+        const QSize size = program.size();
+        for (int id = 1; id <= 9; ++id) {
+            program.showPane(id);
+            QCoreApplication::processEvents();
+            QCOMPARE(program.size(), size);
+            QVERIFY(lm::isInSight(*program.pane(id)));
+        }
+        QCOMPARE_GT(columnOf(program), 3);
+
+        Program smaller(false);
+        addPanes(smaller);
+        smaller.resize(800, 400);
+        QVERIFY(smaller.LoadDockingLayout(program.SaveDockingLayout()));
+        smaller.show();
+        QTRY_COMPARE_LT(columnOf(smaller), 4);
+        QCOMPARE(smaller.size(), QSize(800, 400));
+    }
+
     void windowsOfAScreenThatIsGoneComeBackSideBySide()
     {
         Program program;
