@@ -52,10 +52,11 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
 }
 
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
-/// library doesn't have, or has no longer, leaves its marks to the one that it has.
+/// library doesn't have, or has no longer, leaves its marks to the one that it has. Notes that meet there are joined.
 void followPrintings(const LM::CLMGlobalObjects& objects)
 {
     CLMAnnotationStore& marks = *objects.m_annotations;
+    lmnotes::CNotesManager& notes = *objects.m_notes;
     CLMBookCache& books = *objects.m_bookCache;
     LMLibrary::CLibrary& library = *objects.m_library;
     const auto leaveOldEditions = [&marks, &library] {
@@ -63,19 +64,21 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
             if (const LMLibrary::BookPtr present = library.FindBook(marked); present && present->BOOKID != marked)
                 marks.MoveMarks(marked, BookId(present->BOOKID));
     };
-    const auto follow = [=, &marks, &books](BookId id) {
+    const auto follow = [=, &marks, &notes, &books](BookId id) {
         leaveOldEditions();
         if (const CLMBookPtr book = books.GetBook(id))
             followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId()));
+        notes.JoinNotes();
     };
     // There may be many marks that an older program has made, and the reader is already at work.
-    const auto followAll = [=, &marks, &books] {
+    const auto followAll = [=, &marks, &notes, &books] {
         leaveOldEditions();
         for (const BookId id : marks.GetMarkedBooks())
             if (const std::string printing = books.GetPrinting(id);
                 !printing.empty() && !marks.GetMarksOfOtherPrintings(id, printing).empty())
                 QMetaObject::invokeMethod(
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(&notes, &lmnotes::CNotesManager::JoinNotes, Qt::QueuedConnection);
     };
     books.SetOpened([=, &marks, &library, &objects](BookId id, const std::string& path) {
         QMetaObject::invokeMethod(&marks, [=, &library, &objects] {

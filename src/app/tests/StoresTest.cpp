@@ -28,6 +28,7 @@ private slots:
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
+    void notesOfTwoEditionsMeet();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -127,6 +128,30 @@ void StoresTest::anotherEditionInTheSameFileTakesOver()
     QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});
     QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).size(), 1u);
     QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).front().section, 0);
+}
+
+void StoresTest::notesOfTwoEditionsMeet()
+{
+    constexpr lm::BookId third(0x03190114);
+    constexpr lm::BookId fourth(0x04190114);
+    writeBook(third, "third.zid");
+    writeBook(fourth, "fourth.zid");
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMNote one({third, 0}, "<p>one</p>"), other({fourth, 0}, "<p>other</p>");
+    QVERIFY(LM::services().m_annotations->UpdateNote(one) && LM::services().m_annotations->UpdateNote(other));
+    QCoreApplication::processEvents();
+    CLMGlobalObjects::Release();
+
+    QVERIFY(QFile::remove(CLMAppPaths().GetBooksFolder() + "/third.zid"));
+    lm::openLibrary(m_notices);
+    LM::services().m_library->DeleteBook(LM::services().m_library->FindBook(third)->PKID);
+    lm::openUserData(m_notices);
+    const CLMAnnotationStore& notes = *LM::services().m_annotations;
+    QTRY_COMPARE(notes.GetNotedBooks(), std::vector{fourth});
+    QTRY_COMPARE(notes.GetNotesInRange(fourth).size(), 1u);
+    const std::string text = notes.GetNotesInRange(fourth).front().GetText();
+    QVERIFY(text.starts_with("<p>one</p>") && text.ends_with("<p>other</p>"));
 }
 
 void StoresTest::damagedFilesAreSetAside()

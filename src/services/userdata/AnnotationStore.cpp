@@ -36,6 +36,50 @@ std::optional<CLMNote> first(std::vector<CLMNote> notes)
     return notes.empty() ? std::nullopt : std::optional(std::move(notes.front()));
 }
 
+struct NotesOfSection {
+    std::int32_t oldest;
+    std::vector<std::int32_t> others;
+    std::string text;
+};
+
+/// What one of them holds already isn't written twice. When the next one was made stands before it, out of sight: by
+/// that an import knows it, whatever the reader makes of it here.
+std::string joinBelow(const std::string& text, const std::string& next, const std::string& made)
+{
+    const auto holds = [](const std::string& one, const std::string& other) {
+        return ('>' + one + '<').find('>' + other + '<') != std::string::npos;
+    };
+    if (holds(text, next))
+        return text;
+    if (holds(next, text))
+        return next;
+    return text + "<!--" + made + "-->" + (next.starts_with("<p") ? next : "<div>" + next + "</div>");
+}
+
+/// The same key may mean another section in another printing, and -1 means none.
+std::vector<NotesOfSection> findNotesToJoin(Connection& database)
+{
+    sqlite3_statement statement(
+        database,
+        "with MET as (select BOOKID, SECTIONKEY from NOTES where SECTIONKEY >= 0 "
+        "group by BOOKID, SECTIONKEY having count(*) > 1) "
+        "select PKID, TEXT, CREATED, BOOKID, SECTIONKEY, PRINTING from NOTES join MET using (BOOKID, SECTIONKEY) "
+        "order by BOOKID, SECTIONKEY, PRINTING, CREATED, PKID");
+    std::vector<NotesOfSection> found;
+    std::tuple<int, int, std::string> last{0, -1, {}};
+    for (sqlite3_cursor row = statement.execute_reader(); row.read();) {
+        const std::tuple section(row.get_int(3), row.get_int(4), row.get_string(5));
+        if (std::exchange(last, section) != section) {
+            found.push_back({.oldest = row.get_int(0), .others = {}, .text = row.get_string(1)});
+            continue;
+        }
+        found.back().others.push_back(row.get_int(0));
+        found.back().text = joinBelow(found.back().text, row.get_string(1), row.get_string(2));
+    }
+    std::erase_if(found, [](const NotesOfSection& notes) { return notes.others.empty(); });
+    return found;
+}
+
 /// Null for none, and for one that was deleted meanwhile.
 const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";
 
@@ -194,6 +238,24 @@ bool CLMAnnotationStore::DeleteNotes(lm::BookId book)
         for (const CLMNote& note : deleted)
             emit noteDeleted(note);
     return isDone;
+}
+
+void CLMAnnotationStore::JoinNotes()
+{
+    if (read(findNotesToJoin).empty())
+        return;
+    const bool isDone = change([](Connection& database) {
+        for (const NotesOfSection& notes : findNotesToJoin(database)) {
+            changeRows(database, "update NOTES set TEXT = ?, CHANGED = ? where PKID = ?", notes.text, now(),
+                       notes.oldest);
+            lm::indexNote(database, notes.oldest, notes.text);
+            for (const std::int32_t other : notes.others)
+                changeRows(database, "delete from NOTES where PKID = ?", other);
+        }
+        return true;
+    });
+    if (isDone)
+        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
 }
 
 // --- bookmarks and highlights

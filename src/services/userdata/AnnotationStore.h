@@ -54,6 +54,9 @@ public:
     bool DeleteNote(const CLMNote& note);
     /// All notes on a book.
     bool DeleteNotes(lm::BookId book);
+    /// A page shows one note of each section. Where several have come together, from another computer or edition, the
+    /// oldest takes in the texts of the others.
+    void JoinNotes();
 
     /// Bookmarks and highlights, in the order in which they were made.
     std::vector<CLMBookMark> GetBookmarks(lm::BookId book, std::int32_t first = firstKey,

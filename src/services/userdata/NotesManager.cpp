@@ -12,6 +12,8 @@ namespace lmnotes
 namespace
 {
 
+constexpr int pause = 2000;
+
 /// Whether the reader has taken away all that he wrote.
 bool isBlank(const std::string& html)
 {
@@ -62,6 +64,17 @@ CNotesManager::CNotesManager(CLMAnnotationStore& store)
             if (const std::shared_ptr<CLMBookLocation> section = editor->GetLocation())
                 editor->ShowNote(textOf(m_store.GetSectionNotesAt(*section)));
     });
+    m_joinLater.setSingleShot(true);
+    m_joinLater.setInterval(pause);
+    connect(&m_joinLater, &QTimer::timeout, this, &CNotesManager::JoinNotes);
+}
+
+void CNotesManager::JoinNotes()
+{
+    if (std::ranges::any_of(m_editors, &CNoteEditor::IsBeingWritten))
+        m_joinLater.start();
+    else
+        m_store.JoinNotes();
 }
 
 void CNotesManager::Register(CNoteEditor* editor)

@@ -18,6 +18,7 @@ public:
     virtual void ShowNote(const std::string& html) = 0;
     /// The section whose note the editor shows; null for none.
     virtual std::shared_ptr<CLMBookLocation> GetLocation() const = 0;
+    virtual bool IsBeingWritten() const { return false; }
 };
 
 /// Keeps all editors of a section's note at the same text, whoever changes or deletes it. Trees and icons that show
@@ -38,6 +39,8 @@ public:
     /// text that he changed: what others have made of it since stays too. Without it his own takes the place of any
     /// other. `note` is then the stored one, without a text when it was deleted.
     QString SaveNoteText(CLMNote& note, const std::string& known = {}, bool isWriting = false);
+    /// CLMAnnotationStore::JoinNotes(), as soon as the reader writes in none.
+    void JoinNotes();
     /// Has every editor of the section show what is stored.
     void RefreshListenersAt(const CLMBookLocation& section);
 
@@ -48,6 +51,7 @@ private:
 
     CLMAnnotationStore& m_store;
     std::vector<CNoteEditor*> m_editors;
+    QTimer m_joinLater;
 };
 
 } // namespace lmnotes

@@ -108,14 +108,16 @@ private:
     }
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made. Its number and text here; 0 when it isn't here.
+    /// made, also when another one has taken it in. Its number and text here; 0 when it isn't here.
     std::pair<int, std::string> findKnown(int note)
     {
         sqlite3_statement known(m_database,
                                 "select here.PKID, here.TEXT from old.NOTES as note join main.NOTES as here using "
-                                "(BOOKID, POSITION, CREATED) where note.PKID = ? and (here.SECTIONKEY = "
+                                "(BOOKID, POSITION, CREATED) where note.PKID = ?1 and (here.SECTIONKEY = "
                                 "note.SECTIONKEY or here.SUBJECT <> '' and here.SUBJECT = note.SUBJECT) "
-                                "limit 1");
+                                "union all select here.PKID, iif(instr(here.TEXT, note.TEXT), note.TEXT, here.TEXT) "
+                                "from old.NOTES as note join main.NOTES as here using (BOOKID, SECTIONKEY) "
+                                "where note.PKID = ?1 and instr(here.TEXT, '<!--' || note.CREATED || '-->') limit 1");
         sqlite3_cursor row = known.bind_all(note).execute_reader();
         return row.read() ? std::pair(row.get_int(0), row.get_string(1)) : std::pair(0, std::string());
     }

@@ -23,6 +23,7 @@ public:
     void SetNote(const CLMNote& note, const QString& title);
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
+    bool IsBeingWritten() const override { return m_editor->HasKeys() || m_editor->GetEditing().IsModified(); }
 
     /// What is written stays as it is.
     void TakeNewStyles();

@@ -43,8 +43,10 @@ public:
     }
     void ShowNote(const std::string& html) override { shown += QString::fromStdString(html); }
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_location; }
+    bool IsBeingWritten() const override { return isWriting; }
 
     QStringList shown;
+    bool isWriting = false;
 
 private:
     std::shared_ptr<CLMBookLocation> m_location;
@@ -246,6 +248,51 @@ private slots:
         QCOMPARE(editor.shown, QStringList({"one", "two", ""}));
         QCOMPARE(other.shown.size(), 2);
         QVERIFY(elsewhere.shown.isEmpty());
+    }
+
+    void notesThatMeetAtOneSectionAreJoined_data()
+    {
+        QTest::addColumn<QString>("older");
+        QTest::addColumn<QString>("newer");
+        QTest::addColumn<QString>("joined");
+        const auto row = [](const char* name, const char* older, const char* newer, const char* joined) {
+            QTest::newRow(name) << QString(older) << QString(newer) << QString(joined);
+        };
+        row("two texts", "<p><b>God</b></p>", "<p>loved<img src=\"a\"></p>",
+            "<p><b>God</b></p><!--2021--><p>loved<img src=\"a\"></p>");
+        row("without paragraphs", "God", "loved", "God<!--2021--><div>loved</div>");
+        row("the same", "<p>God</p>", "<p>God</p>", "<p>God</p>");
+        row("one holds the other", "<p>God</p>", "<p>So</p><p>God</p>", "<p>So</p><p>God</p>");
+        row("one begins as the other", "<p>God loved</p>", "<p>God</p>", "<p>God loved</p><!--2021--><p>God</p>");
+        row("a word that tags have", "<p>God</p>", "p", "<p>God</p><!--2021--><div>p</div>");
+    }
+
+    void notesThatMeetAtOneSectionAreJoined()
+    {
+        QFETCH(QString, older);
+        QFETCH(QString, newer);
+        const auto write = [&](std::int32_t section, const QString& text) {
+            CLMNote note({BookId(7), section}, text.toStdString());
+            QVERIFY(m_store->UpdateNote(note));
+        };
+        write(3, newer);
+        write(3, older);
+        sqlite3x::sqlite3_connection(m_store->GetPath()).execute("update NOTES set CREATED = 2022 - PKID");
+        write(4, "another verse");
+        write(-1, "waits"); // for a printing that has its place
+        write(-1, "waits, too");
+        lmnotes::CNotesManager manager(*m_store);
+        Editor editor({BookId(7), 3});
+        manager.Register(&editor);
+        editor.isWriting = true;
+        manager.JoinNotes();
+        QCOMPARE(m_store->GetNotesInRange(BookId(7)).size(), 5u);
+
+        editor.isWriting = false;
+        QTRY_COMPARE(m_store->GetNotesInRange(BookId(7)).size(), 4u);
+        QTEST(QString::fromStdString(m_store->GetSectionNotesAt({BookId(7), 3})->GetText()), "joined");
+        QTRY_COMPARE(editor.shown.size(), 1);
+        QTEST(editor.shown.last(), "joined");
     }
 
     void whatTwoWriteAtOnceIsKept_data()

@@ -54,6 +54,26 @@ private slots:
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
     }
 
+    void whatAnotherNoteHasTakenInComesOnce()
+    {
+        CLMNote mine(place, "<p>Mine</p>");
+        QVERIFY(m_store.UpdateNote(mine));
+        sqlite3x::sqlite3_connection(own()).execute("update NOTES set CREATED = '2020'");
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.notes, 1);
+        m_store.JoinNotes();
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.known, 3);
+
+        CLMNote joined = m_store.GetNotesInRange(BookId(7)).front();
+        joined.SetText(QString::fromStdString(joined.GetText()).replace("Old", "New").toStdString());
+        QVERIFY(m_store.UpdateNote(joined));
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.differs, 1);
+        QCOMPARE(m_store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void marksFollowTheirBook()
     {
         CLMAnnotationStore old;
