@@ -133,10 +133,13 @@ bool PassageDialog::readReferences()
     }
     if (!m_passages.empty() && missing.empty())
         return true;
-    m_referenceProblem->tell(
-        m_passages.empty()
-            ? tr("\"%1\" can't be read. Write references like this: John 3:16-18; Romans 8:1").arg(findUnreadable())
-            : tr("There is no %1.").arg(missing.join("; ")));
+    QString problem = tr("There is no %1.").arg(missing.join("; "));
+    if (m_passages.empty()) {
+        problem = tr("Write references like this: John 3:16-18; Romans 8:1");
+        if (const QString unreadable = findUnreadable(); !unreadable.isEmpty())
+            problem.prepend(tr("\"%1\" can't be read.").arg(unreadable) + u' ');
+    }
+    m_referenceProblem->tell(problem);
     m_references->setFocus();
     return false;
 }
