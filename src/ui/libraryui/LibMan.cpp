@@ -334,12 +334,28 @@ void CLMLibMan::removeBook()
 
 bool CLMLibMan::remove(const LMLibrary::_sBook& book)
 {
-    const bool isDone = m_library.DeleteBook(book.PKID);
-    if (isDone)
-        m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
-    else
+    if (!m_library.DeleteBook(book.PKID)) {
         ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
-    return isDone;
+        return false;
+    }
+    m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
+    followDefaultBible();
+    return true;
+}
+
+/// Who removes it goes on with a Bible that he has open. The first one of the library may be in another language.
+void CLMLibMan::followDefaultBible()
+{
+    CLMSettings& settings = *CLMSettings::Instance();
+    if (m_library.FindBook(settings.m_masterBible))
+        return;
+    for (const CLMDocBase* const document : MainWindow::get()->documents().all()) {
+        const LMLibrary::BookPtr open = m_library.FindBook(document->GetBookId().value_or(BookId()));
+        if (open && open->CATEGORY == ebcBibles) {
+            settings.m_masterBible = std::int32_t(open->BOOKID);
+            return;
+        }
+    }
 }
 
 void CLMLibMan::showProperties()

@@ -88,6 +88,7 @@ private:
     void fetchSiteIcon(const LMLibrary::_sBook& book);
     void removeBook();
     bool remove(const LMLibrary::_sBook& book);
+    void followDefaultBible();
     void addFolder();
     void renameFolder();
     void removeFolder();

@@ -1,6 +1,7 @@
 #include "libraryui/LibMan.h"
 
 #include "books/BookCache.h"
+#include "books/DefaultBooks.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "core/Settings.h"
@@ -250,6 +251,26 @@ private slots:
         QCOMPARE(inDialog(remove, {}, "Remove"), "Remove book?");
         QVERIFY(!m_library->FindBook(3));
         QTRY_VERIFY(!item("Easton"));
+    }
+
+    void theBibleThatIsReadStandsInForTheDefaultOne()
+    {
+        addBook(5, "Reina-Valera", ebcBibles, id("Bibles"), "RV");
+        addBook(6, "World English Bible", ebcBibles, id("Bibles"), "WEB");
+        CLMSettings::Instance()->m_masterBible = 1;
+        OpenBookById(BookId(3));
+        OpenBookById(BookId(6));
+        QTRY_VERIFY(m_tree->findBook(BookId(6)));
+        const auto remove = [this](int book) {
+            m_tree->choose(m_tree->findBook(BookId(book)));
+            m_tree->setFocus();
+            inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "Remove");
+            QVERIFY(!m_library->FindBook(book));
+        };
+        remove(2);
+        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 1);
+        remove(1);
+        QCOMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(6));
     }
 
     void booksDeletedOnTheDiskGoTogether()
