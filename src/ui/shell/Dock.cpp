@@ -44,6 +44,8 @@ bool Dock::event(QEvent* event)
         }
         [[fallthrough]];
     case QEvent::Resize:
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
         if (isFloating() && isVisible())
             emit placed();
         break;
@@ -53,6 +55,10 @@ bool Dock::event(QEvent* event)
             emit dropped();
         return isHandled;
     }
+    case QEvent::KeyPress: // which nobody in it has answered
+        if (isFloating())
+            return QCoreApplication::sendEvent(parentWidget(), event);
+        break;
     default:
         break;
     }

@@ -27,7 +27,7 @@ signals:
     /// On its own it follows the pointer, and has been let go.
     void dragged();
     void dropped();
-    /// On its own it has another place or size, by whatever hand.
+    /// On its own it has another place or size, by whatever hand, or has come forward or gone behind.
     void placed();
 
 protected:

@@ -3,6 +3,7 @@
 #include "kit/Icons.h"
 #include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
+#include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
 #include <QApplication>
@@ -126,14 +127,15 @@ void MainWindow::addCommands()
         return Command{.run = [this, run] { run(*this, m_documents.active()); },
                        .isEnabled = [this] { return m_documents.active() != nullptr; }};
     };
-    const auto close = forActive([](MainWindow& window, CLMDocBase* document) {
-        // The help or a workbook may be in front of it.
+    auto close = forActive([](MainWindow& window, CLMDocBase* document) {
+        // The help, a workbook or a pane may be in front of it.
         QWidget* const front = QApplication::activeWindow();
-        if (front && front != &window && !qobject_cast<QDockWidget*>(front))
+        if (front && front != &window && !qobject_cast<ViewDock*>(front))
             front->close();
-        else
+        else if (document)
             window.m_documents.close(document);
     });
+    close.isEnabled = [this] { return m_documents.active() || qobject_cast<PaneDock*>(QApplication::activeWindow()); };
     const auto toggle = forActive([](MainWindow& window, CLMDocBase* document) {
         if (window.dockId(document))
             window.undockView(document);

@@ -16,6 +16,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QStatusBar>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -404,11 +405,26 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&help));
         program.commands().run(lm::closeCommand);
         QVERIFY(!help.isVisible());
+        program.floatPane(windowListPane, {200, 200, 300, 200});
+        QDockWidget* const pane = program.pane(windowListPane);
+        pane->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(pane));
+        program.commands().run(lm::closeCommand);
+        QVERIFY(!pane->isVisible());
         QCOMPARE(program.documents().all().size(), size_t(1));
         program.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&program));
         program.commands().run(lm::closeCommand);
         QVERIFY(program.documents().all().empty());
+    }
+
+    void aKeyThatCanDoNothingSaysSo()
+    {
+        Program program;
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTRY_VERIFY(!program.commands().action(lm::closeCommand)->isEnabled());
+        QTest::keySequence(&program, QKeySequence::Close);
+        QCOMPARE(program.statusBar()->currentMessage(), "Close isn't possible here");
     }
 
     void closingADockedWindowClosesItsDocument()
