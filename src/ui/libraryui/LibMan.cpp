@@ -3,6 +3,7 @@
 #include "base/FoldDiacritics.h"
 #include "base/WordMatching.h"
 #include "books/BookCache.h"
+#include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
@@ -334,12 +335,15 @@ void CLMLibMan::removeBook()
 
 bool CLMLibMan::remove(const LMLibrary::_sBook& book)
 {
+    const LMLibrary::BookPtr bible =
+        FindLibraryBookOrFirst(m_library, CLMSettings::Instance()->m_masterBible, ebcBibles);
     if (!m_library.DeleteBook(book.PKID)) {
         ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
         return false;
     }
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
-    followDefaultBible();
+    if (bible && bible->PKID == book.PKID)
+        followDefaultBible();
     return true;
 }
 

@@ -257,7 +257,6 @@ private slots:
     {
         addBook(5, "Reina-Valera", ebcBibles, id("Bibles"), "RV");
         addBook(6, "World English Bible", ebcBibles, id("Bibles"), "WEB");
-        CLMSettings::Instance()->m_masterBible = 1;
         OpenBookById(BookId(3));
         OpenBookById(BookId(6));
         QTRY_VERIFY(m_tree->findBook(BookId(6)));
@@ -268,7 +267,7 @@ private slots:
             QVERIFY(!m_library->FindBook(book));
         };
         remove(2);
-        QCOMPARE(CLMSettings::Instance()->m_masterBible.m_value, 1);
+        QCOMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(1));
         remove(1);
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(6));
     }
