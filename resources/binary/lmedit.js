@@ -86,6 +86,21 @@ document.addEventListener("keydown", event => {
         window[order](...values);
 }, true);
 
+// What stands in the text, what the reader has written there at earlier visits, and what he has taken back of it.
+let versions = [""];
+let version = 0; // the one in sight
+let versionPictures = [];
+const steps = { undo: -1, redo: 1 };
+
+function getOtherText(name) {
+    return versions[version + steps[name]];
+}
+
+/** Whether it has something to undo, or to do again. */
+function engineCan(name) {
+    return isChanged && document.queryCommandEnabled(name);
+}
+
 function getEditorState() {
     const selection = document.getSelection();
     const state = {
@@ -98,7 +113,7 @@ function getEditorState() {
     for (const name of ["fontName", "fontSize", "foreColor", "backColor"])
         state[name] = document.queryCommandValue(name);
     for (const name of ["undo", "redo"])
-        state[name] = isChanged && document.queryCommandEnabled(name);
+        state[name] = engineCan(name) || getOtherText(name) !== undefined;
     return state;
 }
 
@@ -210,7 +225,7 @@ function runEditorCommand(name, value) {
         unlink();
     else if (/^(justify|insert)/.test(name))
         changeParagraph(name);
-    else
+    else if (!showOtherText(name))
         document.execCommand(name, false, value);
     if (name === "createLink") // the reader writes on behind it
         document.getSelection().collapseToEnd();
@@ -246,8 +261,11 @@ function forgetChanges() {
     editedText.replaceChildren(text);
 }
 
-function showEditorText(html, pictures) {
+function showEditorText(html, pictures, formers = []) {
     forgetChanges();
+    versions = [...formers, html];
+    version = formers.length;
+    versionPictures = pictures;
     isTold = true;
     toldText = html;
     editedText.innerHTML = html.replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
@@ -260,6 +278,23 @@ function showEditorText(html, pictures) {
     document.getSelection().selectAllChildren(editedText);
     document.getSelection().collapseToEnd();
     tellEditorState();
+}
+
+/** Where the engine knows nothing, as the reader has been elsewhere since. */
+function showOtherText(name) {
+    const next = getOtherText(name);
+    if (next === undefined || engineCan(name))
+        return false;
+    const all = [...versions];
+    all[version] = editedText.innerHTML;
+    const place = version + steps[name];
+    const known = toldText;
+    showEditorText(next, versionPictures);
+    [versions, version, toldText, isTold] = [all, place, known, false];
+    external.TouchEditorText();
+    showCaret();
+    tellEditorState();
+    return true;
 }
 
 /** Somebody else has changed it, too: who writes amid the text stays where he is. */
@@ -841,6 +876,12 @@ editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("keydown", indent);
+editedText.addEventListener("keydown", event => {
+    const key = event.ctrlKey && !event.altKey && event.key.toLowerCase();
+    const name = key === "y" || (key === "z" && event.shiftKey) ? "redo" : key === "z" && "undo";
+    if (showOtherText(name))
+        event.preventDefault();
+});
 editedText.addEventListener("paste", pastePictures);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("dragend", () => isDragged = false);

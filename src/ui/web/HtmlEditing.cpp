@@ -358,6 +358,9 @@ void HtmlEditing::change(const QJsonArray& change)
 {
     if (change.isEmpty())
         return;
+    constexpr int many = 20;
+    if (change[1].toInt() >= many)
+        m_shown->KeepFormer();
     const QString before = m_html;
     m_html.replace(change[0].toInt(), change[1].toInt(), change[2].toString());
     m_shown->Change(m_version, before, m_html);
@@ -409,9 +412,11 @@ void HtmlEditing::showNow(WrittenTextPtr text)
 
 QJsonArray HtmlEditing::takeText(const QJsonValue& first)
 {
+    const QStringList formers = m_version ? QStringList() : m_shown->TakeFormers();
     m_html = m_shown->GetShortHtml();
     m_version = m_shown->GetVersion();
-    return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures())};
+    return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures()),
+            QJsonArray::fromStringList(formers)};
 }
 
 // --- pages

@@ -4,6 +4,7 @@
 
 #include <QThreadPool>
 
+#include <deque>
 #include <map>
 
 namespace
@@ -23,6 +24,19 @@ QThreadPool& writer()
     static QThreadPool pool;
     pool.setMaxThreadCount(1);
     return pool;
+}
+
+/// What stood in a text before, and what stands there since the reader left it.
+struct Former {
+    QString name, html;
+};
+std::deque<Former> formers;
+constexpr std::size_t mostFormers = 100;
+constexpr qsizetype mostLetters = 20'000'000; ///< with those of pictures; the last one may have more
+
+void forgetFormers(const QString& name)
+{
+    std::erase_if(formers, [&name](const Former& former) { return former.name == name; });
 }
 
 QString sourceOf(int picture)
@@ -59,6 +73,9 @@ WrittenText::WrittenText(Place place)
     m_known = m_place.read();
     m_blank = m_place.blank();
     m_html = shorten(shown(m_known));
+    const auto last = std::ranges::find(formers.rbegin(), formers.rend(), m_place.name, &Former::name);
+    if (last != formers.rend() && last->html != m_known)
+        forgetFormers(m_place.name);
 }
 
 WrittenText::~WrittenText()
@@ -111,6 +128,8 @@ QString WrittenText::shorten(const QString& html)
 
 void WrittenText::Change(int& version, const QString& before, const QString& now)
 {
+    if (!m_isModified)
+        keepFormer(m_known);
     const bool isLatest = version == m_version;
     m_html = isLatest ? now : lm::joinTexts(before, m_html, now);
     ++m_version;
@@ -119,6 +138,40 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
     m_isModified = true;
     if (!m_keepTimer.isActive())
         m_keepTimer.start();
+}
+
+// --- what stood there before
+
+/// One that was empty is no help, and with one "Undo" too many all that he wrote would go.
+void WrittenText::keepFormer(const QString& html) const
+{
+    if (m_place.name.isEmpty())
+        return;
+    std::erase_if(formers, [&](const Former& former) {
+        return former.name == m_place.name && (former.html == html || former.html.isEmpty());
+    });
+    formers.push_back({m_place.name, html});
+    qsizetype letters = 0;
+    for (const Former& former : formers)
+        letters += former.html.size();
+    for (; formers.size() > 1 && (formers.size() > mostFormers || letters > mostLetters); formers.pop_front())
+        letters -= formers.front().html.size();
+}
+
+/// What stands in the place is kept anyway.
+void WrittenText::KeepFormer()
+{
+    if (m_isModified)
+        keepFormer(GetHtml());
+}
+
+QStringList WrittenText::TakeFormers()
+{
+    QStringList found;
+    for (const Former& former : formers)
+        if (former.name == m_place.name && former.html != m_known)
+            found += shorten(former.html);
+    return found;
 }
 
 // --- the place
@@ -131,6 +184,7 @@ void WrittenText::join(const QString& known, const QString& theirs)
         return;
     m_html = html;
     ++m_version;
+    forgetFormers(m_place.name);
 }
 
 void WrittenText::Refresh()
@@ -199,6 +253,8 @@ bool WrittenText::Store()
     keep(*m_copy, m_place);
     m_isModified = !m_copy->problem.isEmpty();
     takeAnswer();
+    if (!m_isModified)
+        keepFormer(m_known);
     return !m_isModified;
 }
 

@@ -27,6 +27,7 @@ private slots:
     void linksAReferenceThatEndsItsLine();
     void anotherTextTakesThePlaceOfThisOne();
     void undoingStaysInItsText();
+    void whoComesBackUndoesWhatHeDidBefore();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
     void whatIsPastedKeepsItsLooksOnly_data();
@@ -228,6 +229,52 @@ void HtmlEditingTest::undoingStaysInItsText()
         QTest::keySequence(keys, QKeySequence::Cut);
         QVERIFY(settle());
     }
+}
+
+/// Such as all of the text selected by mistake, and a letter. But what others have written since stays.
+void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
+{
+    std::map<QString, QString> stored{{"Mark", "<p>Mark</p>"}, {"Luke", "<p>Luke</p>"}};
+    const auto show = [&](const QString& name) {
+        m_editing->ShowText({.name = name,
+                             .read = [&stored, name] { return stored[name]; },
+                             .keep =
+                                 [&stored, name](const QString& html, const QString&, bool) {
+                                     stored[name] = html;
+                                     return QString();
+                                 }});
+        return settle();
+    };
+    QWidget* const keys = m_view->focusProxy();
+    const auto replaceAll = [&] {
+        QTest::keySequence(keys, QKeySequence::SelectAll);
+        QTest::keyClicks(keys, "x");
+        return settle();
+    };
+    QVERIFY(show("Mark"));
+    QTest::keyClicks(keys, " wrote of the Lord and his way");
+    QVERIFY(settle() && replaceAll() && show("Luke"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), "<p>Luke</p>");
+
+    QVERIFY(show("Mark"));
+    QCOMPARE(html(), "<p>x</p>");
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), "<p>Mark wrote of the Lord and his way</p>");
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), "<p>Mark</p>");
+    m_editing->Execute("redo");
+    QTest::keySequence(keys, QKeySequence::Redo);
+    QCOMPARE(html(), "<p>x</p>");
+    m_editing->Execute("undo");
+    QVERIFY(show("Luke"));
+    QCOMPARE(stored["Mark"], "<p>Mark wrote of the Lord and his way</p>");
+
+    QVERIFY(replaceAll() && show("Mark"));
+    stored["Luke"] = "<p>Theophilus</p>";
+    QVERIFY(show("Luke"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), "<p>Theophilus</p>");
 }
 
 void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
