@@ -188,12 +188,28 @@ function isMarkerInSight() {
     return top >= 0 && top < Math.max(window.innerHeight - 10, window.innerHeight / 2);
 }
 
+let backFrom = -1; // how far down the page was when a key led back, with the marker at the first verse in sight
+
+/** Down pushes the current verse out of sight, and the next one takes its place. Up goes the same way back. */
+function beginWayBack({ key, shiftKey, target }) {
+    if (last < 0 || shiftKey || target.isContentEditable || !/^(ArrowUp|PageUp|Home)$/.test(key)) {
+        backFrom = -1;
+        return;
+    }
+    const first = anchors[GetCurrentAnchor()];
+    const isOnTop = window.scrollY > 0 && (!first || getMarkerTop() < getTop(first) - window.scrollY + 2);
+    if (isOnTop || backFrom >= 0) // the page may still be on its way
+        backFrom = Math.max(1, window.scrollY);
+}
+
 /** However the reader scrolls the page, the current verse is one that can be seen. */
 function keepMarkerInSight() {
-    if (isMarkerInSight())
+    const isBack = window.scrollY < backFrom;
+    if (!isBack && isMarkerInSight())
         return;
+    backFrom = -1;
     const lowest = GetCurrentAnchorBottom();
-    const highest = getMarkerTop() < 0 ? GetCurrentAnchor() : -1;
+    const highest = isBack || getMarkerTop() < 0 ? GetCurrentAnchor() : -1;
     const verse = highest < 0 ? lowest : Math.min(highest, lowest);
     if (verse >= 0 && verse !== last)
         moveMarker(verse);
@@ -666,6 +682,7 @@ history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", event => beginSelection(event, () => last < 0 ? null : getVerseRange(last)));
+document.addEventListener("keydown", beginWayBack);
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);

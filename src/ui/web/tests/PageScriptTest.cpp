@@ -89,6 +89,7 @@ private slots:
     void markerStandsAtTheReadersVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
+    void upLeadsBackAsDownLedOn();
     void anotherWindowSizeKeepsTheVersesInSight();
     void otherLettersKeepTheReadersPlace();
     void aNarrowerWindowKeepsItsFirstLine();
@@ -505,6 +506,24 @@ void PageScriptTest::theCurrentVerseIsOneInSight()
         const int place = number(top.arg(m_view->told.first()));
         QVERIFY(place >= 0 && place < 500);
     }
+}
+
+void PageScriptTest::upLeadsBackAsDownLedOn()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    const QString up = "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowUp'}));";
+    const QString scroll = "window.scrollBy(0, getTop(anchors[30]) - getTop(anchors[32]));";
+    evaluate(*m_view, "GoToAnchor('T:40')");
+    QTest::qWait(200);
+    evaluate(*m_view, up + scroll);
+    QTRY_COMPARE(m_view->told, QStringList("T:38"));
+    evaluate(*m_view, up);
+    QTest::qWait(200); // the page may take its time
+    evaluate(*m_view, scroll);
+    QTRY_COMPARE(m_view->told, QStringList({"T:38", "T:36"}));
+    evaluate(*m_view, scroll); // not by a key: the verse can still be seen
+    QTest::qWait(300);
+    QCOMPARE(m_view->told.size(), 2);
 }
 
 void PageScriptTest::theSameLinesComeBack()
