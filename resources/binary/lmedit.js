@@ -232,6 +232,7 @@ function runEditorCommand(name, value) {
     AdjustDocumentColors();
     showCaret();
     tellEditorState();
+    hearLook(name);
 }
 
 function setEditable(editable) {
@@ -938,9 +939,33 @@ for (const name of ["mousemove", "keydown", "keyup"])
 
 let lastKey = null;
 document.addEventListener("keydown", event => {
-    if (event.key !== "F24")
-        lastKey = event;
+    if (event.key === "F24")
+        return;
+    lastKey = event;
+    if (event.ctrlKey && !event.altKey && !event.shiftKey && editedText.isContentEditable)
+        hearLook({ b: "bold", i: "italic", u: "underline" }[event.key.toLowerCase()]);
 }, true);
+
+const heardLooks = {
+    bold: "bold", italic: "italic", underline: "underline", strikeThrough: "strikethrough", justifyLeft: "left",
+    justifyCenter: "centered", justifyRight: "right", insertUnorderedList: "bullets", insertOrderedList: "numbering",
+};
+let changedLook = "";
+
+/** Commands that switch it, and their keys, don't change what stands there. */
+function hearLook(name) {
+    if (!heardLooks[name])
+        return;
+    changedLook = name;
+    OnBodySelect();
+}
+
+/** Whether it is on now; once. */
+function takeChangedLook() {
+    const look = changedLook;
+    changedLook = "";
+    return look && `${heardLooks[look]} ${document.queryCommandState(look) ? "on" : "off"}`;
+}
 
 // Readers who come back to a text hear its first line, wherever they go on writing.
 editedText.addEventListener("focus", () => {

@@ -812,7 +812,7 @@ function stepInReading(step) {
 }
 
 function getHeardSelection() {
-    return GetSelectedText() || (window.getTextAtCaret?.() ?? "");
+    return window.takeChangedLook?.() || GetSelectedText() || (window.getTextAtCaret?.() ?? "");
 }
 
 // ---- Paper

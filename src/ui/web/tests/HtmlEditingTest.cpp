@@ -960,6 +960,11 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(evaluate(*m_view, erase.arg("ContentBackward")), "y");
     QCOMPARE(evaluate(*m_view, erase.arg("ContentForward")), "space");
     QCOMPARE(evaluate(*m_view, erase.arg("WordBackward")), "Joy");
+    for (const QString heard : {"bold on", "bold off"}) {
+        m_editing->Execute("bold");
+        html();
+        QCOMPARE(evaluate(*m_view, "getHeardSelection()"), heard);
+    }
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
