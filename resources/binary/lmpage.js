@@ -442,10 +442,15 @@ function keepDestination() {
         destination.scrollIntoView();
 }
 
+/** The words that a search has found. */
+function getMarks() {
+    return [...document.querySelectorAll(":is(span, font)[style*='#0A246A']")];
+}
+
 /** What a search has found there may stand far below, as in a long article. */
 function goToMark() {
     const isThere = mark => !destination || destination.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING;
-    const mark = [...document.querySelectorAll(":is(span, font)[style*='#0A246A']")].find(isThere);
+    const mark = getMarks().find(isThere);
     if (!mark || mark.getBoundingClientRect().bottom <= window.innerHeight)
         return;
     destination = mark;
@@ -773,6 +778,14 @@ function describePage(title, language) {
     }
 }
 
+/** Of a Bible, a search has found verses, and not all that follows. */
+function endBehindVerse(text) {
+    const verses = [...document.querySelectorAll("a[name]")].filter(anchor => /^\d+$/.test(anchor.textContent.trim()));
+    const next = verses.includes(destination) && verses[verses.indexOf(destination) + 1];
+    if (next)
+        text.setEndBefore(next);
+}
+
 /** What a screen reader says when the reader comes to a place: his verse in a Bible, elsewhere the text. */
 function getPlaceText() {
     const text = getTextElement();
@@ -783,8 +796,12 @@ function getPlaceText() {
     // Whoever is led into a long text hears it from there on.
     if (destination && text.contains(destination) && !destination.closest(".parallel"))
         whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
+    const marks = getMarks();
+    if (marks.length > 0)
+        endBehindVerse(whole);
+    const found = new Set(marks.filter(mark => whole.intersectsNode(mark)).map(mark => mark.textContent.toLowerCase()));
     const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "")
-        + (window.hasHighlight?.() ? ", with a highlight" : "");
+        + (window.hasHighlight?.() ? ", with a highlight" : "") + (found.size > 0 ? `, found ${[...found].join(", ")}` : "");
     return `${document.title}${signs}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 

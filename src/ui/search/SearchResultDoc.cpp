@@ -237,6 +237,12 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
     m_hit = hit;
     m_services.runner.followWriting(m_run, m_services.notes);
     RefreshCommands();
+    // Who hears the text knows by this where he is in the list.
+    const QModelIndex row = m_results.find(hit);
+    const QString place = QString::number(row.row() + 1);
+    const QString count = QString::number(m_results.rowCount(row.parent()));
+    m_page->parentWidget()->setWindowTitle(row.isValid() ? tr("%1, %2 of %3").arg(row.data().toString(), place, count)
+                                                         : QString());
     if (hit.note)
         return m_page->ShowHit(GetURL(), {}, GetURL());
     const CLMBookPtr book = m_results.bookAt(m_results.find(hit));

@@ -22,8 +22,10 @@ CLMSearchTextView::CLMSearchTextView(QWidget* parent)
     });
     // The reader may follow a link, or go back.
     connect(this, &QWebEngineView::urlChanged, this, [this] {
-        if (!m_isWanted && !GetURL().starts_with(m_url))
+        if (!m_isWanted && !GetURL().starts_with(m_url)) {
             m_shownPage.clear();
+            parentWidget()->setWindowTitle({});
+        }
     });
 }
 
@@ -40,6 +42,7 @@ void CLMSearchTextView::ShowMessage(const QString& title, const QString& text)
 {
     m_isWanted = false;
     m_shownPage.clear();
+    parentWidget()->setWindowTitle({});
     ShowPage(lm::makeMessagePage(title, text));
 }
 

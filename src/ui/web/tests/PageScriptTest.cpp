@@ -74,6 +74,7 @@ private slots:
     void selectionEndsInItsColumn();
     void booksSideBySideAreHeardWithTheirNames();
     void aLongTextIsHeardFromWhereItWasOpened();
+    void aHitIsHeardWithItsVerseAndWords();
     void aReadingIsHeardVerseByVerse();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
@@ -295,6 +296,17 @@ void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Peace Joy Love"));
     QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy Love"));
+}
+
+void PageScriptTest::aHitIsHeardWithItsVerseAndWords()
+{
+    const QByteArray text =
+        "<p><a name='3'><sup>3</sup></a>Joy</p><p><a name='4'><sup>4</sup></a>Peace and "
+        "<font style='background-color: #0A246A'>Love</font></p><p><a name='5'><sup>5</sup></a>Joy</p>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QVERIFY(
+        evaluate(*m_view, "scrollToAnchor('4'); getPlaceText()").toString().endsWith(", found love: Peace and Love"));
+    QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy"));
 }
 
 void PageScriptTest::aReadingIsHeardVerseByVerse()
