@@ -117,6 +117,7 @@ void HtmlEditing::EndText()
     showNow(m_text);
     m_html = QString();
     m_version = m_text->GetVersion();
+    m_isEditable = false; // in the page that comes now
     SetDesignMode(false);
 }
 

@@ -123,6 +123,24 @@ private slots:
         QCOMPARE(stored(m_seventeen), "Sent");
     }
 
+    /// They would stand there as if they were stored.
+    void lettersBehindTheEndOfWritingAreNotShown()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        for (int i = 0; i < 3; ++i) {
+            edit(*m_window, m_sixteen);
+            m_window->GetCommands().at(lm::editItemCommand).run();
+            for (int letter = 0; letter < 200; ++letter) {
+                write(*m_window, "x");
+                QTest::qWait(2);
+            }
+            waitUntil(*m_window, "!getTextElement().isContentEditable");
+            QCOMPARE(pageText(*m_window), "Loved");
+        }
+        QCOMPARE(stored(m_sixteen), "Loved");
+    }
+
     void itemsAreHeardWithTheirNames()
     {
         for (const auto& [item, name] : {std::pair(m_sixteen, "Mine: John 3:16"), {m_seventeen, "Mine: John 3:17"}}) {
