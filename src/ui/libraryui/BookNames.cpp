@@ -29,23 +29,14 @@ QString fileOf(const LMLibrary::_sBook& book)
     return isFolder ? QFileInfo(file.path()).fileName() : file.fileName();
 }
 
-} // namespace
-
-QString listedName(const LMLibrary::_sBook& book)
+/// Those that have the same name say what their files are called, or where they lie.
+std::vector<QString> tellApart(std::vector<QString> names, const std::vector<LMLibrary::BookPtr>& books)
 {
-    if (book.CATEGORY != ebcBibles)
-        return book.TITLE;
-    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
-}
-
-std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
-{
-    std::vector<QString> names;
     std::unordered_map<QString, int> counts;
     std::unordered_map<QString, std::set<std::int32_t>> editions;
-    for (const LMLibrary::BookPtr& book : books) {
-        ++counts[names.emplace_back(listedName(*book))];
-        editions[names.back()].insert(book->EDITIONID);
+    for (std::size_t i = 0; i < books.size(); ++i) {
+        ++counts[names[i]];
+        editions[names[i]].insert(books[i]->EDITIONID);
     }
     for (std::size_t i = 0; i < books.size(); ++i)
         if (const int count = counts[names[i]]; count > 1 && int(editions[names[i]].size()) == count)
@@ -59,6 +50,33 @@ std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
         if (files[longer[i]] > 1)
             longer[i] = QStringLiteral("%1 (%2)").arg(names[i], QFileInfo(books[i]->LOCATION).path());
     return longer;
+}
+
+} // namespace
+
+QString listedName(const LMLibrary::_sBook& book)
+{
+    if (book.CATEGORY != ebcBibles)
+        return book.TITLE;
+    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
+}
+
+std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
+{
+    std::vector<QString> names;
+    for (const LMLibrary::BookPtr& book : books)
+        names.push_back(listedName(*book));
+    return tellApart(std::move(names), books);
+}
+
+QString uniqueName(const QString& name, const LMLibrary::_sBook& book, LMLibrary::CLibrary& library)
+{
+    const auto member = book.CATEGORY == ebcBibles ? &LMLibrary::_sBook::TRANSLATION : &LMLibrary::_sBook::TITLE;
+    std::vector<LMLibrary::BookPtr> books = library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
+    std::erase_if(books, [&](const LMLibrary::BookPtr& other) { return (*other).*member != name; });
+    const std::vector<QString> names = tellApart(std::vector(books.size(), name), books);
+    const auto own = std::ranges::find_if(books, [&](const auto& other) { return other->PKID == book.PKID; });
+    return own == books.end() ? name : names[own - books.begin()];
 }
 
 std::vector<NamedBook> listByName(const std::vector<LMLibrary::BookPtr>& books)

@@ -12,6 +12,9 @@ QString listedName(const LMLibrary::_sBook& book);
 /// or where they lie.
 std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books);
 
+/// Of one book alone, as on a tab: what tells it from others of the library that are called the same stands behind.
+QString uniqueName(const QString& name, const LMLibrary::_sBook& book, LMLibrary::CLibrary& library);
+
 struct NamedBook {
     QString name;
     lm::BookId id;

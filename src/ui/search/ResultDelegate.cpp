@@ -108,7 +108,7 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         painter->setPen(index.model()->hasChildren(index) ? option.palette.color(QPalette::Text) : colors().dim);
         painter->setFont(bold);
         painter->drawText(room, Qt::AlignLeft | Qt::AlignVCenter,
-                          QFontMetrics(bold).elidedText(title, Qt::ElideRight, room.width() - countWidth - look::gap));
+                          QFontMetrics(bold).elidedText(title, Qt::ElideMiddle, room.width() - countWidth - look::gap));
     }
     painter->restore();
 }

@@ -2,6 +2,7 @@
 
 #include "base/TextOrder.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
@@ -196,8 +197,27 @@ void ResultModel::addNotes(const SectionList& notes)
     }
 }
 
+/// Books of one title say what else they are known by.
+void ResultModel::tellApart(const QString& title)
+{
+    std::vector<int> rows;
+    std::vector<LMLibrary::BookPtr> books;
+    for (int row = 0; row < rowCount(); ++row)
+        if (const LMLibrary::BookPtr book =
+                m_groups[row].title == title ? m_library.FindBook(m_groups[row].id) : nullptr) {
+            rows.push_back(row);
+            books.push_back(book);
+        }
+    const std::vector<QString> names = listedNames(books);
+    for (std::size_t i = 0; rows.size() > 1 && i < rows.size(); ++i) {
+        m_groups[rows[i]].caption = names[i];
+        emit dataChanged(index(rows[i], 0), index(rows[i], 0));
+    }
+}
+
 void ResultModel::add(Group group)
 {
+    const QString title = group.title;
     if (const auto known = m_rows.find(group.id); known != m_rows.end())
         removeBook(index(known->second, 0));
     const auto place = std::ranges::upper_bound(m_groups, group.place, textOrder(), &Group::place);
@@ -206,6 +226,7 @@ void ResultModel::add(Group group)
     m_groups.insert(place, std::move(group));
     countGroups();
     endInsertRows();
+    tellApart(title);
 }
 
 void ResultModel::countGroups()

@@ -86,6 +86,7 @@ private:
     };
 
     Group openGroup(BookId book) const;
+    void tellApart(const QString& title);
     void add(Group group);
     void countGroups();
     const MarkedText& previewOf(const Group& group, const ResultHit& hit) const;

@@ -65,6 +65,8 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     };
     connect(&services.runner, &SearchRunner::bookDone, this, ifMine(&CLMSearchResultDoc::AddBook));
     connect(&services.runner, &SearchRunner::finished, this, ifMine(&CLMSearchResultDoc::Finish));
+    // It may name a book that has another title in its new edition.
+    connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &CLMSearchResultDoc::ShowTitle);
     connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
     connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
     connect(m_list, &QTreeView::activated, this, [this] {

@@ -3,6 +3,7 @@
 #include "books/Subjects.h"
 #include "core/GlobalObjects.h"
 #include "kit/NewDay.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -69,7 +70,7 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
     if (!book)
         throw std::runtime_error(reason);
     SetBookId(book->GetInformation()->GetBookId());
-    SetTitle(QString::fromStdString(book->GetInformation()->GetTitle()));
+    TakeName(*book->GetInformation());
     m_view->SetBook(book);
     m_view->GoToSection(FindStart());
     if (m_view->GetSection() != 0)
@@ -178,15 +179,24 @@ void CLMBookDoc::FollowLink(const QString& address)
         GoTo(*location);
 }
 
-/// A Bible is called by its short name, and the tab says where it is.
+/// A Bible is called by its short name.
+void CLMBookDoc::TakeName(const CLMBookInformation& book)
+{
+    const bool isBible = book.GetCategory() == ebcBibles;
+    m_name = QString::fromStdString(isBible ? book.GetAbbreviation() : book.GetTitle());
+    if (const LMLibrary::BookPtr record = services().m_library->FindBook(book.GetBookId()))
+        m_name = uniqueName(m_name, *record, *services().m_library);
+    SetTitle(m_name);
+}
+
+/// The tab of a Bible says where it is.
 void CLMBookDoc::UpdateTitle()
 {
     RefreshCommands();
     if (GetBookType() != ebcBibles)
         return;
-    const QString name = QString::fromStdString(GetBook()->GetInformation()->GetAbbreviation());
     const QString verse = GetVerseName();
-    SetTitle(verse.isEmpty() ? name : name + " - " + verse);
+    SetTitle(verse.isEmpty() ? m_name : m_name + " - " + verse);
 }
 
 /// Such as "Jn 3:16"; empty beside the text of the Bible.

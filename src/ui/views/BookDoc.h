@@ -61,6 +61,7 @@ private:
     void GoBack();
     void ChooseInContents(std::int32_t key);
     void FollowLink(const QString& address);
+    void TakeName(const CLMBookInformation& book);
     void UpdateTitle();
     QString GetVerseName() const;
 
@@ -81,6 +82,7 @@ private:
 
     lm::BookWindow* m_window;
     CLMView* m_view;
+    QString m_name;                ///< of the book, on the tab
     std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
     QPointer<CLMDocBase> m_origin; ///< has the link that led here
     std::size_t m_originStep = 0;

@@ -85,6 +85,7 @@ void CLMBookDoc::Refresh()
     const CLMBookPtr book = GetBook() ? services().m_bookCache->GetBook(*GetBookId()) : nullptr;
     if (book && book != GetBook()) {
         SetBookId(book->GetInformation()->GetBookId()); // another edition has another one
+        TakeName(*book->GetInformation());
         m_view->SetPrinting(book);
     } else {
         m_view->Refresh();

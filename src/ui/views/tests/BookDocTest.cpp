@@ -206,6 +206,14 @@ private slots:
         m_program->open(strongs);
         QVERIFY(QuickFind("λόγος"));
         QCOMPARE(GetActiveDocument()->GetBookId(), lexicon);
+        QCOMPARE(GetActiveDocument()->GetTitle(), "Lexicon");
+        record.BOOKID = lm::BookId(0x013F01F2);
+        record.LOCATION = "/elsewhere/other.zid";
+        const auto other = LM::services().m_library->AddBook(record);
+        QVERIFY(m_program->documents().closeAll());
+        m_program->open(lexicon);
+        QCOMPARE(GetActiveDocument()->GetTitle(), "Lexicon (lexicon.zid)"); // else nobody could tell the two apart
+        LM::services().m_library->DeleteBook(other);
         QString advice;
         answerDialog([&advice](QDialog& dialog) {
             for (const QLabel* const label : dialog.findChildren<QLabel*>())
