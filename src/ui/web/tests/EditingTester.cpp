@@ -1,0 +1,34 @@
+#include "EditingTester.h"
+
+#include "markup/PageFrames.h"
+
+#include <QTest>
+
+void EditingTester::open()
+{
+    m_view = std::make_unique<CLMHtmlView>();
+    m_view->show();
+    m_editing = new HtmlEditing(*m_view);
+    m_editing->SetDesignMode(true);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<p id=first>Peace</p>" + MakeHtmlPageTail()->bytes()));
+    evaluate(*m_view, "document.getSelection().selectAllChildren(first)");
+}
+
+void EditingTester::type(const QString& text)
+{
+    for (const QChar letter : text)
+        evaluate(*m_view, QString("document.execCommand('insertText', false, '%1')").arg(letter));
+}
+
+bool EditingTester::settle()
+{
+    bool isShown = false;
+    m_editing->Ask([&isShown] { isShown = true; });
+    return QTest::qWaitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
+}
+
+QString EditingTester::html()
+{
+    settle();
+    return m_editing->GetHtml().trimmed();
+}

@@ -1,0 +1,242 @@
+#include "EditingTester.h"
+
+#include <QClipboard>
+#include <QImage>
+#include <QMimeData>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+/// What comes into a text from elsewhere.
+class PastingTest : public EditingTester
+{
+    Q_OBJECT
+
+private slots:
+    void init() { open(); }
+    void whatIsPastedKeepsItsLooksOnly_data();
+    void whatIsPastedKeepsItsLooksOnly();
+    void thousandsOfLevelsArePastedAsSome();
+    void aLongLineIsPastedAndUndone();
+    void manyLinesArePastedAndUndone_data();
+    void manyLinesArePastedAndUndone();
+    void aPictureFromTheWebIsPasted();
+    void whoPastesNothingWritesOnAsHeChooses();
+    void picturesOfAWordProcessorArePasted();
+    void copiedFilesOfPicturesArePasted();
+    void aLargePictureStaysInTheTextThatIsLeftAtOnce();
+    void aPictureThatCannotBeReadIsTold();
+};
+
+void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
+{
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("kept");
+    const auto row = [](const char* name, const char* pasted, const char* kept) {
+        QTest::newRow(name) << QString(pasted) << QString(kept);
+    };
+    row("looks", "<h2 align='center'><font face='Arial' color='#ff0000'>A</font></h2>",
+        "<h2 align=\"center\"><font face=\"Arial\" color=\"#ff0000\">A</font></h2>");
+    row("rules of a word processor",
+        "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
+        "<p style=\"color: red; margin: 0px;\">A<o:p></o:p></p>");
+    row("scripts", "<p onclick='alert(1)'>A</p><script>alert(1)</script><p><a href='javascript:alert(1)'>B</a></p>",
+        "<p>A</p><p><a>B</a></p>");
+    row("things from outside",
+        "<p><img src='http://x/y.png' alt='C'></p><p style=\"color: red; background: url('http://x')\">A</p>"
+        "<iframe src='http://x'></iframe><link href='http://x'>",
+        "<p>C</p><p style=\"color: red;\">A</p>");
+    row("the end of its last line", "<p>A</p><p><font size='3'></font></p>",
+        "<p>A</p><p><font size=\"3\"><br></font></p>");
+    row("a table, with a line below",
+        "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
+        "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
+        "<div><br></div>");
+    row("larger letters in a line",
+        "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
+        "<p style=\"line-height: 1.15;\"><font style=\"font-size: 36pt\">A</font></p>");
+    row("letters of a dark page",
+        "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
+        "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
+    row("white letters on a ground of their own",
+        "<p><font color='white'>A<span style='background-color: navy'>B</span></font><font color='ff0000'>C</font></p>",
+        "<p>A<span style=\"background-color: navy; color: white;\">B</span><font color=\"ff0000\">C</font></p>");
+    row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
+    row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
+    row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
+        "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
+}
+
+void PastingTest::whatIsPastedKeepsItsLooksOnly()
+{
+    QFETCH(QString, pasted);
+    auto* const data = new QMimeData;
+    data->setHtml(pasted);
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTEST(html(), "kept");
+}
+
+/// The engine alone would take minutes.
+void PastingTest::thousandsOfLevelsArePastedAsSome()
+{
+    constexpr int levels = 3000;
+    m_editing->Execute("insertHTML", QString("<blockquote>word ").repeated(levels));
+    QTRY_COMPARE_WITH_TIMEOUT(html().count("word"), levels, 30000);
+    QVERIFY2(html().count("<blockquote") <= 100, qPrintable(QString::number(html().count("<blockquote"))));
+}
+
+void PastingTest::aLongLineIsPastedAndUndone()
+{
+    m_editing->Execute("insertHTML", "And " + QString("<b>God</b> said ").repeated(5000));
+    type("x");
+    QCOMPARE(html().count("<b>God</b> said"), 5000);
+    QVERIFY(html().endsWith("said x</a></p>"));
+    for (int i = 0; i < 2; ++i)
+        m_editing->Execute("undo");
+    QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void PastingTest::manyLinesArePastedAndUndone_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::newRow("in a paragraph") << "<p>God </p><p>Peace</p>";
+    QTest::newRow("without one") << "God ";
+    QTest::newRow("with looks") << "<p align=\"center\"><b>God </b></p>";
+    QTest::newRow("in a list") << "<ul><li>God </li><li>Peace</li></ul>";
+    QTest::newRow("in a table") << "<table><tbody><tr><td>God </td><td>Peace</td></tr></tbody></table>";
+    QTest::newRow("in a heading") << "<h2>God </h2>";
+}
+
+/// The engine alone would take minutes.
+void PastingTest::manyLinesArePastedAndUndone()
+{
+    QFETCH(QString, text);
+    constexpr int count = 3000;
+    QString lines;
+    for (int i = 0; i < count; ++i)
+        lines += QStringLiteral("\nline %1  <b>").arg(i);
+    lines.remove(0, 1);
+    const auto words = [this] { return evaluate(*m_view, "getTextElement().innerText").toString().simplified(); };
+    for (const bool isHtml : {false, true}) {
+        m_editing->ShowText(text);
+        QVERIFY(settle());
+        const QString before = words();
+        evaluate(*m_view, "{ const walker = document.createTreeWalker(getTextElement(), NodeFilter.SHOW_TEXT);"
+                          "document.getSelection().collapse(walker.nextNode(), 3); }");
+        auto* const data = new QMimeData;
+        if (isHtml)
+            data->setHtml("<p>" + lines.toHtmlEscaped().replace('\n', "</p><p>") + "</p>");
+        else
+            data->setText(lines);
+        QApplication::clipboard()->setMimeData(data);
+        m_editing->Execute("paste");
+        QTRY_VERIFY((settle(), m_editing->IsModified()));
+        type("x");
+        QCOMPARE(words().left(30), QString("Godline 0 <b> line 1 <b> line 2 <b>").left(30));
+        const QString all = words();
+        QCOMPARE(all.count("line "), count);
+        QVERIFY(all.contains("line 2999 <b>x"));
+        QCOMPARE(all.contains("Peace"), text.contains("Peace"));
+        for (int i = 0; i < 2; ++i)
+            m_editing->Execute("undo");
+        QVERIFY(settle());
+        QCOMPARE(words(), before);
+    }
+}
+
+void PastingTest::aPictureFromTheWebIsPasted()
+{
+    auto* const data = new QMimeData;
+    data->setHtml("<img src='https://x/y.png' alt='undefined'>");
+    data->setImageData(QImage(2, 2, QImage::Format_RGB32));
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QVERIFY(!html().contains("undefined"));
+}
+
+void PastingTest::whoPastesNothingWritesOnAsHeChooses()
+{
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    QTest::keyClicks(m_view->focusProxy(), "ggg");
+    m_editing->Execute("paste");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('p'))");
+    m_editing->Execute("bold");
+    QTRY_COMPARE(html(), "<p id=\"first\"><b>ggg</b></p>");
+}
+
+void PastingTest::picturesOfAWordProcessorArePasted()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a map.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    auto* const data = new QMimeData;
+    data->setHtml("<p>See <img src='" + QUrl::fromLocalFile(file).toEncoded() + "'></p>");
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("See <img src=\"data:image/png;base64,"), qPrintable(html()));
+}
+
+void PastingTest::copiedFilesOfPicturesArePasted()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a map.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    auto* const data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(file)});
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QVERIFY2(!html().contains("a map"), qPrintable(html()));
+}
+
+void PastingTest::aLargePictureStaysInTheTextThatIsLeftAtOnce()
+{
+    constexpr int side = 800;
+    QImage noise(side, side, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.bits()), side * side);
+    auto* const data = new QMimeData;
+    data->setHtml("<img src='https://x/y.png'>");
+    data->setImageData(noise);
+    QApplication::clipboard()->setMimeData(data);
+    const auto stored = std::make_shared<QString>();
+    m_editing->ShowText({.read = [] { return QString("<p>See:</p>"); },
+                         .keep =
+                             [stored](const QString& text, const QString&, bool) {
+                                 *stored = text;
+                                 return QString();
+                             }});
+    QVERIFY(settle());
+    m_editing->Execute("paste");
+    QTest::keyClicks(m_view->focusProxy(), "and read");
+    m_editing->ShowText("<p>Another</p>");
+    QVERIFY(settle());
+    static const QRegularExpression source("\"data:[^\"]*\"");
+    QCOMPARE(stored->replace(source, "x").replace("&nbsp;", " "), "<p>See:<img src=x>and read</p>");
+}
+
+void PastingTest::aPictureThatCannotBeReadIsTold()
+{
+    const QSignalSpy told(m_editing, &HtmlEditing::pictureUnread);
+    const auto paste = [this](const QImage& picture) {
+        auto* const data = new QMimeData;
+        data->setImageData(picture);
+        QApplication::clipboard()->setMimeData(data);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    };
+    paste(QImage(2, 2, QImage::Format_RGB32));
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
+    QCOMPARE(told.count(), 0);
+    paste(QImage());
+    QCOMPARE(told.count(), 1);
+    m_editing->Execute("paste");
+    QCOMPARE(told.count(), 2);
+}
+
+WEB_TEST_MAIN(PastingTest)
+#include "PastingTest.moc"
