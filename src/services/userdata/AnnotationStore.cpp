@@ -244,7 +244,7 @@ void CLMAnnotationStore::JoinNotes()
 {
     if (read(findNotesToJoin).empty())
         return;
-    const bool isDone = change([](Connection& database) {
+    arrange([](Connection& database) {
         for (const NotesOfSection& notes : findNotesToJoin(database)) {
             changeRows(database, "update NOTES set TEXT = ?, CHANGED = ? where PKID = ?", notes.text, now(),
                        notes.oldest);
@@ -254,8 +254,6 @@ void CLMAnnotationStore::JoinNotes()
         }
         return true;
     });
-    if (isDone)
-        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
 }
 
 // --- bookmarks and highlights
@@ -442,7 +440,7 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 
 bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
-    const bool isDone = change([&](Connection& database) {
+    const auto place = [&](Connection& database) {
         sqlite3_statement note(database, "update NOTES set SECTIONKEY = ?, SUBJECT = ?, PRINTING = ? where PKID = ?");
         sqlite3_statement other(database, "update BOOKMARKS set SECTIONKEY = ?1, SUBJECT = ?2, PRINTING = ?3, "
                                           "POSITION = iif(POSITION is null, null, ?5), "
@@ -458,9 +456,17 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
                     .execute();
         }
         return true;
-    });
-    // Everybody looks for them anew.
-    if (isDone && std::ranges::any_of(marks, &Mark::isKnown))
+    };
+    return arrange(place, std::ranges::any_of(marks, &Mark::isKnown));
+}
+
+/// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room.
+bool CLMAnnotationStore::arrange(const std::function<bool(Connection&)>& work, bool isSeen)
+{
+    const bool isDone = change(work);
+    if (!isDone)
+        WaitForRoom();
+    else if (isSeen)
         QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
     return isDone;
 }
@@ -474,14 +480,11 @@ std::vector<lm::BookId> CLMAnnotationStore::GetMarkedBooks() const
 
 bool CLMAnnotationStore::MoveMarks(lm::BookId from, lm::BookId to)
 {
-    const bool isDone = change([&](Connection& database) {
+    return arrange([&](Connection& database) {
         for (const std::string table : {"NOTES", "BOOKMARKS"})
             changeRows(database, "update " + table + " set BOOKID = ? where BOOKID = ?", to, from);
         return true;
     });
-    if (isDone)
-        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
-    return isDone;
 }
 
 // --- categories

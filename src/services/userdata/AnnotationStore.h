@@ -128,5 +128,6 @@ private:
     std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
     static void insert(Connection& database, CLMBookMark& bookmark);
     void tellChanged(std::span<const CLMBookMark> bookmarks);
+    bool arrange(const std::function<bool(Connection&)>& work, bool isSeen = true);
     bool changeCategories(const std::function<bool(Connection&)>& work);
 };

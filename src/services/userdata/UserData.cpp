@@ -156,9 +156,15 @@ bool UserDataStore::Open(const QString& path)
     const bool isOpen = IsOpen();
     if (isOpen)
         emit opened();
-    else if (isDiskFull(path))
-        m_waitForRoom.start();
+    else
+        WaitForRoom();
     return isOpen;
+}
+
+void UserDataStore::WaitForRoom()
+{
+    if (isDiskFull(m_path))
+        m_waitForRoom.start();
 }
 
 void UserDataStore::Close()

@@ -61,6 +61,9 @@ protected:
     }
     /// Does `work` as a whole or not at all. False when it failed, or when `work` itself found nothing to do.
     bool change(const std::function<bool(Connection&)>& work);
+    /// For a change that the program makes by itself, whenever the store has been opened: when a full disk has kept it
+    /// from that, the store is opened again as soon as there is room.
+    void WaitForRoom();
 
 private:
     void tryRead(const std::function<void(Connection&)>& work) const;

@@ -5,10 +5,12 @@
 #include "userdata/NotesManager.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <sys/mount.h>
 #include <thread>
 
 using lm::BookId;
@@ -293,6 +295,31 @@ private slots:
         QTEST(QString::fromStdString(m_store->GetSectionNotesAt({BookId(7), 3})->GetText()), "joined");
         QTRY_COMPARE(editor.shown.size(), 1);
         QTEST(editor.shown.last(), "joined");
+    }
+
+    void notesThatAFullDiskKeptFromTheirPlaceAreTriedAgain()
+    {
+        const QByteArray disk = QFile::encodeName(m_folder->path());
+        if (mount("none", disk, "tmpfs", 0, "size=3m") != 0)
+            QSKIP("only root has a small disk made");
+        const auto remove = qScopeGuard([&] {
+            m_store->Close();
+            umount(disk);
+        });
+        reopen();
+        CLMNote note({BookId(7), 3}, "note");
+        QVERIFY(m_store->UpdateNote(note));
+        QFile filling(m_folder->filePath("filling"));
+        QVERIFY(filling.open(QFile::WriteOnly | QFile::Unbuffered));
+        while (filling.write(QByteArray(4096, 'x')) == 4096)
+            ;
+        QSignalSpy opened(m_store.get(), &CLMAnnotationStore::opened);
+        QVERIFY(!m_store->MoveMarks(BookId(7), BookId(8)));
+        QTest::qWait(6000);
+        QCOMPARE(opened.size(), 0);
+        filling.resize(0);
+        QTRY_COMPARE_WITH_TIMEOUT(opened.size(), 1, 10000); // and then everybody does it again
+        QVERIFY(m_store->MoveMarks(BookId(7), BookId(8)));
     }
 
     void whatTwoWriteAtOnceIsKept_data()
