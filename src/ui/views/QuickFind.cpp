@@ -90,7 +90,7 @@ bool refuse(const QString& text, const CLMBookDoc* window)
 
 } // namespace
 
-/// A place in the book in front, else a passage, else a word or Strong's number that another dictionary has.
+/// A place in the book in front, else a passage, else a word that another dictionary has, or a Strong's number.
 bool QuickFind(const QString& text)
 {
     const CLMDocBase* const window = GetActiveDocument();
@@ -113,15 +113,14 @@ bool QuickFind(const QString& text)
             place = CLMBookReference(passage);
     }
     const SyncType type = book ? book->GetBook()->GetInformation()->GetSyncType() : SyncType::Verse;
-    if (type == SyncType::Word || type == SyncType::Strong) {
+    if (type == SyncType::Word || type == SyncType::Strong)
         for (const auto find : {FindDefaultDictionary, FindGreekMorphologyText}) {
             const LMLibrary::BookPtr record = isNone(place) ? find(*services.m_library) : nullptr;
             if (const CLMBookPtr dictionary = record ? services.m_bookCache->GetBook(record->BOOKID) : nullptr)
                 place = readInBook(text, *dictionary);
         }
-        static const QRegularExpression strongsNumber("^([GH])0*([1-9]\\d*)$", QRegularExpression::CaseInsensitiveOption);
-        if (const QRegularExpressionMatch number = strongsNumber.match(text); isNone(place) && number.hasMatch())
-            place.SetStrongReference((number.captured(1).toUpper() + number.captured(2)).toStdString(), {});
-    }
+    static const QRegularExpression strongsNumber("^([GH])0*([1-9]\\d*)$", QRegularExpression::CaseInsensitiveOption);
+    if (const QRegularExpressionMatch number = strongsNumber.match(text); isNone(place) && number.hasMatch())
+        place.SetStrongReference((number.captured(1).toUpper() + number.captured(2)).toStdString(), {});
     return isNone(place) ? refuse(text, book) : GoToReference(place);
 }
