@@ -352,8 +352,9 @@ BCV CLMParaDoc::FindNext(const CLMBookStructure& structure, Step step) const
             return {};
         key = next;
         BCV place = structure.GetReference(key)->GetRange().start;
-        if (place.b && !place.v && step == Step(&CLMBookStructure::GetNextKey))
-            place = BCV(place.b, std::max(place.c, 1U), 1, place.translation); // which may end a chapter of the others
+        // It may end a chapter of the others, or have a text without marked verses.
+        if (place.b && !place.v && (step == Step(&CLMBookStructure::GetNextKey) || !structure.HasKey(key)))
+            place = BCV(place.b, std::max(place.c, 1U), 1, place.translation);
         verse = inUsualNumbers(place);
         isElsewhere = place.v && find(place) != find(verse);
         // A book and a chapter begin with their headings.

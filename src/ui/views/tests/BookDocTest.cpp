@@ -352,6 +352,9 @@ private slots:
                                  .category = "Bibles",
                                  .syncType = "verse"});
             bible.beginNode({.level = 0, .title = abbreviation, .startsPage = true});
+            bible.beginNode({.level = 1, .title = "1 Corinthians", .sync = {corinthians - 1}, .startsPage = true});
+            bible.beginNode({.level = 2, .sync = {corinthians - 1, 16}, .startsPage = true});
+            bible.text("a chapter without marked verses");
             bible.beginNode({.level = 1, .title = "2 Corinthians", .sync = {corinthians}, .startsPage = true});
             bible.beginNode({.level = 2, .sync = {corinthians, 13}, .startsPage = true});
             for (std::uint8_t verse = 1; verse <= verses; ++verse) {
@@ -383,6 +386,7 @@ private slots:
             QCOMPARE(parallel->GetCurrentBCV().v, verse);
             m_program->commands().run(lm::previousSectionCommand);
         }
+        QCOMPARE(parallel->GetCurrentBCV().b, 46U);
         for (const auto& record : entered)
             services.m_library->DeleteBook(record);
     }
