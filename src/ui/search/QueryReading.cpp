@@ -175,13 +175,25 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
     return {};
 }
 
-QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
+BCVRange readPassage(const CLMSearchParams& request, CLMBookCache& books)
 {
     const QString& query = request.GetSearchString();
-    const CLMBookPtr bible = query.contains(QRegularExpression("\\pL{2}\\W*\\d")) ? books.GetDefaultBible() : nullptr;
-    if (bible &&
-        !readTypedPlace(query, *LM::services().m_bookMap, bible->GetInformation()->GetAbbreviation()).IsEmpty())
-        return tr("This is a passage. To go there, press Ctrl+L and type it.");
+    const bool hasNumber = query.contains(QRegularExpression("\\pL{2}\\W*\\d"));
+    const CLMBookPtr bible = hasNumber && request.kind != SearchKind::References ? books.GetDefaultBible() : nullptr;
+    return bible ? readTypedPlace(query, *LM::services().m_bookMap, bible->GetInformation()->GetAbbreviation())
+                 : BCVRange();
+}
+
+QString advisePassage(const CLMSearchParams& request, CLMBookCache& books)
+{
+    return readPassage(request, books).IsEmpty() ? QString()
+                                                 : tr("This is a passage. To go there, press Ctrl+L and type it.");
+}
+
+QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
+{
+    if (const QString advice = advisePassage(request, books); !advice.isEmpty())
+        return advice;
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&
@@ -269,10 +281,12 @@ ReadingLine::ReadingLine(QWidget* parent)
     setForegroundRole(QPalette::PlaceholderText);
 }
 
-void ReadingLine::tell(const CLMSearchParams& request)
+void ReadingLine::tell(const CLMSearchParams& request, const QString& advice)
 {
     const QString reading = cutMiddle(readOut(request));
-    const QString line = reading.isEmpty() ? QString() : tr("Finds %1").arg(reading);
+    QString line = reading.isEmpty() ? QString() : tr("Finds %1").arg(reading);
+    if (!advice.isEmpty())
+        line += QStringLiteral(". ") + advice;
     if (line != text())
         sayAtPause(line);
     setText(line);

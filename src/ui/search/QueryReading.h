@@ -1,5 +1,6 @@
 #pragma once
 
+#include "locations/BibleReference.h"
 #include "words/SearchParams.h"
 
 #include <QLabel>
@@ -19,6 +20,10 @@ QString findForeignWord(const CLMSearchExpression& expression);
 /// The word of the Greek New Testament that sounds like this in Latin letters; empty when none does.
 QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBookCache& books);
 
+/// The passage that was typed where words are searched for; an empty one for anything else.
+BCVRange readPassage(const CLMSearchParams& request, CLMBookCache& books);
+/// How to go there; empty for anything else.
+QString advisePassage(const CLMSearchParams& request, CLMBookCache& books);
 /// What to do about a search that found nothing.
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books);
 
@@ -39,7 +44,7 @@ class ReadingLine : public QLabel
 {
 public:
     explicit ReadingLine(QWidget* parent = nullptr);
-    void tell(const CLMSearchParams& request);
+    void tell(const CLMSearchParams& request, const QString& advice = {});
 
     QSize sizeHint() const override { return {0, fontMetrics().lineSpacing()}; }
     QSize minimumSizeHint() const override { return sizeHint(); }

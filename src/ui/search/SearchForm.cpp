@@ -2,12 +2,14 @@
 
 #include "kit/HistoryBox.h"
 #include "kit/ProblemLine.h"
+#include "locations/ReferenceFormatter.h"
 #include "searchui/KeyboardPanel.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/QueryReading.h"
 #include "searchui/ResultModel.h"
 #include "searchui/SearchServices.h"
 #include "searchui/WordListPanel.h"
+#include "shell/OpenDocument.h"
 #include "views/BookSearch.h"
 
 #include <QApplication>
@@ -124,6 +126,11 @@ void SearchForm::ReadQuery()
     FillIn(request);
     const bool isFine = PrepareSearch(request) == SearchError::None;
     m_reading->tell(isFine ? request : CLMSearchParams());
+    m_passage = readPassage(request, m_services.books);
+    if (!m_goThere)
+        return;
+    m_goThere->setText(tr("&Go to %1").arg(QString::fromStdString(FormatBCVRange(m_services.bookMap, m_passage))));
+    m_goThere->setVisible(!m_passage.IsEmpty());
 }
 
 void SearchForm::LookFor(const QString& query)
@@ -140,6 +147,9 @@ void SearchForm::LookWithin(const QString& query)
 
 void SearchForm::AddButtons(int helpTopic)
 {
+    m_goThere = addButton({}, Rejected);
+    m_goThere->setAutoDefault(false);
+    connect(m_goThere, &QPushButton::clicked, this, [this] { GoToReference(CLMBookReference(m_passage)); });
     addButton(tr("Search"), Accepted)->setDefault(true);
     addButton(tr("Cancel"), Rejected);
     setHelpTopic(helpTopic);

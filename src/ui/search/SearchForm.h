@@ -90,12 +90,14 @@ private:
 
     std::vector<std::pair<Option, QCheckBox*>> m_options;
     ReadingLine* m_reading = nullptr;
+    QPushButton* m_goThere = nullptr; ///< for who has typed a passage
+    BCVRange m_passage;
     QWidget* m_aids = nullptr;
     QLineEdit* m_lastField = nullptr;
     QString m_within;
     std::pair<QString, std::string> m_restored; ///< a range, and how its verses are counted
-    std::pair<int, int> m_selection;        ///< of the query: start and length
-    std::vector<CLMSearchParams> m_history; ///< newest first
+    std::pair<int, int> m_selection;            ///< of the query: start and length
+    std::vector<CLMSearchParams> m_history;     ///< newest first
 };
 
 /// For rows of several fields, which bring no label of their own.

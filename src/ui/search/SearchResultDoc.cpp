@@ -171,7 +171,7 @@ void CLMSearchResultDoc::ShowTitle()
     const QString place = readOutPlace(request, m_services.library);
     m_caption = query.isEmpty() ? QString() : u'"' + query + u'"' + place;
     SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query) + place);
-    m_reading->tell(asSearched(request, m_services.library));
+    m_reading->tell(asSearched(request, m_services.library), advisePassage(request, m_services.books));
 }
 
 void CLMSearchResultDoc::AddBook(BookId book)
