@@ -202,7 +202,7 @@ void CLMVistaDialog::ShowDetails(bool show)
         m_details->show();
         if (isVisible()) {
             layout()->activate();
-            resize(width(), with);
+            setGeometry(onScreen({geometry().topLeft(), QSize(width(), with)}));
         }
     }
 }

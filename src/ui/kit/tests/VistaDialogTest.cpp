@@ -37,6 +37,20 @@ private slots:
                 QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
     }
 
+    void detailsOpenInSight()
+    {
+        CLMVistaDialog dialog;
+        dialog.SetFooterText(QStringLiteral("Choose a book.\nThen choose a chapter."));
+        dialog.SetExpandoTexts(QStringLiteral("Show Details"), QStringLiteral("Hide Details"));
+        dialog.addOkCancel();
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        const QRect screen = dialog.screen()->availableGeometry();
+        dialog.move(screen.left() + 50, screen.bottom() - dialog.height() - 2);
+        dialog.ShowDetails(true);
+        QVERIFY(screen.contains(dialog.geometry()));
+    }
+
     void longListsGiveWayToTheFieldsBelow()
     {
         CLMVistaDialog dialog;
