@@ -84,7 +84,10 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     for (const CLMDocBase* const document : window.documentsInOrder())
         if (!window.dockId(document))
             pages.push_back(document->GetMainView());
-    const std::size_t room = std::max(1, onTopOfEachOther ? tabs.height() / leastHeight : tabs.width() / leastWidth);
+    const std::size_t room = onTopOfEachOther ? tabs.height() / leastHeight : tabs.width() / leastWidth;
+    if (room < 2 && pages.size() > 1)
+        return sayInStatusBar(window,
+                              MainWindow::tr("There is no room to tile windows: close a pane, or enlarge the window."));
     const std::vector<QWidget*> order = pages;
     std::ranges::stable_partition(pages, &QWidget::isVisible);
     std::ranges::sort(pages.begin(), pages.begin() + std::min(room, pages.size()), {},

@@ -17,15 +17,12 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QStandardPaths>
-#include <QStatusBar>
 
 namespace lm
 {
 
 namespace
 {
-
-constexpr int messageTime = 10'000;
 
 /// Holds the name of the last backup.
 std::string entryName()
@@ -135,9 +132,7 @@ void backUpNotes(MainWindow& window)
         ShowMessageTaskDialog(&window, problem, MainWindow::tr("The backup was not made"), OkButton, TaskIcon::warning);
         return;
     }
-    const QString done = MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup);
-    window.statusBar()->showMessage(done, messageTime);
-    say(done);
+    sayInStatusBar(window, MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup));
 }
 
 void restoreNotes(MainWindow& window)

@@ -8,8 +8,10 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QMenu>
 #include <QPointer>
+#include <QStatusBar>
 #include <QTextEdit>
 #include <QTimer>
 #include <QTreeView>
@@ -342,6 +344,13 @@ void lm::say(const QString& text)
 {
     if (QAccessible::isActive() && !openings)
         tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
+}
+
+void lm::sayInStatusBar(QMainWindow& window, const QString& text)
+{
+    constexpr int messageTime = 10'000;
+    window.statusBar()->showMessage(text, messageTime);
+    say(text);
 }
 
 void lm::sayAtPause(const QString& text)

@@ -3,6 +3,7 @@
 #include <functional>
 
 class QAccessibleEvent;
+class QMainWindow;
 class QString;
 class QWidget;
 
@@ -28,6 +29,9 @@ public:
 
 /// What has changed where the keys are, such as the verse that a page is at. They hear changes of other parts only.
 void say(const QString& text);
+
+/// The same, which others read in the status bar for some seconds.
+void sayInStatusBar(QMainWindow& window, const QString& text);
 
 /// What may wait, such as the explanation of a field: it would drown the letters that he types, or what has the keys
 /// now.

@@ -16,7 +16,6 @@
 #include <QDragEnterEvent>
 #include <QLayout>
 #include <QMimeData>
-#include <QStatusBar>
 #include <QTimer>
 #include <QWindow>
 
@@ -38,8 +37,6 @@ constexpr int leastPaneHeight = 180; ///< the first lines of a list below its bu
 constexpr int openingTime = 1'000;
 /// Within this time all windows of a start are shown, in milliseconds.
 constexpr int showingTime = 250;
-/// So long the status bar says what a key can't do, in milliseconds.
-constexpr int messageTime = 5'000;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
 constexpr int clickTime = 100;
 /// So near to an edge of the middle Qt docks what is dropped.
@@ -63,13 +60,9 @@ void comeForward(Documents& documents)
 /// A key that nobody has answered may be that of a command that can't be chosen now.
 void explainKey(QMainWindow& window, const QKeyEvent& key)
 {
-    for (const QAction* const action : window.actions()) {
-        if (action->isEnabled() || action->shortcut() != QKeySequence(key.keyCombination()))
-            continue;
-        const QString text = MainWindow::tr("%1 isn't possible here").arg(action->iconText());
-        window.statusBar()->showMessage(text, messageTime);
-        say(text);
-    }
+    for (const QAction* const action : window.actions())
+        if (!action->isEnabled() && action->shortcut() == QKeySequence(key.keyCombination()))
+            sayInStatusBar(window, MainWindow::tr("%1 isn't possible here").arg(action->iconText()));
 }
 
 } // namespace
