@@ -3,8 +3,6 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
-#include <QLineEdit>
-#include <QTextEdit>
 #include <QTimer>
 
 #include <xcb/xcb.h>
@@ -156,16 +154,18 @@ TypedAhead::~TypedAhead()
         s_keys = nullptr;
 }
 
-/// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, Qt would write it.
-static bool isLostCommand(const QObject* receiver, const QEvent& event)
+/// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, a text would take it.
+static bool isLostCommand(QObject* receiver, const QEvent& event)
 {
-    const auto* const line = qobject_cast<const QLineEdit*>(receiver);
-    if (event.type() != QEvent::KeyPress ||
-        !((line && !line->isReadOnly()) || qobject_cast<const QTextEdit*>(receiver)))
+    if (event.type() != QEvent::KeyPress || !receiver->isWidgetType())
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    return (key.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier && !key.text().isEmpty() &&
-           key.text().front().isPrint();
+    if ((key.modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key.text().isEmpty() ||
+        !key.text().front().isPrint())
+        return false;
+    QInputMethodQueryEvent isText(Qt::ImEnabled);
+    QCoreApplication::sendEvent(receiver, &isText);
+    return isText.value(Qt::ImEnabled).toBool();
 }
 
 /// Such as a workbook or the help.

@@ -1,5 +1,6 @@
 #include "EditingTester.h"
 
+#include "kit/TypedAhead.h"
 #include "markup/PageFrames.h"
 
 #include <QClipboard>
@@ -36,6 +37,7 @@ private slots:
     void copiesHaveTheLooksOfTheText();
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
+    void lettersWithAltWriteNothing();
     void aPageThatWasNeverSeenHasTheKeys();
     void whatCouldntBeStoredIsTriedAgain();
     void twoPagesHaveOneText();
@@ -425,6 +427,16 @@ void HtmlEditingTest::keysThatAScreenReaderHoldsBackAreDoneOnce()
     send(QEvent::KeyPress, Qt::Key_Left, Qt::ControlModifier);
     QTest::keyClicks(m_view->focusProxy(), "all ");
     QCOMPARE(html(), "<p id=\"first\">glory and joy to all you</p>");
+}
+
+void HtmlEditingTest::lettersWithAltWriteNothing()
+{
+    const lm::TypedAhead typed(nullptr);
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "one ");
+    QTest::keyClick(keys, 'Q', Qt::AltModifier | Qt::ShiftModifier);
+    QTest::keyClicks(keys, "two");
+    QCOMPARE(html(), "<p id=\"first\">one two</p>");
 }
 
 void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
