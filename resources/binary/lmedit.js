@@ -356,6 +356,9 @@ const linkedReferences = new Map(); // what they say, and how far behind them th
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3".
 const finishedVerse = /[:.]\d+([-–]\d+|ff?)?[^\p{L}\p{N}:–-]$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
 
+/** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
+const restOfReference = /^[\d:.–-]*?[^\p{L}\p{N}:–-]/u;
+
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
 function linkTypedReference(lineEnd = "") {
     const selection = document.getSelection();
@@ -364,22 +367,28 @@ function linkTypedReference(lineEnd = "") {
         return;
     const longest = 100;
     const before = Math.max(0, caret - longest);
-    const text = node.data.slice(before, caret) + lineEnd;
+    const typed = node.data.slice(before, caret);
+    const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
+    const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
+    const text = typed + (lineEnd || rest || "");
     const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
     if (!found?.isVerse)
         return;
     const chosen = getLooks();
     selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
     document.execCommand("createLink", false, found.url);
-    const gap = text.length - lineEnd.length - found.end;
-    const behind = selection.focusNode.parentElement.closest("a")?.nextSibling;
-    if (behind) {
+    const gap = typed.length - found.end;
+    const link = selection.focusNode.parentElement.closest("a");
+    const behind = link?.nextSibling;
+    if (gap < 0) {
+        selection.collapse(link.firstChild, typed.length - found.start);
+    } else if (behind) {
         selection.collapse(behind, gap);
     } else {
         selection.collapseToEnd();
         forgottenLooks = chosen; // in the next line
     }
-    linkedReferences.set(text.slice(found.start, found.end), gap);
+    linkedReferences.set(text.slice(found.start, found.end), Math.max(0, gap));
 }
 
 /** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */

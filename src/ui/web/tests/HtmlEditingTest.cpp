@@ -571,8 +571,8 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays_data()
     const QString link = "See <a href=\"lm://bcv/%1\">%1</a> ";
     QTest::newRow("more behind it") << 13 << 1 << "6 " << link.arg("John 3:16");
     QTest::newRow("its end") << 13 << 2 << "4 " << link.arg("John 3:4");
-    QTest::newRow("within it") << 10 << 1 << "4"
-                               << "See John 4:1 ";
+    QTest::newRow("within it") << 10 << 1 << "4" << link.arg("John 4:1");
+    QTest::newRow("its end, with a blank behind it") << 12 << 1 << "6" << link.arg("John 3:6");
     QTest::newRow("the blank behind it") << 13 << 1 << ", " << link.arg("John 3:1").trimmed() + ", ";
 }
 
