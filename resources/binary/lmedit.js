@@ -836,6 +836,15 @@ function keepPicture(event) {
         selection.collapseToEnd();
 }
 
+/** The caret goes to the letter that is nearest to a place in the window. */
+function goToPlace(x, y) {
+    const { left, right, top, bottom } = editedText.getBoundingClientRect();
+    const within = (place, least, most) => Math.max(least + 1, Math.min(place, most - 1));
+    const caret = document.caretRangeFromPoint(within(x, left, right), within(y, top, bottom));
+    if (caret && editedText.contains(caret.startContainer))
+        document.getSelection().collapse(caret.startContainer, caret.startOffset);
+}
+
 /** Below the text and beside it there is nothing that keys could go to. */
 function stayInText(event) {
     const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
@@ -843,11 +852,7 @@ function stayInText(event) {
         return;
     event.preventDefault();
     editedText.focus();
-    const { left, right, top, bottom } = editedText.getBoundingClientRect();
-    const within = (place, least, most) => Math.max(least + 1, Math.min(place, most - 1));
-    const caret = document.caretRangeFromPoint(within(event.clientX, left, right), within(event.clientY, top, bottom));
-    if (caret && editedText.contains(caret.startContainer))
-        document.getSelection().collapse(caret.startContainer, caret.startOffset);
+    goToPlace(event.clientX, event.clientY);
 }
 
 const lettersToUndo = 40;

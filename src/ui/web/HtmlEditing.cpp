@@ -12,6 +12,7 @@
 #include <QJsonDocument>
 #include <QKeyEvent>
 #include <QMimeData>
+#include <QMimeDatabase>
 #include <QPointer>
 
 namespace
@@ -242,6 +243,9 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         answerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
         return true;
     }
+    const bool isDragged = type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop;
+    if (m_isOn && isDragged && takePictures(*static_cast<QDropEvent*>(event)))
+        return true;
     if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
         return false;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == knockKey) // a keyboard has it after all
@@ -270,6 +274,35 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     if (!isStanding || type == QEvent::Drop || (isMouse && !isWaiting()))
         return false;
     put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
+    return true;
+}
+
+/// From other programs they come as files, which the engine would open in place of the text.
+bool HtmlEditing::takePictures(QDropEvent& event)
+{
+    const QList<QUrl> files = event.mimeData()->urls();
+    const auto isPicture = [](const QUrl& file) {
+        return file.isLocalFile() && QMimeDatabase().mimeTypeForFile(file.fileName()).name().startsWith(u"image/");
+    };
+    if (files.isEmpty() || !std::ranges::all_of(files, isPicture))
+        return false;
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+    if (event.type() != QEvent::Drop)
+        return true;
+    QString html;
+    for (const QUrl& file : files) {
+        const QString source = m_view.GetExternal().ReadPicture(file.toString());
+        if (source.isEmpty()) {
+            emit pictureUnread();
+            return true;
+        }
+        html += "<img src=\"" + source + "\">";
+    }
+    const QPointF place = event.position() / m_view.zoomFactor();
+    give({.call = {"goToPlace", place.x(), place.y()}});
+    Execute("insertHTML", html);
+    later([this] { m_view.activateWindow(); });
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include <memory>
 
 class CLMHtmlView;
+class QDropEvent;
 class QInputMethodQueryEvent;
 class QKeyEvent;
 
@@ -74,7 +75,7 @@ signals:
     void textUnkept(const WrittenTextPtr& text);
     /// The page had broken down, and what was typed last with it. It is there again.
     void lettersLost();
-    /// The clipboard holds nothing but a picture that can't be read.
+    /// The clipboard holds nothing but a picture that can't be read, or the file that was dropped does.
     void pictureUnread();
 
 protected:
@@ -111,6 +112,7 @@ private:
     void flow();
     void pass(QEvent& event);
     bool isLate(const QKeyEvent& key);
+    bool takePictures(QDropEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();

@@ -26,6 +26,7 @@ private slots:
     void whoPastesNothingWritesOnAsHeChooses();
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
+    void filesOfPicturesAreDropped();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
 };
@@ -193,6 +194,25 @@ void PastingTest::copiedFilesOfPicturesArePasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY2(!html().contains("a map"), qPrintable(html()));
+}
+
+void PastingTest::filesOfPicturesAreDropped()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a map.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(file)});
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    evaluate(*m_view, "document.getSelection().collapse(first.firstChild, 2)");
+    const QPoint behind(m_view->width() - 5, m_view->height() - 5);
+    QDragEnterEvent enter(behind, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &enter);
+    QVERIFY(enter.isAccepted());
+    QDropEvent drop(behind, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &drop);
+    QTRY_VERIFY2(html().startsWith("<p id=\"first\">Peace<img src=\"data:image/png;base64,"), qPrintable(html()));
 }
 
 void PastingTest::aLargePictureStaysInTheTextThatIsLeftAtOnce()
