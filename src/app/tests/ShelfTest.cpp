@@ -94,7 +94,7 @@ private:
     CLMLibMan* m_pane = nullptr;
     std::list<Printing> m_printings;
     std::map<BookId, std::uint32_t> m_known; ///< the folders of the library's books
-    std::map<BookId, int> m_noted;           ///< how many notes the reader has made in a book
+    std::set<BookId> m_noted;                ///< the reader has a note in them
     std::int32_t m_bible = 0;                ///< his default one
     LMBookSelect::BookList m_ticked;
     std::set<QString> m_changed; ///< files that hold another book now
@@ -399,8 +399,8 @@ void ShelfTest::check(const std::map<QString, const Printing*>& read)
     for (const auto& [id, folder] : m_known)
         QVERIFY2(ids.contains(id), qPrintable(QString("%1 is gone").arg(id)));
 
-    for (const auto& [id, count] : m_noted)
-        QCOMPARE(int(objects.m_annotations->GetNotePlaces(id).size()), count);
+    for (const BookId id : m_noted)
+        QCOMPARE(int(objects.m_annotations->GetNotePlaces(id).size()), 1);
     QCOMPARE(std::int32_t(CLMSettings::Instance()->m_masterBible), m_bible);
     QCOMPARE(CLMSettings::Instance()->m_booksettings.m_parallelbibles, m_ticked);
 
@@ -471,8 +471,8 @@ void ShelfTest::takeStep()
     } else if (choice == 19 && !m_known.empty()) {
         const BookId id = any(m_known).first;
         CLMNote note({id, 0}, "mine");
-        QVERIFY(LM::services().m_annotations->UpdateNote(note));
-        ++m_noted[id];
+        if (m_noted.insert(id).second)
+            QVERIFY(LM::services().m_annotations->UpdateNote(note));
         CLMSettings& settings = *CLMSettings::Instance();
         settings.m_masterBible = m_bible = 100 + chance(3);
         m_ticked = {{100 + chance(3), true}, {103, false}};

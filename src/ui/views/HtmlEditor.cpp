@@ -208,7 +208,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             Qt::QueuedConnection);
     connect(m_editing, &HtmlEditing::pictureUnread, this,
             warn(tr("The picture can't be pasted"),
-                 tr("It is too large, or damaged. Make it smaller, then copy it again.")),
+                 tr("It is too large, or damaged. Make it smaller, or take fewer at once.")),
             Qt::QueuedConnection);
     // The engine's widget goes with the page, and the keys go elsewhere.
     connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {

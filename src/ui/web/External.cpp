@@ -6,7 +6,7 @@
 #include <QClipboard>
 #include <QFile>
 #include <QGuiApplication>
-#include <QImage>
+#include <QImageReader>
 #include <QLocale>
 #include <QMetaMethod>
 #include <QMimeData>
@@ -36,8 +36,31 @@ QString dateText(const QDateTime& time, const QString& weekday)
     return QLocale::c().toString(time, weekday + " MMMM d, yyyy HH:mm:ss");
 }
 
-QString dataAddress(const QString& kind, const QByteArray& picture)
+/// The address that holds a picture; empty for a damaged one. What a camera makes is larger than any sheet of paper
+/// shows, and a text with several such photos would stop its page.
+QString addressOf(QByteArray picture, QString kind)
 {
+    constexpr int longestSide = 1600;
+    constexpr int quality = 85;
+    constexpr qsizetype large = 1 << 20;
+    constexpr qsizetype largest = 8 * large;
+    QBuffer file(&picture);
+    QImageReader reader(&file);
+    if (QImageReader::supportedMimeTypes().contains(kind.toLatin1()) && !reader.canRead())
+        return {};
+    const QSize size = reader.size();
+    if (picture.size() > large && std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1) {
+        reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio));
+        reader.setAutoTransform(true);
+        const QImage image = reader.read();
+        const QString format = image.hasAlphaChannel() ? "png" : "jpeg";
+        QBuffer smaller;
+        image.save(&smaller, format.toLatin1(), quality);
+        picture = smaller.data();
+        kind = "image/" + format;
+    }
+    if (picture.isEmpty() || picture.size() > largest)
+        return {};
     return QStringLiteral("data:%1;base64,%2").arg(kind, QString::fromLatin1(picture.toBase64()));
 }
 
@@ -439,14 +462,35 @@ int CLMExternal::AddEditorPicture(const QString& source)
 
 QString CLMExternal::ReadPicture(const QString& address) const
 {
-    constexpr qint64 largest = 32 << 20;
+    constexpr qint64 largest = 64 << 20;
     QFile file(QUrl(address).toLocalFile());
     const QString kind = QMimeDatabase().mimeTypeForFile(file.fileName()).name();
     // Only the reader's own texts take any, and not those of books.
     if (!m_view.m_addEditorPicture || !kind.startsWith(u"image/") || file.size() > largest ||
         !file.open(QIODevice::ReadOnly))
         return {};
-    return dataAddress(kind, file.readAll());
+    return addressOf(file.readAll(), kind);
+}
+
+bool lm::arePictures(const QList<QUrl>& files)
+{
+    return !files.isEmpty() && std::ranges::all_of(files, [](const QUrl& file) {
+        return file.isLocalFile() && QMimeDatabase().mimeTypeForFile(file.fileName()).name().startsWith(u"image/");
+    });
+}
+
+QStringList CLMExternal::ReadPictures(const QList<QUrl>& files) const
+{
+    constexpr qsizetype most = 16 << 20;
+    QStringList pictures;
+    qsizetype letters = 0;
+    for (const QUrl& file : files) {
+        pictures += ReadPicture(file.toString());
+        letters += pictures.last().size();
+        if (pictures.last().isEmpty() || letters > most)
+            return {};
+    }
+    return pictures;
 }
 
 QJsonArray CLMExternal::ReadCopiedPictures() const
@@ -454,19 +498,19 @@ QJsonArray CLMExternal::ReadCopiedPictures() const
     const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
     if (!copied || !m_view.m_addEditorPicture)
         return {};
-    QJsonArray pictures;
-    for (const QUrl& file : copied->urls())
-        pictures += ReadPicture(file.toString());
-    if (!pictures.isEmpty() && !pictures.contains(QString()))
-        return pictures;
-    if (!copied->hasHtml()) // the engine pastes it by itself, or the names of the files
+    if (const QStringList pictures = ReadPictures(copied->urls()); !pictures.isEmpty())
+        return QJsonArray::fromStringList(pictures);
+    if (!copied->hasHtml() && copied->hasText()) { // the engine pastes that, or the names of the files
+        if (lm::arePictures(copied->urls()))
+            emit picturesUnread();
         return {};
+    }
     QByteArray png = copied->data("image/png");
     if (png.isEmpty()) {
         QBuffer buffer(&png);
         qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
     }
-    return png.isEmpty() ? QJsonArray() : QJsonArray{dataAddress("image/png", png)};
+    return png.isEmpty() ? QJsonArray() : QJsonArray{addressOf(png, "image/png")};
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

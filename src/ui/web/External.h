@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QJsonArray>
 #include <QJsonObject>
+#include <QUrl>
 
 #include <functional>
 #include <optional>
@@ -49,6 +50,9 @@ struct TypedReference {
     std::string url{};
     bool isVerse = true; ///< and not a chapter, nor what may mean something else
 };
+
+/// Files that are pictures, by their names.
+bool arePictures(const QList<QUrl>& files);
 
 } // namespace lm
 
@@ -205,6 +209,8 @@ public:
     Q_INVOKABLE int AddEditorPicture(const QString& source);
     /// The picture in a file that was copied by another program, as a data address; empty when there is none.
     Q_INVOKABLE QString ReadPicture(const QString& address) const;
+    /// All of them or, if one can't be read or a text would become too long for its page, none.
+    QStringList ReadPictures(const QList<QUrl>& files) const;
     /// Those that the clipboard holds as files, or beside a text that only names them.
     Q_INVOKABLE QJsonArray ReadCopiedPictures() const;
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
@@ -220,6 +226,8 @@ signals:
     void editorStarted();
     void editorStateChanged(const QJsonObject& state);
     void editorTextTouched();
+    /// The clipboard holds pictures as files, and they can't be pasted.
+    void picturesUnread() const;
 
 private:
     const lm::PageMark* GetMark(int index) const;

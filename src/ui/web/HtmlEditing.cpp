@@ -12,7 +12,6 @@
 #include <QJsonDocument>
 #include <QKeyEvent>
 #include <QMimeData>
-#include <QMimeDatabase>
 #include <QPointer>
 
 namespace
@@ -68,6 +67,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         if (std::exchange(m_state, state) != state)
             emit stateChanged();
     });
+    connect(&view.GetExternal(), &CLMExternal::picturesUnread, this, &HtmlEditing::pictureUnread);
     connect(&view.GetExternal(), &CLMExternal::editorTextTouched, this, [this] {
         m_isTouched = true;
         askSoon();
@@ -281,27 +281,20 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 bool HtmlEditing::takePictures(QDropEvent& event)
 {
     const QList<QUrl> files = event.mimeData()->urls();
-    const auto isPicture = [](const QUrl& file) {
-        return file.isLocalFile() && QMimeDatabase().mimeTypeForFile(file.fileName()).name().startsWith(u"image/");
-    };
-    if (files.isEmpty() || !std::ranges::all_of(files, isPicture))
+    if (!lm::arePictures(files))
         return false;
     event.setDropAction(Qt::CopyAction);
     event.accept();
     if (event.type() != QEvent::Drop)
         return true;
-    QString html;
-    for (const QUrl& file : files) {
-        const QString source = m_view.GetExternal().ReadPicture(file.toString());
-        if (source.isEmpty()) {
-            emit pictureUnread();
-            return true;
-        }
-        html += "<img src=\"" + source + "\">";
+    const QStringList pictures = m_view.GetExternal().ReadPictures(files);
+    if (pictures.isEmpty()) {
+        emit pictureUnread();
+        return true;
     }
     const QPointF place = event.position() / m_view.zoomFactor();
     give({.call = {"goToPlace", place.x(), place.y()}});
-    Execute("insertHTML", html);
+    Execute("insertHTML", "<img src=\"" + pictures.join("\"><img src=\"") + "\">");
     later([this] { m_view.activateWindow(); });
     return true;
 }

@@ -27,6 +27,7 @@ private slots:
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
+    void photosOfACameraFitIntoTheText();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
 };
@@ -215,6 +216,23 @@ void PastingTest::filesOfPicturesAreDropped()
     QTRY_VERIFY2(html().startsWith("<p id=\"first\">Peace<img src=\"data:image/png;base64,"), qPrintable(html()));
 }
 
+/// As they are, a folder of them would stop the page.
+void PastingTest::photosOfACameraFitIntoTheText()
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("a.jpg");
+    const QString damaged = folder.filePath("b.jpg");
+    QImage noise(4000, 3000, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.bits()), noise.width() * noise.height());
+    QVERIFY(noise.save(photo));
+    QVERIFY(QFile(damaged).open(QIODevice::WriteOnly));
+    const CLMExternal& external = m_view->GetExternal();
+    const QString source = external.ReadPicture(QUrl::fromLocalFile(photo).toString());
+    const QImage taken = QImage::fromData(QByteArray::fromBase64(source.section(u',', 1).toLatin1()));
+    QCOMPARE(taken.size(), QSize(1600, 1200));
+    QCOMPARE(external.ReadPicture(QUrl::fromLocalFile(damaged).toString()), QString());
+}
+
 void PastingTest::aLargePictureStaysInTheTextThatIsLeftAtOnce()
 {
     constexpr int side = 800;
@@ -256,6 +274,11 @@ void PastingTest::aPictureThatCannotBeReadIsTold()
     QCOMPARE(told.count(), 1);
     m_editing->Execute("paste");
     QCOMPARE(told.count(), 2);
+    auto* const data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile("/missing.png")});
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_COMPARE(told.count(), 3);
 }
 
 WEB_TEST_MAIN(PastingTest)
