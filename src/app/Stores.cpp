@@ -16,7 +16,9 @@
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
 #include "search/SearchStore.h"
+#include "shell/Document.h"
 #include "shell/HistoryManager.h"
+#include "shell/OpenDocument.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/NewPrinting.h"
@@ -24,6 +26,8 @@
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
+
+#include <QFile>
 
 #include <set>
 
@@ -51,8 +55,18 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
     return factory;
 }
 
+/// The window of an edition that was opened from a file beside the library, which has another one.
+const CLMDocBase* findGuest(BookId edition, LMLibrary::CLibrary& library)
+{
+    const CLMDocBase* const window = FindOpenBookDocument(edition);
+    const bool isGuest =
+        window && QFile::exists(window->GetPathName()) && !library.FindBookByLocation(window->GetPathName());
+    return isGuest ? window : nullptr;
+}
+
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
-/// library doesn't have, or has no longer, leaves its marks to the one that it has. Notes that meet there are joined.
+/// library doesn't have, or has no longer, leaves its marks to the one that it has, once its window is closed. Notes
+/// that meet there are joined.
 void followPrintings(const LM::CLMGlobalObjects& objects)
 {
     CLMAnnotationStore& marks = *objects.m_annotations;
@@ -60,14 +74,26 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
     CLMBookCache& books = *objects.m_bookCache;
     LMLibrary::CLibrary& library = *objects.m_library;
     const auto leaveOldEditions = [&marks, &library] {
-        for (const BookId marked : marks.GetMarkedBooks())
-            if (const LMLibrary::BookPtr present = library.FindBook(marked); present && present->BOOKID != marked)
+        for (const BookId marked : marks.GetMarkedBooks()) {
+            const LMLibrary::BookPtr present = library.FindBook(marked);
+            if (!present || present->BOOKID == marked)
+                continue;
+            if (const CLMDocBase* const guest = findGuest(marked, library))
+                QObject::connect(guest, &QObject::destroyed, &marks, &CLMAnnotationStore::opened,
+                                 Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+            else
                 marks.MoveMarks(marked, BookId(present->BOOKID));
+        }
     };
-    const auto follow = [=, &marks, &notes, &books](BookId id) {
-        leaveOldEditions();
+    const auto place = [&marks, &books](BookId id) {
         if (const CLMBookPtr book = books.GetBook(id))
             followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId()));
+    };
+    const auto follow = [=, &notes, &library](BookId id) {
+        place(id); // new ones are known by the edition that they were made in
+        leaveOldEditions();
+        const LMLibrary::BookPtr present = library.FindBook(id);
+        place(present ? BookId(present->BOOKID) : id);
         notes.JoinNotes();
     };
     // There may be many marks that an older program has made, and the reader is already at work.

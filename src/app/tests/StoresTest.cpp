@@ -29,6 +29,7 @@ private slots:
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
     void notesOfTwoEditionsMeet();
+    void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -152,6 +153,38 @@ void StoresTest::notesOfTwoEditionsMeet()
     QTRY_COMPARE(notes.GetNotesInRange(fourth).size(), 1u);
     const std::string text = notes.GetNotesInRange(fourth).front().GetText();
     QVERIFY(text.starts_with("<p>one</p>") && text.ends_with("<p>other</p>"));
+}
+
+void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()
+{
+    constexpr lm::BookId third(0x03190114);
+    constexpr lm::BookId fourth(0x04190114);
+    const auto write = [](lm::BookId number, const QString& path, int prefaces) {
+        lm::ZidWriter writer(
+            {.id = number, .title = "King", .abbreviation = "K", .category = "Bibles", .syncType = "verse"});
+        writer.beginNode({.startsPage = true});
+        for (int i = 0; i < prefaces; ++i)
+            writer.beginNode({.level = 1, .title = "Preface", .startsPage = true});
+        for (std::uint8_t verse = 1; verse < 9; ++verse) {
+            writer.beginNode({.level = 1, .sync = {1, 1, verse}, .startsPage = verse == 1});
+            writer.text("words");
+        }
+        writer.write(path);
+    };
+    write(third, CLMAppPaths().GetBooksFolder() + "/king.zid", 0);
+    write(fourth, m_home->filePath("received.zid"), 3);
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    const auto keyOf = [](const CLMBookPtr& book) {
+        return book->GetStructure()->FindKey(CLMBookReference(BCV(1, 1, 5)), true).value();
+    };
+    const CLMBookPtr received =
+        objects.m_bookCache->OpenBook(CLMLibraryLocation(m_home->filePath("received.zid").toStdString()));
+    CLMNote note({fourth, keyOf(received)}, "on verse 5");
+    QVERIFY(objects.m_annotations->UpdateNote(note));
+    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{third});
+    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(third).front().section, keyOf(objects.m_bookCache->GetBook(third)));
 }
 
 void StoresTest::damagedFilesAreSetAside()
