@@ -56,6 +56,10 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
             ShowLinkHoverInfo(this, m_page->GetLinkTarget(address.toStdString()));
     });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
+    connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
+        if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
+            EditSection(m_page->GetSection());
+    });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {
             window->m_page->ForgetDeletedSections();

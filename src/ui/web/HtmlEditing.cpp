@@ -56,6 +56,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         if (m_view.IsLoading()) // the next one is wanted already
             return;
         leavePage();
+        m_clicked.reset();
         m_page = isLoaded ? loaded : away;
         startInPage();
     });
@@ -250,7 +251,7 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         return false;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == knockKey) // a keyboard has it after all
         return true;
-    if (!m_isOn)
+    if (!m_isOn && !beginWriting(*event))
         return false;
 
     const bool isStanding = (isKey && isLate(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
@@ -275,6 +276,30 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
         return false;
     put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
     return true;
+}
+
+/// Whoever clicks into a text that is only shown, and types, means to write there.
+bool HtmlEditing::beginWriting(const QEvent& event)
+{
+    if (event.type() == QEvent::MouseButtonPress)
+        m_clicked = static_cast<const QMouseEvent&>(event).position() / m_view.zoomFactor();
+    if (event.type() != QEvent::KeyPress)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    if (isCommand || key.text().isEmpty() || !key.text().front().isPrint())
+        return false;
+    const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
+    if (key.text().front().isSpace() && (isScrolling || !m_clicked)) // it turns pages
+        return false;
+    const QPointF scrolled = m_view.page()->scrollPosition();
+    const std::optional<QPointF> clicked = m_clicked;
+    emit writingWanted();
+    if (m_isOn && clicked) {
+        give({.call = {"scrollTo", scrolled.x(), scrolled.y()}});
+        give({.call = {"goToPlace", clicked->x(), clicked->y()}});
+    }
+    return m_isOn;
 }
 
 /// From other programs they come as files, which the engine would open in place of the text.

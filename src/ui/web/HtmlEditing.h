@@ -11,6 +11,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 
 class CLMHtmlView;
 class QDropEvent;
@@ -69,6 +70,8 @@ public:
 
 signals:
     void stateChanged();
+    /// Letters are typed into a text that can't be changed now. They wait for whoever lets them in at once.
+    void writingWanted();
     /// It was tried to store the text, or another one is shown.
     void textStored();
     /// Another text has taken the place of this one, whose last letters can't be stored.
@@ -113,6 +116,7 @@ private:
     void pass(QEvent& event);
     bool isLate(const QKeyEvent& key);
     bool takePictures(QDropEvent& event);
+    bool beginWriting(const QEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();
@@ -136,8 +140,9 @@ private:
 
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
-    bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
-    bool m_isTouched = false;  ///< the page says that it has something to tell
+    std::optional<QPointF> m_clicked; ///< where, in a text that is only shown
+    bool m_isEditable = false;        ///< the same in the page, as far as it has taken its orders
+    bool m_isTouched = false;         ///< the page says that it has something to tell
     bool m_isPassing = false;
     int m_announced = 0;   ///< the last key that is to come
     bool m_isLate = false; ///< one before it hasn't come either

@@ -123,22 +123,22 @@ private slots:
         QCOMPARE(stored(m_seventeen), "Sent");
     }
 
-    /// They would stand there as if they were stored.
-    void lettersBehindTheEndOfWritingAreNotShown()
+    /// Also while the page still goes from the one state to the other.
+    void whoTypesBeginsToWrite()
     {
         edit(*m_window, m_sixteen);
         write(*m_window, "Loved");
-        for (int i = 0; i < 3; ++i) {
-            edit(*m_window, m_sixteen);
+        QString typed = "Loved";
+        for (const QString words : {"first", "and", "last"}) {
             m_window->GetCommands().at(lm::editItemCommand).run();
-            for (int letter = 0; letter < 200; ++letter) {
-                write(*m_window, "x");
+            for (const QChar letter : words) {
+                write(*m_window, letter);
                 QTest::qWait(2);
             }
-            waitUntil(*m_window, "!getTextElement().isContentEditable");
-            QCOMPARE(pageText(*m_window), "Loved");
+            typed += words;
+            QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), typed, patience);
+            QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), typed, patience);
         }
-        QCOMPARE(stored(m_sixteen), "Loved");
     }
 
     void itemsAreHeardWithTheirNames()
