@@ -184,7 +184,8 @@ void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()
     CLMNote note({fourth, keyOf(received)}, "on verse 5");
     QVERIFY(objects.m_annotations->UpdateNote(note));
     QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{third});
-    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(third).front().section, keyOf(objects.m_bookCache->GetBook(third)));
+    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(third).front().section,
+                 keyOf(objects.m_bookCache->GetBook(third)));
 }
 
 void StoresTest::damagedFilesAreSetAside()

@@ -20,6 +20,7 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
 #include "views/Links.h"
@@ -279,8 +280,11 @@ void CLMSearchResultDoc::GoToSource()
     CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr;
     if (auto* const window = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr)
         window->SetNotesVisible(true);
-    if (book)
-        book->OnSync(std::make_shared<CLMBookLocation>(hit->book, hit->section), true);
+    if (!book)
+        return;
+    const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);
+    book->OnSync(place, true);
+    LM::services().m_syncObject->SyncLocation(place, book);
 }
 
 void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)

@@ -6,6 +6,7 @@
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditorPane.h"
@@ -123,8 +124,11 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
     CLMDocBase* const book = OpenBookById(section.GetBookId());
     if (auto* const window = FindDocView<CLMLanternistView>(book))
         window->SetNotesVisible(true);
-    if (book)
-        book->ShowLocation(std::make_shared<CLMBookLocation>(section));
+    if (!book)
+        return;
+    const auto place = std::make_shared<CLMBookLocation>(section);
+    book->ShowLocation(place);
+    services().m_syncObject->SyncLocation(place, book);
 }
 
 void CLMAnnotLibDoc::Refresh()

@@ -99,6 +99,7 @@ private slots:
 
     void aWordLeadsToAllItsPlaces()
     {
+        const CLMDocBase* const beside = OpenBookById(webster);
         SearchWord("grace", {webster, kingJames});
         CLMDocBase* const search = GetActiveDocument();
         QCOMPARE(search->GetTitle(), "Search for \"grace\"");
@@ -132,6 +133,7 @@ private slots:
 
         m_program->commands().run(goToSourceCommand);
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
+        QVERIFY2(beside->GetTitle().endsWith("Jn 4:16"), qPrintable(beside->GetTitle())); // it follows
         QTRY_VERIFY(pageShows(GetActiveDocument(), "KJV verse 16 of chapter 4"));
         QCOMPARE(copied(GetActiveDocument()), chapter);
     }
