@@ -8,6 +8,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "kit/WritingField.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
 #include "markup/PageFrames.h"
@@ -107,7 +108,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     , m_workbook(std::move(workbook))
     , m_answers(readAnswers(m_workbook))
     , m_text(new LinkLabel)
-    , m_answer(new QTextEdit)
+    , m_answer(new WritingField<QTextEdit>)
     , m_problem(new ProblemLine)
 {
     setWindowTitle(m_workbook.title);

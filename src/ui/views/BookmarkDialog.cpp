@@ -1,5 +1,6 @@
 #include "views/BookmarkDialog.h"
 
+#include "kit/WritingField.h"
 #include "userdata/AnnotationStore.h"
 
 #include <QComboBox>
@@ -46,7 +47,7 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
 void CLMBookmarkDialog::AddTexts(const CLMBookMark& bookmark)
 {
     m_name = new QLineEdit(QString::fromStdString(bookmark.GetName()));
-    m_notes = new QPlainTextEdit(QString::fromStdString(bookmark.GetText()));
+    m_notes = new lm::WritingField<QPlainTextEdit>(QString::fromStdString(bookmark.GetText()));
     m_notes->setTabChangesFocus(true);
     m_notes->setFixedHeight(m_notes->fontMetrics().lineSpacing() * 6);
     form()->insertRow(0, tr("&Name:"), m_name);

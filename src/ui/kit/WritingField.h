@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QKeyEvent>
+#include <QTextCursor>
+
+namespace lm
+{
+
+/// A QTextEdit or QPlainTextEdit in which "Undo" takes back some words, and not all that was written in one go: the
+/// first letter typed after it would make that final.
+template <class Edit>
+class WritingField : public Edit
+{
+public:
+    using Edit::Edit;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        constexpr int lettersToUndo = 40;
+        m_typed += int(event->text().size());
+        if (m_typed < lettersToUndo || event->text() != u" ")
+            return Edit::keyPressEvent(event);
+        m_typed = 0;
+        QTextCursor step = this->textCursor();
+        step.beginEditBlock();
+        Edit::keyPressEvent(event);
+        step.endEditBlock();
+    }
+
+private:
+    int m_typed = 0;
+};
+
+} // namespace lm

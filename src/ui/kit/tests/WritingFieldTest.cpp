@@ -1,0 +1,38 @@
+#include "kit/WritingField.h"
+
+#include <QPlainTextEdit>
+#include <QTextEdit>
+#include <QtTest>
+
+class WritingFieldTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void undoTakesBackSomeWords()
+    {
+        check<QTextEdit>();
+        check<QPlainTextEdit>();
+    }
+
+private:
+    template <class Edit>
+    static void check()
+    {
+        lm::WritingField<Edit> field;
+        const QString text = QString("Blessed are they that mourn: for they shall be comforted. ").repeated(3);
+        QTest::keyClicks(&field, text);
+        field.undo();
+        const QString left = field.toPlainText();
+        QVERIFY2(text.startsWith(left) && left.size() > text.size() - 60, qPrintable(left));
+        while (field.document()->isUndoAvailable())
+            field.undo();
+        QCOMPARE(field.toPlainText(), "");
+        while (field.document()->isRedoAvailable())
+            field.redo();
+        QCOMPARE(field.toPlainText(), text);
+    }
+};
+
+QTEST_MAIN(WritingFieldTest)
+#include "WritingFieldTest.moc"
