@@ -209,6 +209,8 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     if (hasRareVoice(request.GetExpression()))
         return tr("Many texts don't tell deponent verbs apart: search for the same form with the voice \"Middle\" or "
                   "\"Passive\".");
+    if (const QString range = readOutRange(request); !range.isEmpty())
+        return tr("This was looked for only %1. To look further, change \"Search In\".").arg(range);
     if (hasWord(request.GetExpression(), Kind::GreekLemma) || hasWord(request.GetExpression(), Kind::LemmaWithTag))
         return tr("A lemma is the form that dictionaries list, such as λόγος for λόγου. To find a form as it stands in "
                   "the text, search without \"Search Lemma\".");

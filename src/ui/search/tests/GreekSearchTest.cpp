@@ -211,6 +211,8 @@ private slots:
         request.AdjustDiacritics("λόγου");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).startsWith("A lemma is"));
+        request.range = "Jude";
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("only in Jude"));
         request.AdjustDiacritics("V??D");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("deponent"));
