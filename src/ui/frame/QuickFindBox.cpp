@@ -15,7 +15,6 @@
 #include "views/QuickFind.h"
 
 #include <QFocusEvent>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTimer>
@@ -82,16 +81,6 @@ void QuickFindBox::focusInEvent(QFocusEvent* event)
     HistoryBox::focusInEvent(event);
     if (event->reason() == Qt::MouseFocusReason)
         QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
-}
-
-/// A step through the list would already go there. It opens, and Enter chooses.
-void QuickFindBox::keyPressEvent(QKeyEvent* event)
-{
-    const int key = event->key();
-    if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)
-        showPopup();
-    else
-        HistoryBox::keyPressEvent(event);
 }
 
 void QuickFindBox::find()

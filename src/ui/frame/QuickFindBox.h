@@ -22,7 +22,6 @@ public:
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     enum Purpose { goTo, searchBook };

@@ -1,5 +1,6 @@
 #include "kit/HistoryBox.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 constexpr int leastLetters = 15;
@@ -16,4 +17,15 @@ lm::HistoryBox::HistoryBox(QWidget* parent)
     // Qt looks a typed text up in the list when Enter is pressed, and when the keys go elsewhere.
     setDuplicatesEnabled(true);
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
+}
+
+/// A step through the list would put an earlier text over the one that is being written, for good. The list opens, and
+/// Enter chooses.
+void lm::HistoryBox::keyPressEvent(QKeyEvent* event)
+{
+    const int key = event->key();
+    if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)
+        showPopup();
+    else
+        QComboBox::keyPressEvent(event);
 }

@@ -13,6 +13,9 @@ class HistoryBox : public QComboBox
 
 public:
     explicit HistoryBox(QWidget* parent = nullptr);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
 };
 
 } // namespace lm

@@ -173,6 +173,15 @@ void CLMSearchDialog::FollowSearchType()
 
 // --- From a request into the form and back
 
+void CLMSearchDialog::LookFor(const QString& words)
+{
+    const auto kind = static_cast<SearchKind>(m_type->currentIndex());
+    if (kind == SearchKind::References || kind == SearchKind::Titles)
+        m_type->setCurrentIndex(static_cast<int>(SearchKind::Text));
+    m_query->setEditText(words);
+    m_query->lineEdit()->selectAll();
+}
+
 void CLMSearchDialog::Restore(const CLMSearchParams& request)
 {
     m_request = request;

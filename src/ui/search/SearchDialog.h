@@ -13,6 +13,8 @@ class CLMSearchDialog : public lm::SearchForm
 public:
     CLMSearchDialog(QWidget* parent, const lm::SearchServices& services);
 
+    /// Words in place of the query of the last search, which may have been for a passage.
+    void LookFor(const QString& words);
     void accept() override;
 
 protected:

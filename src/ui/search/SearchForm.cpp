@@ -133,12 +133,6 @@ void SearchForm::ReadQuery()
     m_goThere->setVisible(!m_passage.IsEmpty());
 }
 
-void SearchForm::LookFor(const QString& query)
-{
-    m_query->setEditText(query);
-    m_query->lineEdit()->selectAll();
-}
-
 void SearchForm::LookWithin(const QString& query)
 {
     m_within = query;

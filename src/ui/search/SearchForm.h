@@ -30,8 +30,6 @@ public:
 
     /// Ready to be run once the dialog was accepted.
     const CLMSearchParams& GetSearchParams() const { return m_request; }
-    /// In place of the query of the last search.
-    void LookFor(const QString& query);
     /// The search that follows looks only in what this query has found.
     void LookWithin(const QString& query);
 

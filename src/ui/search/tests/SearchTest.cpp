@@ -428,8 +428,24 @@ private slots:
     void theFormTakesTheWordsThatNoBookHas()
     {
         m_program->open(kingJames);
-        answerDialog([](QDialog& dialog) {
-            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace and peace");
+        const auto type = [](const QDialog& dialog) {
+            const QList<QComboBox*> boxes = dialog.findChildren<QComboBox*>();
+            return *std::ranges::find(boxes, "Text Expression", [](const QComboBox* box) { return box->itemText(0); });
+        };
+        answerDialog([type](QDialog& dialog) {
+            type(dialog)->setCurrentText("Verse Reference");
+            QTest::keyClicks(dialog.focusWidget(), "John 3:16");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        answerDialog([type](QDialog& dialog) {
+            auto* const query = dialog.findChild<QLineEdit*>();
+            QCOMPARE(query->text(), "grace and peace");
+            QCOMPARE(type(dialog)->currentText(), "Text Expression");
+            // Who looks for an earlier search keeps the words until he chooses it.
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Down);
+            QCOMPARE(query->text(), "grace and peace");
+            dialog.findChild<QComboBox*>()->hidePopup();
             dialog.reject();
         });
         services().m_query->AskForSearch("grace and peace");
