@@ -511,10 +511,17 @@ function applyRules(page) {
     }
 }
 
+/** Pages whose words fade in, or stand behind a picture. What is written after them would be hidden, too. */
+function hidesWords(name, value) {
+    return name === "opacity" || (name === "font-size" && parseFloat(value) === 0)
+        || (name === "text-indent" && parseFloat(value) < -200);
+}
+
 function cleanStyle(style) {
     for (const name of [...style]) {
         const value = style.getPropertyValue(name);
-        if (name === "position" || /url\(|^initial$/i.test(value) || (/^margin/.test(name) && value.startsWith("-")))
+        if (name === "position" || /url\(|^initial$/i.test(value) || (/^margin/.test(name) && value.startsWith("-"))
+            || hidesWords(name, value))
             style.removeProperty(name);
     }
     // Larger letters within need higher lines, else these would lie over each other.

@@ -65,6 +65,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("white letters on a ground of their own",
         "<p><font color='white'>A<span style='background-color: navy'>B</span></font><font color='ff0000'>C</font></p>",
         "<p>A<span style=\"background-color: navy; color: white;\">B</span><font color=\"ff0000\">C</font></p>");
+    row("words that can't be seen yet",
+        "<p style='opacity: 0; color: red'>A</p><p style='font-size: 0'>B</p><p style='text-indent: -9999px'>C</p>"
+        "<p style='text-indent: -24px; font-size: 0.9em'>D</p>",
+        "<p style=\"color: red;\">A</p><p>B</p><p>C</p><p style=\"text-indent: -24px; font-size: 0.9em\">D</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
