@@ -60,6 +60,8 @@ void comeForward(Documents& documents)
 /// A key that nobody has answered may be that of a command that can't be chosen now.
 void explainKey(QMainWindow& window, const QKeyEvent& key)
 {
+    if (key.matches(QKeySequence::Copy) && qobject_cast<QAbstractItemView*>(QApplication::focusWidget()))
+        return; // a list has copied the name of its item
     for (const QAction* const action : window.actions())
         if (!action->isEnabled() && action->shortcut() == QKeySequence(key.keyCombination()))
             sayInStatusBar(window, MainWindow::tr("%1 isn't possible here").arg(action->iconText()));

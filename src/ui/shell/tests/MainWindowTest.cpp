@@ -9,6 +9,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
 
+#include <QClipboard>
 #include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
@@ -425,6 +426,24 @@ private slots:
         QTRY_VERIFY(!program.commands().action(lm::closeCommand)->isEnabled());
         QTest::keySequence(&program, QKeySequence::Close);
         QCOMPARE(program.statusBar()->currentMessage(), "Close isn't possible here");
+    }
+
+    void aListThatCopiesANameDoesNotSayThatItCannot()
+    {
+        Program program;
+        QAction copy("Copy");
+        copy.setShortcut(QKeySequence::Copy);
+        copy.setEnabled(false);
+        program.addAction(&copy);
+        QListWidget list(&program);
+        list.addItem("John 1:14");
+        list.setCurrentRow(0);
+        list.show();
+        list.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTest::keySequence(&list, QKeySequence::Copy);
+        QCOMPARE(QApplication::clipboard()->text(), "John 1:14");
+        QCOMPARE(program.statusBar()->currentMessage(), "");
     }
 
     void closingADockedWindowClosesItsDocument()
