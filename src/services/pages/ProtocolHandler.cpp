@@ -83,6 +83,7 @@ CLMMemBufPtr buildQuickDefinePage(const std::string& text)
     const char16_t first = word.isEmpty() ? u'\0' : word[0].unicode();
     const bool isGreek = (first >= 0x370 && first <= 0x3FF) || (first >= 0x1F00 && first <= 0x1FFF);
     lm::TemplateValues values;
+    values.set("GREEK", isGreek ? "yes" : "");
     values.set("WORD", isGreek ? "<span class=\"greek\">" + lm::toHtml(text) + "</span>" : lm::toHtml(text));
     return lm::fillPage(quickDefineTemplate, values);
 }

@@ -129,7 +129,8 @@ void ProtocolHandlerTest::pageOfAddress_data()
          "a word"});
 
     row("word without a definition", MakeQuickDefineUrl("<b>"), {"&lt;b&gt;", "not available"});
-    row("Greek word without a definition", MakeQuickDefineUrl("λόγος"), {"<span class=\"greek\">λόγος</span>"});
+    row("Greek word without a definition", MakeQuickDefineUrl("λόγῳ"),
+        {"<span class=\"greek\">λόγῳ</span>", "first form"});
     row("map without a service", MakeMapUrl(31.5, -35.25, 7, false, "Bethel"), {"Bethel", "31.5° N, 35.25° W"});
     row("PDF file", "lm://pdf/default/%2Fa%20b.pdf", {"<embed src=\"lm://file/"});
 }
