@@ -194,6 +194,8 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
 {
     if (const QString advice = advisePassage(request, books); !advice.isEmpty())
         return advice;
+    if (request.kind == SearchKind::References)
+        return tr("Look for a longer passage, or in more books.");
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&

@@ -216,6 +216,8 @@ private slots:
         request.AdjustDiacritics("V??D");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("deponent"));
+        request.kind = SearchKind::References;
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("longer passage"));
     }
 
 private:
