@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -63,6 +64,18 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
     return book.GetStructure()->FindKey(place, true) ? place : CLMBookReference();
 }
 
+/// How far the chapter of the verse goes that the text names; 0 when it names none.
+std::uint32_t findLastVerse(const QString& text)
+{
+    static const QRegularExpression verse("\\d\\s*([:.,]\\s*\\d+)\\D*$");
+    const QRegularExpressionMatch found = verse.match(text);
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    BCVRange chapter = found.hasMatch()
+                           ? lm::readTypedPlace(text.first(found.capturedStart(1)), map, GetReadersNumbering())
+                           : BCVRange();
+    return chapter.start.c != 0 && chapter.start.v == 0 && map.ResolveRange(chapter) ? chapter.end.v : 0;
+}
+
 /// Says what the window in front would have taken. False, as nobody went anywhere.
 bool refuse(const QString& text, const CLMBookDoc* window)
 {
@@ -78,6 +91,12 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                                   ? lm::MainWindow::tr("Greek words are written with Greek letters, such as λόγος.")
                                   : lm::MainWindow::tr("Try another form of the word, or search your books for it."),
                               lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton,
+                              lm::TaskIcon::information);
+        return false;
+    }
+    if (const std::uint32_t last = type == SyncType::Verse ? findLastVerse(text) : 0) {
+        ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
+                              lm::MainWindow::tr("There is no verse \"%1\"").arg(text), OkButton,
                               lm::TaskIcon::information);
         return false;
     }
