@@ -118,16 +118,24 @@ std::string CLMBookCache::WithTitle(const std::string& reason, const std::string
                : reason;
 }
 
-/// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed.
+/// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed, and
+/// so would the contents of one printing and the texts of another.
 void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string& path) const
 {
-    if (book.GetCategory() != ebcUserBooks)
-        return;
     const auto isAnother = [&path](const std::string& place) {
         const QFileInfo present(QString::fromStdString(place));
         return !place.empty() && present.exists() && present != QFileInfo(QString::fromStdString(path));
     };
     const std::string place = m_findPath(book.GetBookId());
+    if (book.GetCategory() != ebcUserBooks) {
+        // Other editions have numbers of their own.
+        const bool isInLibrary = !m_library || m_library->FindEdition(book.GetBookId());
+        if (isInLibrary && book.GetCategory() != ebcParallelBooks && isAnother(place) &&
+            QFileInfo(QString::fromStdString(place)).size() != QFileInfo(QString::fromStdString(path)).size())
+            throw std::runtime_error("Another printing of \"" + book.GetTitle() + "\" is in your library: " + place +
+                                     ". To read this one, put it in the place of that one.");
+        return;
+    }
     if (isAnother(place))
         throw std::runtime_error(
             "Another copy of \"" + book.GetTitle() + "\" is in your library: " + place +

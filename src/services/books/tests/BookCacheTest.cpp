@@ -155,6 +155,24 @@ private slots:
         QCOMPARE(m_cache->GetBook(lm::BookId(6)), mine);
     }
 
+    void twoPrintingsOfAnEditionAreNotMixed()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        for (const char* const name : {"7-library.zid", "7-copy.zid", "7-reprint.zid"}) {
+            QFile file(name);
+            QVERIFY(file.open(QIODevice::WriteOnly) && file.resize(QByteArray(name).contains("reprint") ? 9 : 8));
+        }
+        m_paths[7] = "7-library.zid";
+        QVERIFY(m_cache->OpenBook(CLMLibraryLocation(std::string("7-copy.zid"))));
+        std::string reason;
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("Another printing"));
+        QVERIFY(!m_cache->OpenBook(CLMLibraryLocation(std::string("7-reprint.zid")), &reason));
+        QVERIFY(reason.find("7-library.zid") != std::string::npos);
+    }
+
     void aBookThatTheLibraryLacksIsNull()
     {
         QVERIFY(!m_cache->GetBook(lm::BookId(0)));
