@@ -22,6 +22,7 @@
 #include <QListWidget>
 #include <QRegularExpression>
 #include <QScreen>
+#include <QTextDocument>
 #include <QTextEdit>
 #include <QTimer>
 
@@ -107,6 +108,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     : CLMVistaDialog(parent)
     , m_workbook(std::move(workbook))
     , m_answers(readAnswers(m_workbook))
+    , m_written(m_answers.size())
     , m_text(new LinkLabel)
     , m_answer(new WritingField<QTextEdit>)
     , m_problem(new ProblemLine)
@@ -179,7 +181,15 @@ void CLMWorkbookDialog::Show(int question)
     m_text->setFocusPolicy(links.empty() ? Qt::NoFocus : Qt::TabFocus); // a click leaves the keys in the answer
     {
         const QSignalBlocker blocker(m_answer);
-        m_answer->setPlainText(m_answers[m_question]);
+        QTextDocument*& written = m_written[m_question];
+        const bool isNew = !written;
+        if (isNew) {
+            written = new QTextDocument(this);
+            written->setDefaultFont(m_answer->font());
+        }
+        m_answer->setDocument(written);
+        if (isNew || written->toPlainText() != m_answers[m_question])
+            m_answer->setPlainText(m_answers[m_question]);
     }
     m_answer->moveCursor(QTextCursor::End);
     m_answer->setFocus();

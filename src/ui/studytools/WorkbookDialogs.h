@@ -4,6 +4,7 @@
 #include "studytools/Workbook.h"
 
 class QListWidget;
+class QTextDocument;
 class QTextEdit;
 
 namespace lm
@@ -50,6 +51,7 @@ private:
 
     const lm::Workbook m_workbook;
     std::vector<QString> m_answers;
+    std::vector<QTextDocument*> m_written; ///< the same with their steps of Undo, of the questions that were shown
     int m_question = -1;
     bool m_isStored = true;
     QLabel* m_text;

@@ -242,6 +242,25 @@ private slots:
         QCOMPARE(answer().front()->toPlainText(), "first");
     }
 
+    void whatWasTypedOverAnAnswerCanBeUndoneLater()
+    {
+        QWidget window;
+        const QString path = lm::listWorkbooks().back().path;
+        QVERIFY(lm::writeAnswers(lm::readWorkbook(path), {"Bread and salt", ""}));
+        OpenWorkbook(&window, path, 1);
+        auto* const answer = window.findChild<QTextEdit*>();
+        answer->selectAll();
+        QTest::keyClicks(answer, "n"); // Ctrl+A in place of a capital
+        OpenWorkbook(&window, path, 2);
+        QCOMPARE(answer->toPlainText(), "");
+        OpenWorkbook(&window, path, 1);
+        QCOMPARE(answer->toPlainText(), "n");
+        answer->undo();
+        QCOMPARE(answer->toPlainText(), "Bread and salt");
+        answer->undo(); // no further than to what was stored
+        QCOMPARE(answer->toPlainText(), "Bread and salt");
+    }
+
     void anAnswerThatCantBeStoredStaysInItsWindow()
     {
         QWidget window;
