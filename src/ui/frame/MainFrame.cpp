@@ -283,6 +283,7 @@ void CMainFrame::addRibbon()
     }
     connect(m_ribbon, &Ribbon::quickAccessChanged, this, &CMainFrame::saveCommandBars);
     connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
+    connect(m_ribbon, &Ribbon::foldedChanged, &commands(), &Commands::refresh);
     connect(m_ribbon, &Ribbon::left, this, &CMainFrame::leaveRibbon);
 }
 
