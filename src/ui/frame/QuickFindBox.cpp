@@ -14,6 +14,7 @@
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
 
+#include <QApplication>
 #include <QFocusEvent>
 #include <QLineEdit>
 #include <QMenu>
@@ -37,6 +38,7 @@ QuickFindBox::QuickFindBox(Commands& commands)
     connect(m_purposeButton, &QAction::triggered, this,
             [this, menu] { menu->popup(mapToGlobal(rect().bottomLeft())); });
     setPurpose(goTo);
+    lineEdit()->installEventFilter(this);
 
     connect(lineEdit(), &QLineEdit::returnPressed, this, &QuickFindBox::find);
     connect(lineEdit(), &QLineEdit::textEdited, this, &QuickFindBox::showReading);
@@ -79,8 +81,18 @@ void QuickFindBox::startTyping(Purpose purpose)
 void QuickFindBox::focusInEvent(QFocusEvent* event)
 {
     HistoryBox::focusInEvent(event);
-    if (event->reason() == Qt::MouseFocusReason)
-        QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
+    if (event->reason() != Qt::MouseFocusReason)
+        return;
+    m_entered.start();
+    QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
+}
+
+/// Also for those who click twice everywhere; else the new place would stand among the words of the old one.
+bool QuickFindBox::eventFilter(QObject* receiver, QEvent* event)
+{
+    const bool isSecondClick = receiver == lineEdit() && event->type() == QEvent::MouseButtonDblClick &&
+                               m_entered.isValid() && !m_entered.hasExpired(QApplication::doubleClickInterval());
+    return isSecondClick || HistoryBox::eventFilter(receiver, event);
 }
 
 void QuickFindBox::find()

@@ -3,6 +3,8 @@
 #include "kit/HistoryBox.h"
 #include "words/SearchParams.h"
 
+#include <QElapsedTimer>
+
 namespace lm
 {
 
@@ -21,6 +23,7 @@ public:
     void find();
 
 protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
 
 private:
@@ -35,6 +38,7 @@ private:
     void showReading();
 
     QAction* m_purposeButton;
+    QElapsedTimer m_entered; ///< by the mouse
     Purpose m_purpose = goTo;
     bool m_isCaseSensitive = false;
     bool m_isPhrase = true;
