@@ -8,7 +8,7 @@
 #include <QToolBar>
 
 CLMBCVTree::CLMBCVTree(LM::CLMGlobalObjects& services, QWidget* parent)
-    : ContentsPane(services, &CLMBookCache::GetDefaultBible, parent)
+    : ContentsPane(services, &CLMBookCache::GetDefaultBible, new CLMTOCTree, parent)
 {
     auto* const bar = new QToolBar;
     for (const auto& [text, tip, level] : {std::tuple(tr("Books"), tr("Select Book"), Level::books),

@@ -12,11 +12,12 @@
 
 using namespace lm;
 
-ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), QWidget* parent)
+ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), CLMTOCTree* tree,
+                           QWidget* parent)
     : QWidget(parent)
     , m_services(services)
     , m_find(find)
-    , m_tree(new CLMTOCTree)
+    , m_tree(tree)
     , m_layout(new QVBoxLayout(this))
 {
     m_layout->setContentsMargins({});

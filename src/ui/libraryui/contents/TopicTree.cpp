@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "libraryui/contents/TOCTree.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QToolButton>
@@ -52,10 +53,23 @@ private:
     int m_inRow = 0;
 };
 
+/// Whoever types a name comes to its letter first.
+class TopicList : public CLMTOCTree
+{
+public:
+    void keyboardSearch(const QString& typed) override
+    {
+        const bool isFirstLetter = !typed.isEmpty() && QApplication::keyboardInputInterval() == 0; // see ListSearch
+        if (isFirstLetter && findItems(typed, Qt::MatchStartsWith).isEmpty())
+            static_cast<CLMTopicTree*>(parentWidget())->ShowLetter(typed.front().toUpper());
+        CLMTOCTree::keyboardSearch(typed);
+    }
+};
+
 } // namespace
 
 CLMTopicTree::CLMTopicTree(LM::CLMGlobalObjects& services, QWidget* parent)
-    : ContentsPane(services, &CLMBookCache::GetDefaultTopicalBook, parent)
+    : ContentsPane(services, &CLMBookCache::GetDefaultTopicalBook, new TopicList, parent)
 {
     addBar(makeLetters());
     FindBook();
@@ -75,7 +89,7 @@ void CLMTopicTree::ShowBook()
 QWidget* CLMTopicTree::makeLetters()
 {
     auto* const bar = new LetterBar;
-    auto* const letters = new QButtonGroup(bar);
+    m_buttons = new QButtonGroup(bar);
     for (int i = 0; i < 26; ++i) {
         auto* const button = new QToolButton;
         const QChar letter(u'A' + i);
@@ -84,7 +98,7 @@ QWidget* CLMTopicTree::makeLetters()
         button->setChecked(i == 0);
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         connect(button, &QToolButton::clicked, this, [this, letter] { ShowLetter(letter); });
-        letters->addButton(button);
+        m_buttons->addButton(button, letter.unicode());
         bar->add(button);
     }
     return bar;
@@ -92,7 +106,11 @@ QWidget* CLMTopicTree::makeLetters()
 
 void CLMTopicTree::ShowLetter(QChar letter)
 {
+    const auto found = m_letters.find(letter);
+    if (found == m_letters.end())
+        return;
     m_letter = letter;
-    if (const auto found = m_letters.find(letter); found != m_letters.end())
-        tree()->ShowSectionChildren(book()->GetStructure(), found->second);
+    if (QAbstractButton* const button = m_buttons->button(letter.unicode())) // not for an alphabet of its own
+        button->setChecked(true);
+    tree()->ShowSectionChildren(book()->GetStructure(), found->second);
 }

@@ -4,6 +4,8 @@
 
 #include <map>
 
+class QButtonGroup;
+
 /// The topics of the default topical book, letter by letter.
 class CLMTopicTree : public lm::ContentsPane
 {
@@ -19,6 +21,7 @@ private:
     void ShowBook() override;
     QWidget* makeLetters();
 
+    QButtonGroup* m_buttons = nullptr; ///< by their letters
     std::map<QChar, std::int32_t> m_letters;
     QChar m_letter = u'A';
 };

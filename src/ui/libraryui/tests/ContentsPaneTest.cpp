@@ -120,6 +120,20 @@ private slots:
         QCOMPARE(dynamic_cast<BookDoc*>(m_window->documents().active())->section, 3001);
     }
 
+    void aTypedTopicIsFoundUnderItsLetter()
+    {
+        lm::applyTheme(lm::Theme::blue);
+        CLMTopicTree pane(LM::services());
+        pane.show();
+        CLMTOCTree* const tree = pane.findChild<CLMTOCTree*>();
+        for (const QString topic : {"Cain", "Abel"}) {
+            QTest::keyClicks(tree, topic);
+            QVERIFY(tree->currentItem());
+            QCOMPARE(tree->currentItem()->text(0), topic);
+            QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        }
+    }
+
     void lettersCanBeReadInANarrowPane()
     {
         CLMTopicTree pane(LM::services());
