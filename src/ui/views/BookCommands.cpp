@@ -10,6 +10,7 @@
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
+#include "views/HtmlEditorPane.h"
 #include "views/Menus.h"
 
 #include <QMenu>
@@ -48,8 +49,16 @@ void CLMBookDoc::ComeFrom(CLMDocBase* window)
 
 void CLMBookDoc::GoBack()
 {
-    if (!IsWhereLinkLed())
-        return m_view->GoBack();
+    if (!IsWhereLinkLed()) {
+        const bool isFromNote = m_stepFromNote == m_view->GetStep();
+        m_view->GoBack();
+        if (isFromNote) {
+            m_stepFromNote = 0;
+            if (m_window->IsNotesVisible())
+                giveKeys(*m_window->notes()); // there he writes on
+        }
+        return;
+    }
     CLMDocBase* const window = m_origin;
     m_origin = nullptr; // the next time Back goes on in this book
     MainWindow::get()->documents().activate(window);

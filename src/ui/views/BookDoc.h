@@ -86,4 +86,5 @@ private:
     std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
     QPointer<CLMDocBase> m_origin; ///< has the link that led here
     std::size_t m_originStep = 0;
+    std::size_t m_stepFromNote = 0; ///< to which a link in the notes led
 };

@@ -49,8 +49,10 @@ void CLMBookDoc::FollowNotes()
         const std::int32_t section = m_view->GetSection();
         FollowLink(address);
         // What another window shows, he sees while he goes on writing.
-        if (m_view->GetSection() != section)
+        if (m_view->GetSection() != section) {
             m_view->setFocus();
+            m_stepFromNote = m_view->GetStep();
+        }
     });
     connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);
     notes->GetEditor()->SetBook(GetBook());

@@ -165,6 +165,11 @@ private slots:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Right);
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return, Qt::ControlModifier);
         QTRY_VERIFY_WITH_TIMEOUT(bible->GetLocation()->GetSection() != section, patience);
+
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(bible->GetLocation()->GetSection(), section);
+        QTest::keyClicks(QApplication::focusWidget(), " more");
+        QTRY_VERIFY_WITH_TIMEOUT(noteText(*bible).contains("more"), patience);
     }
 
     void closingKeepsTheLastWords()
