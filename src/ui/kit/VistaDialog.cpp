@@ -201,7 +201,7 @@ void CLMVistaDialog::ShowDetails(bool show)
         const int with = height() + room;
         m_details->show();
         if (isVisible()) {
-            layout()->activate();
+            fitScreen();
             setGeometry(onScreen({geometry().topLeft(), QSize(width(), with)}));
         }
     }

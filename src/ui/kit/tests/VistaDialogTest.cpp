@@ -40,6 +40,9 @@ private slots:
     void detailsOpenInSight()
     {
         CLMVistaDialog dialog;
+        auto* const list = new QListWidget;
+        list->setMinimumHeight(dialog.screen()->availableSize().height());
+        dialog.body()->addWidget(list);
         dialog.SetFooterText(QStringLiteral("Choose a book.\nThen choose a chapter."));
         dialog.SetExpandoTexts(QStringLiteral("Show Details"), QStringLiteral("Hide Details"));
         dialog.addOkCancel();
