@@ -324,7 +324,8 @@ void MainWindow::showPane(int id, bool visible)
     // Among others there may be next to nothing left for it.
     layout()->activate();
     const int share = height() / newDockShare;
-    if (dock->height() < (isToRead ? share : leastPaneHeight))
+    const bool isBelow = isNew && dockWidgetArea(dock) == Qt::BottomDockWidgetArea; // takes its room from the book
+    if (dock->height() < (isToRead ? share : leastPaneHeight) || (isBelow && dock->height() > share))
         resizeDocks({dock}, {share}, Qt::Vertical);
 }
 
