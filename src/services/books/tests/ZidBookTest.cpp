@@ -54,6 +54,7 @@ private slots:
     void contentsAndReferencesNameTheSections();
     void itTellsWhatItIs();
     void framesFollowTheBookAndTheStyle();
+    void titlesOfTopicsOutlastTheirFile();
     void headingsBelongToNoVerse();
     void aChapterWithoutMarkedVersesGivesItsText();
     void wordsAreFoundInSmallAndCapitalLetters();
@@ -213,6 +214,23 @@ void ZidBookTest::framesFollowTheBookAndTheStyle()
     QVERIFY(bible.contains("BookView") && other.contains("BookView") && !simple.contains("BookView"));
     QVERIFY(bible.left(bible.indexOf("BookView")) != other.left(other.indexOf("BookView")));
     QVERIFY(bible.contains("endofbody"));
+}
+
+void ZidBookTest::titlesOfTopicsOutlastTheirFile()
+{
+    const QTemporaryDir folder;
+    lm::ZidWriter writer({.id = 7, .title = "Words", .category = "Dictionaries", .syncType = "word"});
+    for (const char* const word : {"Words", "Ark", "Bread"}) {
+        writer.beginNode({.level = 1, .title = word, .startsPage = true});
+        writer.text("what it means");
+    }
+    QFile file(folder.filePath("words.zid"));
+    writer.write(file.fileName());
+    CLMZidBook book(m_books.run);
+    book.Open(CLMLibraryLocation(file.fileName()));
+    QCOMPARE(book.GetStructure()->GetTitle(2), "Bread");
+    QVERIFY(file.resize(0)); // as when another edition is copied over it
+    QCOMPARE(book.GetStructure()->GetTitle(2), "Bread");
 }
 
 void ZidBookTest::headingsBelongToNoVerse()

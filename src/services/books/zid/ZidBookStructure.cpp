@@ -44,7 +44,14 @@ bool CLMZidBookStructure::IsHeading(std::int32_t key) const
 
 QString CLMZidBookStructure::GetTitle(std::int32_t key) const
 {
-    return QString::fromStdString(m_reader.TreeName(key));
+    if (m_reader.TreeSync(key) != RSync())
+        return QString::fromStdString(m_reader.TreeName(key));
+    // Notes and windows find their place in a new edition by this title alone, and its file may lie over the old one.
+    const std::lock_guard lock(m_mutex);
+    QString& title = m_titles[key];
+    if (title.isEmpty())
+        title = QString::fromStdString(m_reader.TreeName(key));
+    return title;
 }
 
 std::int32_t CLMZidBookStructure::FindNextPageKey(std::int32_t key) const

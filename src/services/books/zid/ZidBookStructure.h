@@ -3,6 +3,9 @@
 #include "books/BookStructure.h"
 #include "books/zid/ZidPassages.h"
 
+#include <mutex>
+#include <unordered_map>
+
 class CLMBookMap;
 
 /// The contents of a ZID book. Keys are the numbers of its nodes; the glossary is no part of it.
@@ -45,4 +48,6 @@ private:
     lm::ZidPassages m_passages;
     std::string m_translation;
     const CLMBookMap* m_map;
+    mutable std::mutex m_mutex; ///< for the titles
+    mutable std::unordered_map<std::int32_t, QString> m_titles;
 };
