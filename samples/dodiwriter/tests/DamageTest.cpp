@@ -70,6 +70,7 @@ private slots:
     void outlivesAnyChange();
     void missesNoFileButTheText();
     void doesntOpenWithoutItsEnd();
+    void tellsThatItWasReplaced();
     void threadsShareABook();
 };
 
@@ -131,6 +132,20 @@ void DamageTest::doesntOpenWithoutItsEnd()
         QVERIFY(text.resize(text.size() - 9));
         QVERIFY_EXCEPTION_THROWN(cDodiBook{folder.path()}, lm::FileError);
     }
+}
+
+void DamageTest::tellsThatItWasReplaced()
+{
+    QTemporaryDir folder, other;
+    smallLexicon().write(folder.path());
+    smallBible().write(other.path());
+    const cDodiBook book(folder.path());
+    QVERIFY(!book.GetViewableArea(1).isEmpty());
+    QFile file(folder.filePath(QStringLiteral("book.dat")));
+    QVERIFY(file.open(QIODevice::WriteOnly)); // into the same file, as some file managers copy
+    file.write(lm::readFile(other.filePath(QStringLiteral("book.dat"))));
+    file.close();
+    QVERIFY_EXCEPTION_THROWN(book.GetViewableArea(1), lm::FileError);
 }
 
 void DamageTest::threadsShareABook()

@@ -18,6 +18,8 @@ BookText::BookText(const QString& folder)
     const QByteArray start = read(0, versionSize + 4);
     m_version = readVersion(m_path, start);
     m_header = read(start.size(), numberAt<quint32>(start, versionSize));
+    m_start = start + m_header;
+    m_size = m_file.filesize();
 
     m_index = IndexFile(folder, QStringLiteral("viewable.idx"), m_version);
     m_blocks = m_index.header<BlocksHeader>();
@@ -57,6 +59,9 @@ QByteArray BookText::block(int number) const
 {
     if (number < 0 || quint64(number) >= quint64(m_blocks.blocks) + m_blocks.glossary)
         return {};
+    // Where another edition was copied over this one, the blocks of that lie elsewhere.
+    if (m_file.filesize() != m_size || read(0, m_start.size()) != m_start)
+        throw FileError(m_path, QStringLiteral("the file was replaced. Start the program again"));
     const Block block = record(number);
     if (m_blocks.packed == 0)
         return read(block.offset, block.textSize);

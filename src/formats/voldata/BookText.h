@@ -27,6 +27,8 @@ private:
     CCorePort m_file;
     Version m_version;
     QByteArray m_header;
+    QByteArray m_start; ///< of the file, up to the end of the header
+    qint64 m_size = 0;
     IndexFile m_index;
     BlocksHeader m_blocks;
     QByteArray m_pageStart; ///< block 0: the fonts and colours of all pages

@@ -1,5 +1,6 @@
 #include "dodibooks/DiriBookModule.h"
 
+#include "base/BookPath.h"
 #include "base/SafeFile.h"
 #include "books/ContentFormat.h"
 #include "books/DiriImageLoader.h"
@@ -110,6 +111,11 @@ void CLMDiriBookModule::OpenFolder(const QString& folder)
     if (!QFileInfo::exists(folder))
         throw lm::FileError(folder,
                             QStringLiteral("the folder isn't there. If the book is on a disc or drive, put it in"));
+    // A copy that was broken off would open with a title and without pages, and the library would stay with it.
+    for (const char* const part : {"sections.idx", "viewable.idx"})
+        if (lm::findBookFile(folder, part).isEmpty())
+            throw lm::FileError(folder, QStringLiteral("\"%1\" is missing. The book may have been copied only in part")
+                                            .arg(QLatin1String(part)));
     m_folder = folder;
     m_document.emplace(folder);
     m_information = std::make_shared<CLMBookInformation>(factsOf(m_document->SummaryInfo()));
@@ -161,7 +167,12 @@ lm::RichPage CLMDiriBookModule::ReadPage(const cSectionsData& section) const
     try {
         text = m_document->SectionData(section);
     } catch (const lm::FileError&) {
-        text = DIRIDocument(m_folder).SectionData(section);
+        const DIRIDocument again(m_folder);
+        const std::optional<cSectionsData> there = again.GetBook().GetEntry(section.key);
+        if (again.GetBook().GetSectionCount() != m_document->GetBook().GetSectionCount() || !there ||
+            there->name != section.name)
+            throw; // another edition lies there now
+        text = again.SectionData(section);
     }
     return lm::ConvertData(text);
 }

@@ -47,6 +47,8 @@ private slots:
     void aSubjectShowsItsVerses();
     void everyFormOfABookOpens();
     void aBookThatIsGoneSaysSo();
+    void aBookThatWasCopiedInPartDoesNotOpen();
+    void aBookThatWasReplacedShowsNoOtherText();
     void aDamagedBookEndsNothing();
     void threadsReadOneBookTogether();
 
@@ -305,6 +307,33 @@ void DodiBooksTest::aBookThatIsGoneSaysSo()
 }
 
 /// Means most when run with the address sanitizer.
+void DodiBooksTest::aBookThatWasCopiedInPartDoesNotOpen()
+{
+    QVERIFY(QDir().mkpath(m_books.path("half")));
+    for (const QFileInfo& file : QDir(m_books.path("bible")).entryInfoList(QDir::Files, QDir::Name)) {
+        QVERIFY(QFile::copy(file.filePath(), m_books.path("half/" + file.fileName())));
+        if (file.fileName() < "viewable.idx")
+            QVERIFY_EXCEPTION_THROWN(m_books.open("half/book.dat"), lm::FileError);
+    }
+    QVERIFY(m_books.open("half/book.dat"));
+}
+
+void DodiBooksTest::aBookThatWasReplacedShowsNoOtherText()
+{
+    QVERIFY(QDir().mkpath(m_books.path("new")));
+    const auto copyOver = [this](const char* book) { // into the same files, as some file managers do
+        for (const QFileInfo& info : QDir(m_books.path(book)).entryInfoList(QDir::Files)) {
+            QFile file(m_books.path("new/" + info.fileName()));
+            QVERIFY(file.open(QIODevice::WriteOnly) && lm::writeAll(file, lm::readFile(info.filePath())));
+        }
+    };
+    copyOver("bible");
+    const CLMBookPtr book = m_books.open("new/book.dat");
+    QCOMPARE(wordsOf(book->GetContent(CLMBookLocation(SmallDodiBooks::bibleId, 5), {})), "John 3");
+    copyOver("lexicon");
+    QVERIFY(wordsOf(book->GetContent(CLMBookLocation(SmallDodiBooks::bibleId, 5), {})).contains("was replaced"));
+}
+
 void DodiBooksTest::aDamagedBookEndsNothing()
 {
     const auto readAll = [](const CLMBook& book) {
