@@ -91,11 +91,20 @@ LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
     : Tree(parent)
     , m_library(library)
 {
-    setTextElideMode(Qt::ElideMiddle); // what tells books of one title apart stands at the end
     setDragEnabled(true);
     setAcceptDrops(true);
     setAutoExpandDelay(700);
     reload();
+}
+
+/// What tells books of one title apart stands at the end. But where letters are large and only a few fit, the first ones
+/// tell the most.
+void LibraryTree::resizeEvent(QResizeEvent* event)
+{
+    constexpr int lettersForBothEnds = 28;
+    const bool isWide = viewport()->width() >= lettersForBothEnds * fontMetrics().averageCharWidth();
+    setTextElideMode(isWide ? Qt::ElideMiddle : Qt::ElideRight);
+    Tree::resizeEvent(event);
 }
 
 void LibraryTree::reload()

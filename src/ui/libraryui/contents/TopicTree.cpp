@@ -57,6 +57,7 @@ private:
 class TopicList : public CLMTOCTree
 {
 public:
+    TopicList() { setTextElideMode(Qt::ElideRight); } // Abaddon, Abagtha: words differ at their beginnings
     void keyboardSearch(const QString& typed) override
     {
         const bool isFirstLetter = !typed.isEmpty() && QApplication::keyboardInputInterval() == 0; // see ListSearch
