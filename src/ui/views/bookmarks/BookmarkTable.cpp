@@ -152,6 +152,8 @@ void BookmarkTable::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Delete)
         emit deleteWanted();
+    else if (event->key() == Qt::Key_F2)
+        emit editWanted();
     else
         ReportTable::keyPressEvent(event);
 }

@@ -25,6 +25,7 @@ public:
 
 signals:
     void deleteWanted();
+    void editWanted();
     /// The last moment for new rows: columns take the widths that their texts need.
     void aboutToShow();
 

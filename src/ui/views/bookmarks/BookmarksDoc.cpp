@@ -166,6 +166,7 @@ CLMBookmarksDoc::CLMBookmarksDoc(CLMAnnotationStore& store, LMLibrary::CLibrary&
     connect(table, &QWidget::customContextMenuRequested, this, &CLMBookmarksDoc::ShowMenu);
     connect(table, &BookmarkTable::activated, this, &CLMBookmarksDoc::GoToBookmark);
     connect(table, &BookmarkTable::deleteWanted, this, &CLMBookmarksDoc::DeleteBookmarks);
+    connect(table, &BookmarkTable::editWanted, this, &CLMBookmarksDoc::EditBookmarks);
     connect(table->selectionModel(), &QItemSelectionModel::selectionChanged, this, [] {
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();

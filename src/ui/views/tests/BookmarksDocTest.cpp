@@ -151,7 +151,7 @@ private slots:
             if (dialog.isVisible()) // a second Enter was needed
                 dialog.reject();
         });
-        m_program->commands().run(editListedCommand);
+        QTest::keyClick(m_view->table(), Qt::Key_F2);
         QCOMPARE(store().GetBookmarksInCategory(sermons).size(), size_t(2));
         QCOMPARE(store().GetBookmarksInCategory(sermons).back().GetName(), "two");
 
