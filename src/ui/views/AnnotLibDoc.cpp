@@ -5,6 +5,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
@@ -72,6 +73,10 @@ void CLMAnnotLibDoc::AddTreeCommands()
     AddCommand(nextSectionCommand, step(&CLMAnnotLibTree::GoToNextNote));
     AddCommand(sourceBookCommand, {.run = [this] { m_tree->OpenSelectedNote(); },
                                    .isEnabled = [this] { return m_tree->GetSelectedNote().has_value(); }});
+    // The key that leads into a note beside a book, and out of it.
+    AddCommand(addNoteCommand,
+               {.run = [this] { giveKeys(m_note->GetEditor()->HasKeys() ? static_cast<QWidget&>(*m_tree) : *m_note); },
+                .isEnabled = [this] { return m_shown.has_value(); }});
     AddCommand(toggleContentsCommand, {.run = [this] { m_window->SetTOCVisible(!m_window->IsTOCVisible()); },
                                        .isChecked = [this] { return m_window->IsTOCVisible(); }});
 }

@@ -246,6 +246,8 @@ private slots:
             QTRY_VERIFY_WITH_TIMEOUT(pane->GetPage()->hasFocus(), patience);
             QTest::keyClicks(QApplication::focusWidget(), text);
         };
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(pane->GetPage()->hasFocus(), patience);
         write(" first");
         std::vector<CLMAnnotationStore::Mark> marks;
         for (const CLMNote& note : {loved, world})
