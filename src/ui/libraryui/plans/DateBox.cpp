@@ -1,8 +1,12 @@
 #include "libraryui/plans/DateBox.h"
 
+#include "kit/Theme.h"
+
+#include <QAbstractItemView>
 #include <QCalendarWidget>
 #include <QLocale>
 #include <QRegularExpression>
+#include <QTextCharFormat>
 
 static constexpr int dayWidth = 4; ///< in letters
 
@@ -61,6 +65,13 @@ void CLMDateBox::showPopup()
     const QSize wanted = calendar->sizeHint() + QSize(0, fontMetrics().lineSpacing());
     calendar->resize(wanted.expandedTo({fontMetrics().horizontalAdvance(u'm') * dayWidth * 8, 0}));
     calendar->move(mapToGlobal(rect().bottomLeft()));
+    for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
+        calendar->setWeekdayTextFormat(day, {}); // pure red can't be read on dark pages
     calendar->show();
+    // The days of other months stand back. The program's style, which comes with show(), draws them as all others.
+    auto* const days = calendar->findChild<QAbstractItemView*>();
+    QPalette palette = days->palette();
+    palette.setColor(QPalette::Disabled, QPalette::Text, lm::colors().dim);
+    days->setPalette(palette);
     calendar->setFocus();
 }
