@@ -102,13 +102,17 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
             room.width())
             count = count.section(" - ", -1);
         const int countWidth = option.fontMetrics.horizontalAdvance(count);
+        const int titleWidth = room.width() - countWidth - look::gap;
+        const QString shown = QFontMetrics(bold).horizontalAdvance(title) > titleWidth
+                                  ? index.data(ResultModel::titleRole).toString()
+                                  : title;
         painter->setPen(colors().dim);
         painter->drawText(room, Qt::AlignRight | Qt::AlignVCenter, count);
         // Books without hits step back.
         painter->setPen(index.model()->hasChildren(index) ? option.palette.color(QPalette::Text) : colors().dim);
         painter->setFont(bold);
         painter->drawText(room, Qt::AlignLeft | Qt::AlignVCenter,
-                          QFontMetrics(bold).elidedText(title, Qt::ElideMiddle, room.width() - countWidth - look::gap));
+                          QFontMetrics(bold).elidedText(shown, Qt::ElideMiddle, titleWidth));
     }
     painter->restore();
 }

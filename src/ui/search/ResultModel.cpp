@@ -158,8 +158,8 @@ ResultModel::Group ResultModel::openGroup(BookId id) const
     const LMLibrary::BookPtr record = m_library.FindBook(id);
     group.place = placeOf(m_library, record);
     if (group.book) {
-        group.title = QString::fromStdString(group.book->GetInformation()->GetTitle());
-        group.caption = group.title + (record ? kindOfFile(record->LOCATION) : QString());
+        group.title = group.caption = QString::fromStdString(group.book->GetInformation()->GetTitle());
+        group.kind = record ? kindOfFile(record->LOCATION) : QString();
     } else {
         group.title = group.caption = record ? record->TITLE : tr("A book that is gone");
         group.problem = reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason);
@@ -211,6 +211,7 @@ void ResultModel::tellApart(const QString& title)
     const std::vector<QString> names = listedNames(books);
     for (std::size_t i = 0; rows.size() > 1 && i < rows.size(); ++i) {
         m_groups[rows[i]].caption = names[i];
+        m_groups[rows[i]].kind.clear();
         emit dataChanged(index(rows[i], 0), index(rows[i], 0));
     }
 }
@@ -315,9 +316,11 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
     if (!hit) {
         if (role == countRole)
             return group.problem.isEmpty() ? countText(group.hits.size()) : tr("Not searched");
+        if (role == titleRole)
+            return group.caption;
         if (role == Qt::ToolTipRole)
-            return group.problem.isEmpty() ? group.caption : group.problem;
-        return role == Qt::DisplayRole ? group.caption : QVariant();
+            return group.problem.isEmpty() ? group.caption + group.kind : group.problem;
+        return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
     if (role == Qt::DisplayRole)
         return group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();

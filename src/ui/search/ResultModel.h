@@ -36,6 +36,7 @@ class ResultModel : public QAbstractItemModel
 public:
     enum Role : int {
         countRole = Qt::UserRole, ///< of a book: how many hits it has, in words
+        titleRole,                ///< of a book: its title without the kind of its file
         previewRole,              ///< of a hit: what its section or note says there
         marksRole,                ///< the found words in that, a std::vector<TextSpan>
     };
@@ -81,6 +82,7 @@ private:
         QString place; ///< in the library
         QString title;
         QString caption;
+        QString kind; ///< of its file, behind the caption
         QString problem; ///< why its hits can't be shown, for the user
         std::vector<ResultHit> hits;
     };
