@@ -161,6 +161,7 @@ struct CLMSettings {
     CLMSetting<std::int32_t> m_quickinfodelay = 500; ///< In milliseconds.
     CLMSetting<bool> m_detachedbydoubleclick = false;
     CLMSetting<bool> m_detachedfloatonly = false;
+    CLMSetting<bool> m_wholephrase = true; ///< The box of the ribbon finds words only one behind the other.
 
     LM_RECORD(m_masterBible, m_masterDictionary, m_masterTopical, m_masterGreekStrong, m_masterHebrewStrong,
               m_highlightColor, m_skinfile, m_skininifile, m_theme, m_panetheme, m_ribbontheme, m_layoutfile,
@@ -170,7 +171,7 @@ struct CLMSettings {
               m_stretainformat, m_stusecitation, m_stinsertnotes, m_downloadlibraryfile, m_downloadversionfile,
               m_firstrun, m_tocfontsize, m_tocfontface, m_tocbackcolor, m_globalsyncmode, m_showinlinenotes,
               m_useexternalbrowser, m_doccolors, m_quickinfodelay, m_detachedbydoubleclick, m_detachedfloatonly,
-              m_mapservice, m_mapsearch, m_defaultbooksasked, m_strongsnumbers)
+              m_mapservice, m_mapsearch, m_defaultbooksasked, m_strongsnumbers, m_wholephrase)
 
 private:
     static CLMSetting<QString> LayoutEntry(const char* name);

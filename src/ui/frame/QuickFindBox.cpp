@@ -1,6 +1,7 @@
 #include "frame/QuickFindBox.h"
 
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "frame/FrameCommands.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
@@ -54,12 +55,13 @@ void QuickFindBox::addCommands(Commands& commands)
                  {[this] { startTyping(goTo); }}, Qt::CTRL | Qt::Key_L);
     commands.add(findInBookCommand, icon(QStringLiteral("search")), tr("Find in Book"),
                  {[this] { startTyping(searchBook); }}, QKeySequence::Find);
-    const auto addOption = [&](int id, const QString& text, bool& option) {
-        commands.add(id, text, {.run = [&option] { option = !option; }, .isChecked = [&option] { return option; }});
+    const auto addOption = [&](int id, const QString& text, auto option) {
+        commands.add(id, text, {.run = [option] { option() = !option(); }, .isChecked = option});
     };
-    addOption(wholePhraseCommand, tr("Whole phrase"), m_isPhrase);
-    addOption(caseSensitiveCommand, tr("Match case"), m_isCaseSensitive);
-    addOption(jesusWordsCommand, tr("Jesus words"), m_isByJesus);
+    addOption(wholePhraseCommand, tr("Whole phrase"),
+              []() -> bool& { return CLMSettings::Instance()->m_wholephrase.m_value; });
+    addOption(caseSensitiveCommand, tr("Match case"), [this]() -> bool& { return m_isCaseSensitive; });
+    addOption(jesusWordsCommand, tr("Jesus words"), [this]() -> bool& { return m_isByJesus; });
 }
 
 void QuickFindBox::setPurpose(Purpose purpose)
@@ -113,7 +115,7 @@ void QuickFindBox::find()
 CLMSearchParams QuickFindBox::makeRequest() const
 {
     CLMSearchParams request(wholeBible);
-    request.kind = m_isPhrase ? SearchKind::Phrase : SearchKind::Text;
+    request.kind = CLMSettings::Instance()->m_wholephrase ? SearchKind::Phrase : SearchKind::Text;
     request.caseSensitive = m_isCaseSensitive;
     request.jesusWords = m_isByJesus;
     request.origin = SearchOrigin::Ribbon;

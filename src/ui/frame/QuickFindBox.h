@@ -41,7 +41,6 @@ private:
     QElapsedTimer m_entered; ///< by the mouse
     Purpose m_purpose = goTo;
     bool m_isCaseSensitive = false;
-    bool m_isPhrase = true;
     bool m_isByJesus = false;
 };
 
