@@ -25,6 +25,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/Links.h"
 #include "views/Menus.h"
+#include "views/UserBookDoc.h"
 #include "web/OfflineDocument.h"
 
 #include <QApplication>
@@ -285,6 +286,10 @@ void CLMSearchResultDoc::GoToSource()
     const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);
     book->OnSync(place, true);
     LM::services().m_syncObject->SyncLocation(place, book);
+    // What the reader wrote himself may be long, and has no verses to go to.
+    const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
+    if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && !words.empty())
+        own->ShowWord(words.front());
 }
 
 void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)

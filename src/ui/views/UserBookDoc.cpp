@@ -236,6 +236,13 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
         m_contents->SetVerse(parallel->GetBCV());
 }
 
+void CLMUserBookDoc::ShowWord(std::int32_t number)
+{
+    const std::string place = std::to_string(number + 1) + ",100"; // pages count from 1; some lines above it are in sight
+    m_page->SetReadingPlace(place);
+    m_page->CallPageScript("beginReading", {QString::fromStdString(place)}); // where the page is there already
+}
+
 /// A text that is being written stays as it is, with all that can be undone.
 void CLMUserBookDoc::Refresh()
 {

@@ -19,6 +19,8 @@ public:
 
     void OnSync(const CLMLocationPtr& location, bool force) override;
     void Refresh() override;
+    /// Of the section that the reader has just been led to; its first word has the number 0.
+    void ShowWord(std::int32_t number);
     bool CanClose() override;
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
