@@ -159,8 +159,10 @@ function getSelectionRange() {
 }
 
 /** Without a mouse, Shift with an arrow begins a selection in the reader's verse, or where the window
- * begins. The browser itself goes on from there. */
+ * begins. The browser itself goes on from there. Escape ends it. */
 function beginSelection(event, getVerse = () => null) {
+    if (event.key === "Escape" && !event.target.isContentEditable)
+        document.getSelection().removeAllRanges();
     if (!event.shiftKey || !event.key.startsWith("Arrow") || event.target.isContentEditable || getSelectionRange())
         return;
     const verse = getVerse();

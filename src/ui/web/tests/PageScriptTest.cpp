@@ -209,6 +209,8 @@ void PageScriptTest::highlightOfTheSelectionIsKept()
     QVERIFY(showPage(*m_view, page(2)));
     const QString arrow = "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowRight', shiftKey: true}));";
     QCOMPARE(evaluate(*m_view, arrow + "GetSelectedText()").toString(), "In");
+    const QString escape = "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'Escape'}));";
+    QCOMPARE(evaluate(*m_view, escape + "selectedText = null; GetSelectedText()").toString(), "");
     evaluate(*m_view, "document.getSelection().removeAllRanges();"
                       "document.getSelection().addRange(getWordRange(4, 6)); HighlightSelection()");
     QTRY_COMPARE(m_view->marks.size(), 1u);
