@@ -602,6 +602,12 @@ function followPointer(event) {
     pointer.rest = setTimeout(reportHit, 100);
 }
 
+/** A key opens the menu at a link, at chosen words or at the caret. Without them the engine puts it anywhere. */
+function hasNoPlace(event) {
+    return event.button < 0 && document.activeElement === document.body && !document.body.isContentEditable &&
+        document.getSelection().isCollapsed;
+}
+
 /** The address as it is written: the browser would spoil those of older books. */
 function followLink(event) {
     const link = event.target.closest("a[href]");
@@ -995,7 +1001,7 @@ document.addEventListener("mouseover", watchLinks);
 document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
 document.addEventListener("contextmenu", event => {
-    followPointer(event);
+    followPointer(hasNoPlace(event) ? { clientX: 0, clientY: 0 } : event);
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);

@@ -229,8 +229,7 @@ function onmouseclick(event) {
 
 /** The menu of a verse opens on its number, on the marker beside it, and anywhere in the current verse. */
 function onversecontextmenu(event) {
-    const isByKey = event.clientX <= 1 && event.clientY <= 1; // pressed while no link has the keyboard
-    const isOnMarker = isByKey || GetArrowUnderCursor(event.clientX, event.clientY);
+    const isOnMarker = hasNoPlace(event) || GetArrowUnderCursor(event.clientX, event.clientY);
     const verse = isOnMarker ? last : GetAnchorNumberAtPoint(event.clientX, event.clientY);
     const caret = document.caretRangeFromPoint(event.clientX, event.clientY);
     const isInCurrent = last >= 0 && caret && getVerseRange(last).comparePoint(caret.startContainer, caret.startOffset) === 0;

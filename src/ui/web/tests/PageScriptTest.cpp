@@ -486,6 +486,12 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "clientX: marker.getBoundingClientRect().left + 5,"
                       "clientY: marker.getBoundingClientRect().top + 5}))");
     QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6"}));
+
+    // So is the menu that a key opens, wherever the engine puts it.
+    evaluate(*m_view, "document.body.dispatchEvent(new PointerEvent('contextmenu', {bubbles: true, cancelable: true,"
+                      "button: -1, clientX: document.getElementById('T:5').getBoundingClientRect().left + 2,"
+                      "clientY: document.getElementById('T:5').getBoundingClientRect().top + 8}))");
+    QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6", "menu T:6"}));
 }
 
 void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
