@@ -12,6 +12,7 @@
 #include "shell/MainWindow.h"
 #include "views/panes/ImageViewCtrl.h"
 
+#include <QFileInfo>
 #include <QVBoxLayout>
 
 using LM::services;
@@ -50,19 +51,19 @@ void CLMImagePane::showPassage(const std::shared_ptr<CLMBookLocation>& passage)
 
 void CLMImagePane::ShowProblem(const QString& description, const QString& problem)
 {
-    m_shown.clear();
+    m_shown = {};
     m_view->SetProblem(description, problem);
 }
 
 void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& description)
 {
-    // From verse to verse it stays as the reader has zoomed it.
-    if (const std::string url = picture.GetURL(); std::exchange(m_shown, url) == url)
+    const QString file = picture.FindFile(); // maps stand beside all kinds of books
+    // From verse to verse it stays as the reader has zoomed it, until its file is changed.
+    if (auto shown = std::pair(picture.GetURL(), QFileInfo(file).lastModified()); std::exchange(m_shown, shown) == shown)
         return m_view->SetDescription(description);
     const CLMBookPtr book = services().m_bookCache->GetBook(picture.GetBookId());
     const auto loader = book ? book->GetImageLoader() : nullptr;
     QImage image = loader ? loader->GetBitmap(picture) : QImage();
-    const QString file = picture.FindFile(); // maps stand beside all kinds of books
     if (QFile stored(file); image.isNull() && stored.open(QIODevice::ReadOnly))
         image = lm::readPicture(stored.readAll());
     const QString name = QString::fromStdString(picture.GetPath());

@@ -2,6 +2,8 @@
 
 #include "views/panes/PassagePane.h"
 
+#include <QDateTime>
+
 class CLMImageViewCtrl;
 class CLMMediaLocation;
 namespace lm
@@ -28,7 +30,7 @@ private:
     void ShowProblem(const QString& description, const QString& problem);
 
     CLMImageViewCtrl* m_view;
-    std::string m_shown; ///< the address of the picture; empty for none
+    std::pair<std::string, QDateTime> m_shown; ///< the address of the picture, and when its file was changed
 };
 
 namespace lm

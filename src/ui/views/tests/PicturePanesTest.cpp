@@ -136,6 +136,14 @@ private slots:
         pane->OnSync(linkTo("night.png", "At night"), false);
         QCOMPARE(caption->text(), "At night");
         QCOMPARE(middle(), QColor(Qt::blue));
+
+        // A photo that was changed meanwhile is seen as it is now.
+        for (const Qt::GlobalColor color : {Qt::red, Qt::green}) {
+            lm::writeFile(desk.path("photo.png"), makePicture({60, 40}, color));
+            pane->OnSync(linkTo("photo.png"), false);
+            QCOMPARE(middle(), QColor(color));
+            QTest::qWait(20); // files know their time by some milliseconds
+        }
     }
 
     void aLinkToTheMapBeginsAtThePlaceThatItsWordsName()
