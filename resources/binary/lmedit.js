@@ -353,8 +353,8 @@ function startEditing(editable, html, pictures) {
 
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 
-// "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3".
-const finishedVerse = /[:.]\d+([-–]\d+|ff?)?[^\p{L}\p{N}:–-]$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+// "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
+const finishedVerse = /[:.]\d+([-–]\d+|ff?)?([^\p{L}\p{N}:–-]|:\s)$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
 
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^[\d:.–-]*?[^\p{L}\p{N}:–-]/u;

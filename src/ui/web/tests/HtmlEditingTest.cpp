@@ -105,6 +105,8 @@ void HtmlEditingTest::linksATypedReference_data()
                            << "See " + link.arg("John 3:16") + "&nbsp;and";
     QTest::newRow("verses") << "See John 3:16-18."
                             << "See " + link.arg("John 3:16-18") + ".";
+    QTest::newRow("before a colon") << "See John 3:16: loved"
+                                    << "See " + link.arg("John 3:16") + ": loved";
     QTest::newRow("not finished") << "See John 3:16-18"
                                   << "See John 3:16-18";
     QTest::newRow("book of one chapter") << "See Jude 3 "
@@ -120,7 +122,7 @@ void HtmlEditingTest::linksATypedReference()
     QFETCH(QString, text);
     QFETCH(QString, html);
     m_view->m_findReference = [](const QString& typed) {
-        return lm::TypedReference{.start = 4, .end = int(typed.size()) - 1, .url = "lm://x"};
+        return lm::TypedReference{.start = 4, .end = int(typed.lastIndexOf(QRegularExpression("\\d"))) + 1, .url = "lm://x"};
     };
     type(text);
     QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
