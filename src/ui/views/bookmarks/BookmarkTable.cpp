@@ -2,6 +2,8 @@
 
 #include "kit/Theme.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPainter>
@@ -154,8 +156,26 @@ void BookmarkTable::keyPressEvent(QKeyEvent* event)
         emit deleteWanted();
     else if (event->key() == Qt::Key_F2)
         emit editWanted();
+    else if (event->matches(QKeySequence::Copy))
+        copyRows();
     else
         ReportTable::keyPressEvent(event);
+}
+
+/// Word processors make a table of them.
+void BookmarkTable::copyRows() const
+{
+    QModelIndexList rows = selectionModel()->selectedRows();
+    std::sort(rows.begin(), rows.end());
+    QStringList lines;
+    for (const QModelIndex& row : rows) {
+        QStringList cells;
+        for (int column = 0; column < model()->columnCount(); ++column)
+            cells += row.siblingAtColumn(column).data().toString();
+        lines += cells.join(u'\t');
+    }
+    if (!lines.isEmpty())
+        QGuiApplication::clipboard()->setText(lines.join(u'\n'));
 }
 
 } // namespace lm

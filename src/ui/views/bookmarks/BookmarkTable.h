@@ -36,6 +36,7 @@ protected:
 
 private:
     void keepSelection();
+    void copyRows() const;
 
     BookmarkModel& m_bookmarks;
     std::unordered_set<std::int32_t> m_selected; ///< the records, and where the first of them stood

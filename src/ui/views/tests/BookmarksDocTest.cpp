@@ -11,6 +11,7 @@
 #include "views/bookmarks/BookmarksDoc.h"
 #include "views/bookmarks/CategoriesDialog.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
@@ -106,6 +107,13 @@ private slots:
         for (int row = 0; row < rows.rowCount(); ++row)
             shown += rows.index(row, BookmarkModel::nameColumn).data().toString();
         QCOMPARE(shown, names);
+
+        m_view->table()->selectAll();
+        QTest::keySequence(m_view->table(), QKeySequence::Copy);
+        const QStringList copied = QGuiApplication::clipboard()->text().split(u'\n');
+        QCOMPARE(copied.size(), names.size());
+        for (int row = 0; row < names.size(); ++row)
+            QCOMPARE(copied[row].split(u'\t').value(BookmarkModel::nameColumn), names[row]);
         QVERIFY(store().DeleteCategory(sermons));
     }
 
