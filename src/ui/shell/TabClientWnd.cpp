@@ -140,6 +140,14 @@ void CLMTabClientWnd::MoveToNewWorkspace(QWidget* page, int workspace)
     SetWorkspaceSizes(std::vector<double>(count(), 1.0 / count()));
 }
 
+void CLMTabClientWnd::JoinWorkspaces()
+{
+    while (count() > 1) {
+        Group(0)->setCurrentIndex(Group(0)->count() - 1);
+        Move(Group(1)->widget(0), Group(0));
+    }
+}
+
 TabGroup* CLMTabClientWnd::Group(int workspace) const
 {
     return static_cast<TabGroup*>(widget(workspace));

@@ -48,6 +48,8 @@ public:
     void MoveToWorkspace(QWidget* page, int workspace);
     /// Into a new group of this number.
     void MoveToNewWorkspace(QWidget* page, int workspace);
+    /// All tabs stand in one group again, in their order.
+    void JoinWorkspaces();
     /// Whether groups stand on top of each other, not side by side.
     bool IsHorizSplit() const { return orientation() == Qt::Vertical; }
     void SetHorizSplit(bool horizontal) { setOrientation(horizontal ? Qt::Vertical : Qt::Horizontal); }

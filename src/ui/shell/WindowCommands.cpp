@@ -160,10 +160,11 @@ void MainWindow::addCommands()
                             CLMDocBase* const active = m_documents.active();
                             while (!m_viewDocks.empty())
                                 undockView(m_viewDocks.begin()->first);
+                            m_tabs->JoinWorkspaces();
                             if (active)
                                 m_documents.activate(active);
                         },
-                    .isEnabled = [this] { return !m_viewDocks.empty(); }});
+                    .isEnabled = [this] { return !m_viewDocks.empty() || m_tabs->GetWorkspaceCount() > 1; }});
     m_commands.add(detachCommand, tr("Detach Window"),
                    forActive([](MainWindow& window, CLMDocBase* document) { window.floatView(document); }));
     m_commands.add(dockLeftCommand, tr("Dock Left"), forActive([](MainWindow& window, CLMDocBase* document) {

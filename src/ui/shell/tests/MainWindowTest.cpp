@@ -134,6 +134,19 @@ private slots:
         }
     }
 
+    void regroupingEndsTiles()
+    {
+        Program program;
+        const std::vector<PassageDoc*> documents{program.open(), program.open(), program.open()};
+        program.tabs().MoveToNewWorkspace(documents[1]->GetMainView(), 1);
+        program.tabs().MoveToNewWorkspace(documents[2]->GetMainView(), 2);
+        program.documents().activate(documents[1]);
+        program.commands().run(lm::undockAllCommand);
+        for (int tab = 0; tab < 3; ++tab)
+            QCOMPARE(program.tabs().GetTabPosition(documents[tab]->GetMainView()), (CLMWorkspaceInfo{0, tab}));
+        QCOMPARE(GetActiveDocument(), documents[1]);
+    }
+
     void keysGoFromPartToPart()
     {
         Program program;
