@@ -118,8 +118,8 @@ std::string CLMBookCache::WithTitle(const std::string& reason, const std::string
                : reason;
 }
 
-/// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed, and
-/// so would the contents of one printing and the texts of another.
+/// Pages, links and searches know a book by its number alone, so two copies of what the reader wrote would be mixed,
+/// and so would the contents of one printing and the texts of another.
 void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string& path) const
 {
     const auto isAnother = [&path](const std::string& place) {
@@ -128,10 +128,12 @@ void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string&
     };
     const std::string place = m_findPath(book.GetBookId());
     if (book.GetCategory() != ebcUserBooks) {
-        // Other editions have numbers of their own.
+        // Other editions have numbers of their own, and a package has another size than the book in it.
+        const QFileInfo present(QString::fromStdString(place));
+        const QFileInfo opened(QString::fromStdString(path));
         const bool isInLibrary = !m_library || m_library->FindEdition(book.GetBookId());
         if (isInLibrary && book.GetCategory() != ebcParallelBooks && isAnother(place) &&
-            QFileInfo(QString::fromStdString(place)).size() != QFileInfo(QString::fromStdString(path)).size())
+            present.suffix() == opened.suffix() && present.size() != opened.size())
             throw std::runtime_error("Another printing of \"" + book.GetTitle() + "\" is in your library: " + place +
                                      ". To read this one, put it in the place of that one.");
         return;

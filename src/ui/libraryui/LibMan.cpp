@@ -353,7 +353,11 @@ void CLMLibMan::followDefaultBible()
     CLMSettings& settings = *CLMSettings::Instance();
     if (m_library.FindBook(settings.m_masterBible))
         return;
-    for (const CLMDocBase* const document : MainWindow::get()->documents().all()) {
+    const Documents& documents = MainWindow::get()->documents();
+    std::vector<CLMDocBase*> inOrder = documents.all();
+    if (documents.active())
+        inOrder.insert(inOrder.begin(), documents.active());
+    for (const CLMDocBase* const document : inOrder) {
         const LMLibrary::BookPtr open = m_library.FindBook(document->GetBookId().value_or(BookId()));
         if (open && open->CATEGORY == ebcBibles) {
             settings.m_masterBible = std::int32_t(open->BOOKID);

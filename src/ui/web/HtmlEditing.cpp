@@ -282,22 +282,23 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
     if (event.type() == QEvent::MouseButtonPress)
-        m_clicked = static_cast<const QMouseEvent&>(event).position() / m_view.zoomFactor();
+        m_clicked = {static_cast<const QMouseEvent&>(event).position() / m_view.zoomFactor(),
+                     m_view.page()->scrollPosition()};
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    if (isCommand || key.text().isEmpty() || !key.text().front().isPrint())
+    // Chosen words would stay, and the letters stand among them.
+    if (isCommand || key.text().isEmpty() || !key.text().front().isPrint() || m_view.hasSelection())
         return false;
     const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
     if (key.text().front().isSpace() && (isScrolling || !m_clicked)) // it turns pages
         return false;
-    const QPointF scrolled = m_view.page()->scrollPosition();
-    const std::optional<QPointF> clicked = m_clicked;
+    const std::optional<Click> clicked = m_clicked;
     emit writingWanted();
     if (m_isOn && clicked) {
-        give({.call = {"scrollTo", scrolled.x(), scrolled.y()}});
-        give({.call = {"goToPlace", clicked->x(), clicked->y()}});
+        give({.call = {"scrollTo", clicked->scrolled.x(), clicked->scrolled.y()}});
+        give({.call = {"goToPlace", clicked->place.x(), clicked->place.y()}});
     }
     return m_isOn;
 }

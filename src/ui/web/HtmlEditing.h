@@ -141,9 +141,13 @@ private:
 
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
-    std::optional<QPointF> m_clicked; ///< where, in a text that is only shown
-    bool m_isEditable = false;        ///< the same in the page, as far as it has taken its orders
-    bool m_isTouched = false;         ///< the page says that it has something to tell
+    struct Click {
+        QPointF place;
+        QPointF scrolled;
+    };
+    std::optional<Click> m_clicked; ///< where, in a text that is only shown
+    bool m_isEditable = false;      ///< the same in the page, as far as it has taken its orders
+    bool m_isTouched = false;       ///< the page says that it has something to tell
     bool m_isPassing = false;
     int m_announced = 0;   ///< the last key that is to come
     bool m_isLate = false; ///< one before it hasn't come either

@@ -39,6 +39,8 @@ void CopiedTextTest::initTestCase()
     for (const lm::StarterBook& book : lm::starterBooks())
         if (QStringList{"kjv", "web", "rv1909"}.contains(book.name) && book.canBeMade())
             makers.push_back(std::async(std::launch::async, [&book, this] { book.write(m_folder.path()); }));
+    for (const LMLibrary::BookPtr& other : LM::services().m_library->GetBooks()) // other printings of them
+        QFile::remove(other->LOCATION);
 }
 
 QString CopiedTextTest::copy(const CLMBookDoc& document, const QString& selection)
