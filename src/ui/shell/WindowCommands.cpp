@@ -158,11 +158,14 @@ void MainWindow::addCommands()
                    {.run =
                         [this] {
                             CLMDocBase* const active = m_documents.active();
+                            QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
                             while (!m_viewDocks.empty())
                                 undockView(m_viewDocks.begin()->first);
                             m_tabs->JoinWorkspaces();
-                            if (active)
-                                m_documents.activate(active);
+                            if (!active)
+                                return;
+                            m_documents.activate(active);
+                            giveKeys(*(focus ? focus : active->GetMainView())); // moving tabs takes them
                         },
                     .isEnabled = [this] { return !m_viewDocks.empty() || m_tabs->GetWorkspaceCount() > 1; }});
     m_commands.add(detachCommand, tr("Detach Window"),

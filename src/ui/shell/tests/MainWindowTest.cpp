@@ -141,7 +141,12 @@ private slots:
         program.tabs().MoveToNewWorkspace(documents[1]->GetMainView(), 1);
         program.tabs().MoveToNewWorkspace(documents[2]->GetMainView(), 2);
         program.documents().activate(documents[1]);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        auto* const note = new QLineEdit(documents[1]->page());
+        note->show();
+        note->setFocus();
         program.commands().run(lm::undockAllCommand);
+        QCOMPARE(QApplication::focusWidget(), note);
         for (int tab = 0; tab < 3; ++tab)
             QCOMPARE(program.tabs().GetTabPosition(documents[tab]->GetMainView()), (CLMWorkspaceInfo{0, tab}));
         QCOMPARE(GetActiveDocument(), documents[1]);
