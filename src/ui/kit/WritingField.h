@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QTextCursor>
+#include <QTextDocument>
 
 namespace lm
 {
@@ -19,8 +20,10 @@ protected:
     {
         constexpr int lettersToUndo = 40;
         m_typed += int(event->text().size());
-        if (m_typed < lettersToUndo || event->text() != u" ")
+        const bool isNewText = m_last != this->document() && !event->text().isEmpty();
+        if (!isNewText && (m_typed < lettersToUndo || event->text() != u" "))
             return Edit::keyPressEvent(event);
+        m_last = this->document();
         m_typed = 0;
         QTextCursor step = this->textCursor();
         step.beginEditBlock();
@@ -30,6 +33,7 @@ protected:
 
 private:
     int m_typed = 0;
+    const QTextDocument* m_last = nullptr; ///< in which one wrote; what is typed into another is a step of its own
 };
 
 } // namespace lm

@@ -15,6 +15,21 @@ private slots:
         check<QPlainTextEdit>();
     }
 
+    void whoComesBackToATextUndoesOnlyWhatHeTypesThen()
+    {
+        lm::WritingField<QTextEdit> field;
+        QTextDocument* const first = field.document();
+        first->setParent(this); // else it goes with the next one
+        QTest::keyClicks(&field, "Blessed");
+        field.setDocument(new QTextDocument(this));
+        QTest::keyClicks(&field, "Woe");
+        field.setDocument(first);
+        field.moveCursor(QTextCursor::End);
+        QTest::keyClicks(&field, "x");
+        field.undo();
+        QCOMPARE(field.toPlainText(), "Blessed");
+    }
+
 private:
     template <class Edit>
     static void check()
