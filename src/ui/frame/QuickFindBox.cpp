@@ -89,12 +89,19 @@ void QuickFindBox::focusInEvent(QFocusEvent* event)
     QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
 }
 
-/// Also for those who click twice everywhere; else the new place would stand among the words of the old one.
+/// Also for those who click twice or more everywhere; else the new place would stand among the words of the old one.
 bool QuickFindBox::eventFilter(QObject* receiver, QEvent* event)
 {
-    const bool isSecondClick = receiver == lineEdit() && event->type() == QEvent::MouseButtonDblClick &&
-                               m_entered.isValid() && !m_entered.hasExpired(QApplication::doubleClickInterval());
-    return isSecondClick || HistoryBox::eventFilter(receiver, event);
+    const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+    if (receiver == lineEdit() && (isDouble || event->type() == QEvent::MouseButtonPress)) {
+        m_isClickedTwice = (isDouble || m_isClickedTwice) && m_entered.isValid() &&
+                           !m_entered.hasExpired(QApplication::doubleClickInterval());
+        if (m_isClickedTwice) {
+            m_entered.start();
+            return true;
+        }
+    }
+    return HistoryBox::eventFilter(receiver, event);
 }
 
 void QuickFindBox::find()

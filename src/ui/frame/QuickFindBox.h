@@ -39,6 +39,7 @@ private:
 
     QAction* m_purposeButton;
     QElapsedTimer m_entered; ///< by the mouse
+    bool m_isClickedTwice = false;
     Purpose m_purpose = goTo;
     bool m_isCaseSensitive = false;
     bool m_isByJesus = false;
