@@ -5,6 +5,7 @@
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
 #include "kit/TypedAhead.h"
+#include "kit/WindowPos.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/OpenDocument.h"
@@ -374,7 +375,7 @@ QRect MainWindow::placeAside(const QDockWidget& dock) const
     while (std::ranges::any_of(others, isTaken))
         place.translate(floatingStep, floatingStep);
     place.setBottom(std::min(place.bottom(), room.bottom()));
-    return place;
+    return onScreen(place);
 }
 
 void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::int32_t id)
