@@ -36,8 +36,8 @@ public:
     /// The HTML page of a place in this book; null when the book has no page for it.
     virtual CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest request) const = 0;
     virtual bool CanDisplay(const CLMLocation& location) const = 0;
-    /// The verses alone, without head and tail, for copies and comparisons. Empty when the book lacks them. From verse 0
-    /// on, with what stands above and between them, such as the title of a psalm.
+    /// The verses alone, without head and tail, for copies and comparisons. Empty when the book lacks them. From verse
+    /// 0 on, with what stands above and between them, such as the title of a psalm.
     virtual CLMMemBufPtr GetRangeContent(const BCVRange& range) const = 0;
 
     // Never null in an opened book.

@@ -97,8 +97,8 @@ LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
     reload();
 }
 
-/// What tells books of one title apart stands at the end. But where letters are large and only a few fit, the first ones
-/// tell the most.
+/// What tells books of one title apart stands at the end. But where letters are large and only a few fit, the first
+/// ones tell the most.
 void LibraryTree::resizeEvent(QResizeEvent* event)
 {
     constexpr int lettersForBothEnds = 28;

@@ -82,7 +82,7 @@ private:
         QString place; ///< in the library
         QString title;
         QString caption;
-        QString kind; ///< of its file, behind the caption
+        QString kind;    ///< of its file, behind the caption
         QString problem; ///< why its hits can't be shown, for the user
         std::vector<ResultHit> hits;
     };

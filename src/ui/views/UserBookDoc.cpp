@@ -238,7 +238,8 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 
 void CLMUserBookDoc::ShowWord(std::int32_t number)
 {
-    const std::string place = std::to_string(number + 1) + ",100"; // pages count from 1; some lines above it are in sight
+    const std::string place =
+        std::to_string(number + 1) + ",100"; // pages count from 1; some lines above it are in sight
     m_page->SetReadingPlace(place);
     m_page->CallPageScript("beginReading", {QString::fromStdString(place)}); // where the page is there already
 }

@@ -22,8 +22,7 @@ class ContentsPane : public QWidget
 
 protected:
     /// Its book is what `find` answers, whenever the library or the default books change.
-    ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), CLMTOCTree* tree,
-                 QWidget* parent);
+    ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCache::*find)(), CLMTOCTree* tree, QWidget* parent);
 
     const CLMBookPtr& book() const { return m_book; }
     CLMTOCTree* tree() const { return m_tree; }

@@ -18,7 +18,8 @@ namespace
 {
 
 /// Fills in the next dialog and presses the button. `before` prepares for one that follows.
-void answerDialog(const QString& name, const QString& button, const std::function<void()>& before = [] {})
+void answerDialog(
+    const QString& name, const QString& button, const std::function<void()>& before = [] {})
 {
     QTimer::singleShot(0, [=] {
         QWidget* const dialog = QApplication::activeModalWidget();

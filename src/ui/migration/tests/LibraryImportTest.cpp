@@ -42,8 +42,7 @@ struct Progress : ILMProgressHandler {
 /// Where there are other sermons already.
 QString importedSermons()
 {
-    return QStringLiteral("Sermons (imported %1)")
-        .arg(QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+    return QStringLiteral("Sermons (imported %1)").arg(QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
 }
 
 } // namespace

@@ -59,7 +59,8 @@ void CLMImagePane::ShowPicture(const CLMMediaLocation& picture, const QString& d
 {
     const QString file = picture.FindFile(); // maps stand beside all kinds of books
     // From verse to verse it stays as the reader has zoomed it, until its file is changed.
-    if (auto shown = std::pair(picture.GetURL(), QFileInfo(file).lastModified()); std::exchange(m_shown, shown) == shown)
+    if (auto shown = std::pair(picture.GetURL(), QFileInfo(file).lastModified());
+        std::exchange(m_shown, shown) == shown)
         return m_view->SetDescription(description);
     const CLMBookPtr book = services().m_bookCache->GetBook(picture.GetBookId());
     const auto loader = book ? book->GetImageLoader() : nullptr;

@@ -122,7 +122,8 @@ void HtmlEditingTest::linksATypedReference()
     QFETCH(QString, text);
     QFETCH(QString, html);
     m_view->m_findReference = [](const QString& typed) {
-        return lm::TypedReference{.start = 4, .end = int(typed.lastIndexOf(QRegularExpression("\\d"))) + 1, .url = "lm://x"};
+        return lm::TypedReference{
+            .start = 4, .end = int(typed.lastIndexOf(QRegularExpression("\\d"))) + 1, .url = "lm://x"};
     };
     type(text);
     QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
