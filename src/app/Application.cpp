@@ -282,7 +282,7 @@ void CLMApp::End()
     CProgressWnd::StopAll();
     // It takes its floating windows along. Closed on their own, they would be missing at the next start.
     if (m_frame)
-        m_frame->close();
+        m_frame->End();
     Quit();
 }
 

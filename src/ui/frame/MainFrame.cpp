@@ -17,6 +17,7 @@
 #include "kit/Ribbon.h"
 #include "kit/ScreenReader.h"
 #include "kit/StatusBar.h"
+#include "kit/TaskDialog.h"
 #include "kit/WindowPos.h"
 #include "libraryui/LibraryUi.h"
 #include "locations/BookLocation.h"
@@ -234,14 +235,34 @@ void CMainFrame::saveSoon()
         m_saveTimer.start(saveInterval);
 }
 
-void CMainFrame::saveWorkspace(bool isEnd)
+bool CMainFrame::saveWorkspace(bool isEnd)
 {
     m_workspace.Capture(*this);
     if (isEnd)
         m_workspace.CaptureThumbnail(*this);
-    m_workspace.Save();
-    CLMWindowPos(this).Save(placeName);
-    SaveSettings(); // what can't be stored is told at the end
+    const bool isStored = m_workspace.Save() && CLMWindowPos(this).Save(placeName);
+    SaveSettings(); // the program tells at its end what it can't store of them
+    return isStored;
+}
+
+bool CMainFrame::storeAtEnd()
+{
+    while (!saveWorkspace(true) && !m_isToldToEnd) {
+        const int choice = ShowMessageTaskDialog(
+            this,
+            tr("The folder of your data takes nothing more. Make room on the disk, or make the folder writable, and "
+               "try again. If you close it now, the next start shows windows and places as they were before."),
+            tr("Your open windows can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
+        if (choice != idRetry)
+            return choice == idClose;
+    }
+    return true;
+}
+
+void CMainFrame::End()
+{
+    m_isToldToEnd = true;
+    close();
 }
 
 bool CMainFrame::event(QEvent* event)
@@ -310,6 +331,7 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())
         showPane(informationPane, false);
-    saveWorkspace(true);
+    if (!storeAtEnd())
+        return event->ignore();
     MainWindow::closeEvent(event);
 }

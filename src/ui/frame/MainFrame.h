@@ -26,6 +26,9 @@ public:
     /// A sentence for the user about each thing of last time that doesn't come back.
     QStringList GetProblems() const { return m_problems; }
 
+    /// Closes it for the system, which may not wait until somebody answers.
+    void End();
+
     void ShowQuickDefine(const QPoint& point, const std::string& url) override;
     void ShowMorphology(const QPoint& point, const std::string& url) override;
     void ShowHoverInfo(const QPoint& point, const std::string& url) override;
@@ -46,7 +49,10 @@ private:
     void setWorkspaceAside();
     void followChanges();
     void saveSoon();
-    void saveWorkspace(bool isEnd = false);
+    /// False when the windows and their places can't be stored.
+    bool saveWorkspace(bool isEnd = false);
+    /// Asks the reader while that fails. False when he wants to go on.
+    bool storeAtEnd();
     void showTitle();
     void addRibbon();
     void saveCommandBars();
@@ -60,6 +66,7 @@ private:
     lm::Ribbon* m_ribbon = nullptr;
     CLMStudyView m_workspace; ///< as it comes back at the next start
     QStringList m_problems;
+    bool m_isToldToEnd = false;
     QTimer m_saveTimer;
     QTimer m_leaveTimer;
 };

@@ -1,5 +1,6 @@
 #include "FrameLibrary.h"
 
+#include "base/tests/FullDisk.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
@@ -98,6 +99,21 @@ private slots:
         const auto bibles = LM::services().m_library->FindBooksByCategory(ebcBibles);
         OpenBookById(bibles[0]->BOOKID)->OnSync(genesis(2, 2), true);
         OpenBookById(bibles[1]->BOOKID)->OnSync(genesis(2, 3), true);
+    }
+
+    void windowsThatAFullDiskDoesntTakeAreNotLostSilently()
+    {
+        m_frame->commands().run(tileVerticallyCommand);
+        {
+            const FullDisk full(0);
+            answerDialogs({[](QDialog& question) { question.done(idRetry); },
+                           [](QDialog& question) { question.done(idCancel); }});
+            QVERIFY(!m_frame->close());
+        }
+        QVERIFY(m_frame->isVisible());
+        QVERIFY(m_frame->close());
+        start();
+        QCOMPARE(m_frame->tabs().GetWorkspaceCount(), 2);
     }
 
     void everythingIsBackAfterARestart()
