@@ -602,10 +602,19 @@ function followPointer(event) {
     pointer.rest = setTimeout(reportHit, 100);
 }
 
-/** A key opens the menu at a link, at chosen words or at the caret. Without them the engine puts it anywhere. */
-function hasNoPlace(event) {
-    return event.button < 0 && document.activeElement === document.body && !document.body.isContentEditable &&
-        document.getSelection().isCollapsed;
+/**
+ * What the menu is about: null when a key opened it and neither a link nor words are chosen, nor is there a caret. The
+ * engine's place for the menu of chosen words lies below them.
+ */
+function getMenuPlace(event) {
+    const selection = document.getSelection();
+    if (event.button >= 0 || document.activeElement?.closest("a"))
+        return event;
+    const boxes = selection.isCollapsed ? [] : [...selection.getRangeAt(0).getClientRects()];
+    const first = boxes.find(box => box.width > 1);
+    if (first)
+        return { clientX: first.left + 1, clientY: first.top + first.height / 2 };
+    return document.activeElement === document.body && !document.body.isContentEditable ? null : event;
 }
 
 /** The address as it is written: the browser would spoil those of older books. */
@@ -1001,7 +1010,7 @@ document.addEventListener("mouseover", watchLinks);
 document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
 document.addEventListener("contextmenu", event => {
-    followPointer(hasNoPlace(event) ? { clientX: 0, clientY: 0 } : event);
+    followPointer(getMenuPlace(event) ?? { clientX: 0, clientY: 0 });
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);

@@ -229,9 +229,10 @@ function onmouseclick(event) {
 
 /** The menu of a verse opens on its number, on the marker beside it, and anywhere in the current verse. */
 function onversecontextmenu(event) {
-    const isOnMarker = hasNoPlace(event) || GetArrowUnderCursor(event.clientX, event.clientY);
-    const verse = isOnMarker ? last : GetAnchorNumberAtPoint(event.clientX, event.clientY);
-    const caret = document.caretRangeFromPoint(event.clientX, event.clientY);
+    const place = getMenuPlace(event);
+    const { clientX: x, clientY: y } = place ?? event;
+    const verse = !place || GetArrowUnderCursor(x, y) ? last : GetAnchorNumberAtPoint(x, y);
+    const caret = document.caretRangeFromPoint(x, y);
     const isInCurrent = last >= 0 && caret && getVerseRange(last).comparePoint(caret.startContainer, caret.startOffset) === 0;
     if (verse < 0 && !isInCurrent)
         return;

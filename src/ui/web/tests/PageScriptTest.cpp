@@ -492,6 +492,14 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "button: -1, clientX: document.getElementById('T:5').getBoundingClientRect().left + 2,"
                       "clientY: document.getElementById('T:5').getBoundingClientRect().top + 8}))");
     QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6", "menu T:6"}));
+
+    // Unless words are chosen: then it is about these.
+    evaluate(*m_view, "const word = document.querySelector('b').firstChild;"
+                      "document.getSelection().setBaseAndExtent(word, 0, word, 4);"
+                      "document.body.dispatchEvent(new PointerEvent('contextmenu', {bubbles: true, cancelable: true,"
+                      "button: -1, clientX: 2, clientY: word.parentElement.getBoundingClientRect().bottom + 1}))");
+    QTRY_COMPARE(m_view->GetHitInfo().m_word, "LORD's");
+    QCOMPARE(m_view->told.size(), 3);
 }
 
 void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
