@@ -337,9 +337,10 @@ bool isTitle(const QString& name, const std::string& translation)
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
     const QString typed = lettersOf(name);
-    if (name.size() < leastLength && map.FindBookNumber(typed.toStdString(), translation))
-        return typed; // "Éx" as "Ex"
-    if (name.size() < leastLength || map.FindBookNumber(name.toStdString(), translation))
+    for (const QString& known : {name, typed}) // "Tobías" as "Tobias"
+        if (map.FindBookNumber(known.toStdString(), translation))
+            return known;
+    if (name.size() < leastLength)
         return name;
     std::set<std::uint32_t> fitting;
     for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
@@ -433,6 +434,9 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
+        {QRegularExpression("\\bSt?\\. (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
+        {QRegularExpression("(?<=[A-Z]) (?:chapter|verse) (?=\\d)", anyCase), " "},
+        {QRegularExpression("(?<=\\d),? ?(?:verses?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b
         {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
@@ -507,12 +511,14 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
     static const QRegularExpression chapterAndVerse("^([^,:]*\\pL\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
     static const QRegularExpression numberOfBook("^\\s*(\\d)\\.\\s*(?=\\pL)"); // "1. John"
     const QString plain = QString(text).replace(numberOfBook, "\\1 ");
-    for (const QString& reading : {QString(plain).replace(chapterAndVerse, "\\1:"), plain}) {
+    const QString verse = QString(plain).replace(chapterAndVerse, "\\1:");
+    for (const QString& reading : {verse, plain}) {
         const auto passages = readTypedReferences(reading, map, translation);
         if (!passages || passages->empty())
             continue;
         const BCVRange& place = passages->front();
-        if (!map.ClipRange(place.start.translation, place).IsEmpty())
+        const bool isChapterOfVerse = reading != verse && place.start.v == 0; // "John 3,40", which has 36
+        if (!isChapterOfVerse && !map.ClipRange(place.start.translation, place).IsEmpty())
             return place;
     }
     return {};

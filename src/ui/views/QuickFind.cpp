@@ -67,13 +67,16 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
 /// How far the chapter of the verse goes that the text names; 0 when it names none.
 std::uint32_t findLastVerse(const QString& text)
 {
-    static const QRegularExpression verse("\\d\\s*([:.,]\\s*\\d+)\\D*$");
-    const QRegularExpressionMatch found = verse.match(text);
+    static const QRegularExpression comma("^([^:,]*\\d)\\s*,"); // as in "John 3,40"
     const CLMBookMap& map = *LM::services().m_bookMap;
-    BCVRange chapter = found.hasMatch()
-                           ? lm::readTypedPlace(text.first(found.capturedStart(1)), map, GetReadersNumbering())
-                           : BCVRange();
-    return chapter.start.c != 0 && chapter.start.v == 0 && map.ResolveRange(chapter) ? chapter.end.v : 0;
+    const auto passages = lm::readTypedReferences(QString(text).replace(comma, "\\1:"), map, GetReadersNumbering());
+    const BCV verse = passages && !passages->empty() ? passages->front().start : BCV();
+    for (const std::string& numbering : {verse.translation, std::string(CLMBookMap::allBooks)}) {
+        const BCV chapter(verse.b, verse.c, 0, numbering);
+        if (BCVRange verses{chapter, chapter}; verse.v != 0 && map.ResolveRange(verses))
+            return verses.end.v;
+    }
+    return 0;
 }
 
 /// Says what the window in front would have taken. False, as nobody went anywhere.
@@ -82,6 +85,12 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const auto information = window ? window->GetBook()->GetInformation() : nullptr;
     const SyncType type = information ? information->GetSyncType() : SyncType::Verse;
     const bool isWord = text.contains(QRegularExpression("\\pL"));
+    if (const std::uint32_t last = findLastVerse(text)) {
+        ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
+                              lm::MainWindow::tr("There is no verse \"%1\"").arg(text), OkButton,
+                              lm::TaskIcon::information);
+        return false;
+    }
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
         const QString title = QString::fromStdString(information->GetTitle());
         const LMLibrary::BookPtr lexicon = FindGreekMorphologyText(*LM::services().m_library);
@@ -91,12 +100,6 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                                   ? lm::MainWindow::tr("Greek words are written with Greek letters, such as λόγος.")
                                   : lm::MainWindow::tr("Try another form of the word, or search your books for it."),
                               lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton,
-                              lm::TaskIcon::information);
-        return false;
-    }
-    if (const std::uint32_t last = type == SyncType::Verse ? findLastVerse(text) : 0) {
-        ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
-                              lm::MainWindow::tr("There is no verse \"%1\"").arg(text), OkButton,
                               lm::TaskIcon::information);
         return false;
     }

@@ -182,6 +182,10 @@ private slots:
         row("John 11:25-6; Ps 119:165-68; Ps 120-34", "43 11:25-43 11:26, 19 119:165-19 119:168, 19 120:0-19 134:0");
         row("John 3:18-16; Gen 12:20-2:3; Rom 16-1 Cor 2", "43 3:16-43 3:18, 1 2:3-1 12:20, 45 16:0-46 2:0");
         row("Is 53", "23 53:0");
+        row("psalm 23 v 1; John chapter 3, verse 16-18; Jude verse 3; 1 Ch 3",
+            "19 23:1, 43 3:16-43 3:18, 65 1:3, 13 3:0");
+        row("Jn 3v16; Ps 23 vv. 1-3; St. John 3:16; Sg 1", "43 3:16, 19 23:1-19 23:3, 43 3:16, 22 1:0");
+        row("Tobías 4:1; eclesiastico 24:1; 1 Macabeos 2:1", "69 4:1, 73 24:1, 79 2:1");
         row("Jud 12:13; Jud 7", "7 12:13, 65 1:7");
         row("Esther (Greek with Additions) 4:1-5:2; Esther (Greek) 10", "95 4:1-95 5:2, 95 10:0");
         row("Psalm 151 1:2; Psalm 151:3", "86 1:2, 19 151:3");
@@ -250,6 +254,7 @@ private slots:
         row("Juan 3:16; San Mateo 5:3; Matt 6", "43 3:16, 40 5:3, 40 6:0");
         row("Cantares 2:1; Hch 8:37; 1 Ts 4:16", "22 2:1, 44 8:37, 52 4:16");
         row("San Juan 3:16; san lucas 6:20", "43 3:16, 42 6:20");
+        row("S. Juan 3:16; S. Lucas 6:20", "43 3:16, 42 6:20");
         row("Éx 3:1; Lc 2:1; Gá 5:22; Ef 2:8", "2 3:1, 42 2:1, 48 5:22, 49 2:8");
         row("1 Mateo 5:3", "nothing");
         row("cantar Juan 3:16", "nothing");
@@ -283,6 +288,7 @@ private slots:
         row("1 Joh 4, 7-8", "62 4:7-62 4:8");
         row("1. Joh 4,7", "62 4:7");
         row("Jude 3,4", "65 1:3");
+        row("John 3,40", "");
         row("ps 23", "19 23:0");
         row("John 99:99", "");
         row("love", "");

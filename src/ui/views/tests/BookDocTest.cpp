@@ -233,14 +233,17 @@ private slots:
         m_program->open(kingJames);
         answerDialog([](QDialog& dialog) { dialog.accept(); });
         QVERIFY(!QuickFind("John 99:99"));
-        QString told;
-        answerDialog([&told](QDialog& dialog) {
-            for (const QLabel* const label : dialog.findChildren<QLabel*>())
-                told += label->text();
-            dialog.accept();
-        });
-        QVERIFY(!QuickFind("John 3:40"));
-        QVERIFY2(told.contains("verse 36"), qPrintable(told));
+        for (const auto& [typed, end] :
+             {std::pair("John 3:40", "verse 36"), {"Jn 3,40", "verse 36"}, {"Jude 30", "verse 25"}}) {
+            QString told;
+            answerDialog([&told](QDialog& dialog) {
+                for (const QLabel* const label : dialog.findChildren<QLabel*>())
+                    told += label->text();
+                dialog.accept();
+            });
+            QVERIFY(!QuickFind(typed));
+            QVERIFY2(told.contains(end), qPrintable(told));
+        }
         QVERIFY(QuickFind("John 3:30-40"));
     }
 
