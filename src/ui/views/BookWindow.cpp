@@ -154,7 +154,15 @@ void BookWindow::placeNote()
     const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
     const int wanted = m_notesHeight ? m_notesHeight : room / 3;
     const int note = isForBoth ? std::clamp(wanted, leastNoteHeight, room - leastPageHeight) : m_isWriting ? room : 0;
+    const bool wereInSight = AreNotesInSight();
     m_reading->setSizes({room - note, note});
+    if (MainWindow* const window = MainWindow::get(); window && AreNotesInSight() != wereInSight)
+        window->commands().refresh();
+}
+
+bool BookWindow::AreNotesInSight() const
+{
+    return m_areNotesVisible && (!m_notes || m_reading->sizes().back() > 0);
 }
 
 void BookWindow::keepLengths(const QSplitter& panes)

@@ -32,6 +32,8 @@ public:
     void SetTOCVisible(bool visible) override;
     void SetNotesVisible(bool visible) override;
     bool IsNotesVisible() const override { return m_areNotesVisible; }
+    /// They are visible, and haven't made room for the text.
+    bool AreNotesInSight() const;
     void SetNotesHeight(int height) override;
     int GetNotesHeight() const override { return m_notesHeight; }
     void SetReadingPlace(const std::string& place) override;

@@ -17,12 +17,12 @@ void CLMBookDoc::AddNoteCommands()
     AddCommand(addNoteCommand, {[this] { WriteNote(m_view->GetSection()); }});
     AddCommand(noteBarCommand, {.run =
                                     [this] {
-                                        if (m_window->IsNotesVisible())
+                                        if (m_window->AreNotesInSight())
                                             ShowNotes(false);
                                         else
                                             WriteNote(m_view->GetSection());
                                     },
-                                .isChecked = [this] { return m_window->IsNotesVisible(); }});
+                                .isChecked = [this] { return m_window->AreNotesInSight(); }});
     connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });

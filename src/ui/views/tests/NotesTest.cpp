@@ -97,6 +97,19 @@ private slots:
         QVERIFY(stored(*bible).isEmpty());
     }
 
+    void aNoteThatMadeRoomForTheTextComesAtOnce()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        m_program->resize(m_program->width(), 200);
+        bible->GetMainView()->setFocus();
+        QTRY_COMPARE(paneOf(*bible)->height(), 0);
+        QAction* const notes = m_program->commands().action(lm::noteBarCommand);
+        QTRY_VERIFY(!notes->isChecked());
+        notes->trigger();
+        QTRY_VERIFY(paneOf(*bible)->height() > 0 && notes->isChecked());
+    }
+
     void everyWindowAtTheVerseShowsIt()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
