@@ -4,8 +4,10 @@
 #include "base/WordMatching.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "kit/ProgressWnd.h"
 #include "kit/ShellOpen.h"
@@ -25,11 +27,28 @@
 #include <QMenu>
 #include <QRegularExpression>
 #include <QToolBar>
+#include <QTreeWidgetItemIterator>
 #include <QVBoxLayout>
 
 #include <set>
 
 using namespace lm;
+
+namespace
+{
+
+std::string openFoldersEntry()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("library.folders"));
+}
+
+/// Numbers of folders are others in a new catalogue.
+QString pathOf(const QTreeWidgetItem* item)
+{
+    return item ? pathOf(item->parent()) + u'\t' + item->text(0) : QString();
+}
+
+} // namespace
 
 CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
     : QWidget(parent)
@@ -64,6 +83,7 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
     });
     if (services.m_plans)
         m_plans = new CLMPlanTreeBranch(services, *m_tree);
+    openFolders();
     services.m_query->RegisterProvider(this);
     updateCommands();
 }
@@ -71,6 +91,26 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
 CLMLibMan::~CLMLibMan()
 {
     m_services.m_query->UnregisterProvider(this);
+}
+
+void CLMLibMan::openFolders()
+{
+    m_openFolders = ReadUserArchiveText(openFoldersEntry()).value_or(std::string());
+    const QStringList paths = QString::fromStdString(m_openFolders).split(u'\n');
+    for (QTreeWidgetItemIterator i(m_tree, QTreeWidgetItemIterator::HasChildren); *i; ++i)
+        (*i)->setExpanded(paths.contains(pathOf(*i)));
+}
+
+void CLMLibMan::hideEvent(QHideEvent* event)
+{
+    QWidget::hideEvent(event);
+    QStringList paths;
+    for (QTreeWidgetItemIterator i(m_tree, QTreeWidgetItemIterator::HasChildren); *i; ++i)
+        if ((*i)->isExpanded())
+            paths += pathOf(*i);
+    const std::string now = paths.join(u'\n').toStdString();
+    if (std::exchange(m_openFolders, now) != now)
+        WriteUserArchiveEntry(openFoldersEntry(), now);
 }
 
 // --- commands

@@ -67,8 +67,11 @@ public:
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
+    /// Those that were open when the pane was last hidden.
+    void openFolders();
     void addCommand(int id, const QIcon& icon, const QString& text, lm::Command command, const QKeySequence& key = {});
     void addCommands();
     void addOwnBookCommands();
@@ -105,4 +108,5 @@ private:
     CLMPlanTreeBranch* m_plans = nullptr;
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;
+    std::string m_openFolders; ///< as stored
 };

@@ -239,6 +239,17 @@ private slots:
         QVERIFY(!action("Add Folder...")->isEnabled());
     }
 
+    void openFoldersAreOpenAtTheNextStart()
+    {
+        m_tree->findFolder(id("Commentaries"))->setExpanded(true);
+        m_tree->findFolder(id("Dictionaries"))->setExpanded(false);
+        m_window->hide();
+        const CLMLibMan next(LM::CLMGlobalObjects::Instance());
+        const auto* const tree = next.findChild<LibraryTree*>();
+        QVERIFY(tree->findFolder(id("Commentaries"))->isExpanded());
+        QVERIFY(!tree->findFolder(id("Dictionaries"))->isExpanded());
+    }
+
     void anOpenBookIsNotRemoved()
     {
         m_tree->choose(item("Easton"));
