@@ -118,6 +118,10 @@ std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location)
         const bool isThere = place->GetSection() == 0 || GetBook()->CanDisplay(*place);
         return isThere ? std::optional(place->GetSection()) : std::nullopt;
     }
+    // An article about "Mark" elsewhere isn't the passage that a Bible calls so.
+    if (place->GetBookId() != GetBookId() && GetBook()->GetInformation()->GetSyncType() == SyncType::Verse &&
+        place->GetReference()->GetKind() != CLMBookReference::Kind::Verses)
+        return {};
     return structure->FindKey(*place->GetReference(), false);
 }
 

@@ -63,6 +63,12 @@ private slots:
         QVERIFY(QuickFind("love"));
         QTRY_VERIFY(pageText(*dictionary).contains("What Love means"));
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+        // An article about John isn't his gospel.
+        first->SetSyncEnabled(true);
+        first->OnSync(std::make_shared<CLMBookLocation>(easton, std::make_shared<CLMBookReference>(QString("John"))),
+                      false);
+        QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
+        first->SetSyncEnabled(false);
 
         CLMHistoryManager& history = *LM::services().m_history;
         QCOMPARE(history.GetEvents().back().m_address, "love");
