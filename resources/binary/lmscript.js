@@ -171,9 +171,13 @@ function GetLastSelectionAnchor() {
     return getSelectedSections()[1];
 }
 
+let isAtLink = false; // the Tab key scrolls the page, too, to the link that it has come to
+
 function moveMarker(index) {
     last = index;
     positionMarker(index);
+    if (!isAtLink)
+        leaveLink(anchors[index]);
     if (!readingPlace)
         noteReadingPlace(); // else the next start would show that verse on top
     external.AnchorChanged(getAnchorName(index));
@@ -213,6 +217,18 @@ function keepMarkerInSight() {
     const verse = highest < 0 ? lowest : Math.min(highest, lowest);
     if (verse >= 0 && verse !== last)
         moveMarker(verse);
+}
+
+/** Whoever listens to a Bible goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
+function goByEar(event) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const isOther = event.shiftKey || event.ctrlKey || event.altKey || event.target.isContentEditable;
+    const next = step && !isOther && isBible() && describedText ? findVerse(last + step, step) : -1;
+    if (next < 0)
+        return;
+    event.preventDefault();
+    ScrollIntoAnchor(next);
+    moveMarker(next);
 }
 
 /** The verse whose number lies at the point; -1 anywhere else. */
@@ -683,6 +699,8 @@ watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", event => beginSelection(event, () => last < 0 ? null : getVerseRange(last)));
 document.addEventListener("keydown", beginWayBack);
+document.addEventListener("keydown", event => { isAtLink = event.key === "Tab"; });
+document.addEventListener("keydown", goByEar);
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);

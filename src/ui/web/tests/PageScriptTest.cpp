@@ -91,6 +91,7 @@ private slots:
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
     void upLeadsBackAsDownLedOn();
+    void whoListensMissesNoVerse();
     void anotherWindowSizeKeepsTheVersesInSight();
     void otherLettersKeepTheReadersPlace();
     void aNarrowerWindowKeepsItsFirstLine();
@@ -552,6 +553,26 @@ void PageScriptTest::upLeadsBackAsDownLedOn()
     evaluate(*m_view, scroll); // not by a key: the verse can still be seen
     QTest::qWait(300);
     QCOMPARE(m_view->told.size(), 2);
+}
+
+void PageScriptTest::whoListensMissesNoVerse()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "describePage('KJV', 'en'); GoToAnchor('T:12')");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
+    QTRY_COMPARE(m_view->told, QStringList({"T:13", "T:14", "T:13"}));
+
+    // From wherever he came to, the Tab key leads to the next link, and on from there.
+    const QString atLink = "anchors.findLastIndex(e => e.compareDocumentPosition(document.activeElement) & 4)";
+    evaluate(*m_view, "window.scrollTo(0, getTop(anchors[40]))");
+    QTRY_COMPARE(m_view->told.last(), "T:43");
+    for (int verse = 40; verse < 60; ++verse) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+        QTRY_COMPARE(number(atLink), verse);
+        QTest::qWait(verse % 8 ? 0 : 150); // the page has scrolled
+    }
 }
 
 void PageScriptTest::theSameLinesComeBack()
