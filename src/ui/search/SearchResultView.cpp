@@ -62,6 +62,9 @@ void CLMSearchResultView::tellChoice(const QModelIndex& index)
         emit hitChosen(*hit);
     else if (index.isValid() && !m_results.problemAt(index).isEmpty())
         emit problemChosen(m_results.titleAt(index), m_results.problemAt(index));
+    // Where no book has a hit, the page says what may help.
+    else if (index.isValid() && m_results.rowCount(index) == 0 && m_results.hitCount() > 0)
+        emit problemChosen(m_results.titleAt(index), tr("Nothing found"));
 }
 
 void CLMSearchResultView::go(const QModelIndex& index)
