@@ -49,6 +49,14 @@ bool Dock::event(QEvent* event)
         if (isFloating() && isVisible())
             emit placed();
         break;
+    case QEvent::Show:
+        // Alt+Tab passes over tool windows, which Qt makes of docks. It forgets the other type with each new window of
+        // the system, and takes it only where it changes.
+        if (isFloating() && !testAttribute(Qt::WA_ShowWithoutActivating)) {
+            setAttribute(Qt::WA_X11NetWmWindowTypeDialog, false);
+            setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
+        }
+        break;
     case QEvent::MouseButtonRelease: {
         const bool isHandled = QDockWidget::event(event);
         if (std::exchange(m_isDragged, false) && isFloating())
