@@ -23,7 +23,6 @@
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
 #include "views/Links.h"
-#include "volinstall/Volinstall.h"
 #include "web/HtmlView.h"
 #include "web/PageWindow.h"
 #include "web/WebScheme.h"
@@ -170,7 +169,6 @@ void CLMApp::OpenUserData()
 
 void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
-    const CLMGlobalObjects& objects = LM::services();
     std::string address;
     std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {
@@ -178,16 +176,9 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
             address = argument.toStdString();
             continue;
         }
-        LMVolinstall::CLMVolinstall installer(*objects.m_library, *objects.m_bookFactory,
-                                              objects.m_paths.GetBooksFolder());
-        lm::LateProgress progress(m_frame, tr("Installing books"));
-        const LMVolinstall::Installed installed = installer.InstallBook(argument, &progress);
-        for (const LMLibrary::_sBook& book : installed.books)
-            ShowNewPrinting(book.BOOKID);
-        if (installed.books.size() == 1) {
+        const LMVolinstall::Installed installed = EnterBooks(argument);
+        if (installed.books.size() == 1)
             books.emplace_back(installed.books.front().BOOKID);
-            emit objects.m_events->bookAdded(books.back());
-        }
         m_notices.tell(installed.problems.join(u'\n'));
     }
     CreateMainWindow(address, books);

@@ -167,16 +167,33 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
         const _sBook book = InstallFile(file);
         const QString& place = book.LOCATION;
         const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
-        if (isElsewhere && book.CATEGORY == ebcUserBooks &&
-            LMUserBook::GetFingerprint(place) != LMUserBook::GetFingerprint(file))
-            return {{book},
-                    {QStringLiteral("\"%1\" is in your library with another text: %2. To have both, choose \"Import "
-                                    "Books\" under \"Library\", and the folder of this one.")
-                         .arg(book.TITLE, place)}};
+        const QString difference = isElsewhere ? FindDifference(book, file) : QString();
+        if (!difference.isEmpty())
+            return {{book}, {difference}};
         return {{book}, {}, isElsewhere ? QStringList(place) : QStringList()};
     } catch (const std::exception& error) {
         return {{}, {QString::fromUtf8(error.what())}};
     }
+}
+
+/// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
+QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file)
+{
+    const QString& place = present.LOCATION;
+    if (present.CATEGORY == ebcUserBooks)
+        return LMUserBook::GetFingerprint(place) == LMUserBook::GetFingerprint(file)
+                   ? QString()
+                   : QStringLiteral("\"%1\" is in your library with another text: %2. To have both, choose \"Import "
+                                    "Books\" under \"Library\", and the folder of this one.")
+                         .arg(present.TITLE, place);
+    // A package has another size than the book in it.
+    const bool isSame = present.CATEGORY == ebcParallelBooks ||
+                        QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
+                        QFileInfo(place).size() == QFileInfo(file).size();
+    return isSame ? QString()
+                  : QStringLiteral("Another printing of \"%1\" is in your library: %2. To read this one, put it in the "
+                                   "place of that one.")
+                        .arg(present.TITLE, place);
 }
 
 /// Somebody meant the books in it, or took it for one.

@@ -46,7 +46,7 @@ void openFile(MainWindow& window)
     filters += MainWindow::tr("All files (*)");
     const QString path = QFileDialog::getOpenFileName(&window, MainWindow::tr("Open"), {}, filters.join(";;"));
     if (!path.isEmpty())
-        OpenDocumentFile(path);
+        OpenChosenFile(path);
 }
 
 void openStudyView(MainWindow& window)

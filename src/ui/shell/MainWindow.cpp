@@ -204,7 +204,7 @@ void MainWindow::dropEvent(QDropEvent* event)
     // A message about a file would hold the program that it comes from.
     for (const QUrl& file : event->mimeData()->urls())
         if (file.isLocalFile())
-            QTimer::singleShot(0, this, [path = file.toLocalFile()] { OpenDocumentFile(path); });
+            QTimer::singleShot(0, this, [path = file.toLocalFile()] { OpenChosenFile(path); });
 }
 
 /// With the first page in it this becomes another window for the system. What floats above the old one would lie below

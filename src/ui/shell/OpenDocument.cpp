@@ -17,6 +17,7 @@
 #include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
+#include "shell/UIEvents.h"
 #include "volinstall/LibraryScanner.h"
 
 #include <QLocale>
@@ -320,6 +321,34 @@ CLMDocBase* OpenDocumentFile(const QString& path)
     if (!document)
         ShowMessageTaskDialog(window, reason, MainWindow::tr("This can't be opened"), OkButton, lm::TaskIcon::warning);
     return document;
+}
+
+CLMDocBase* OpenChosenFile(const QString& path)
+{
+    const CLMBookFactory& factory = *LM::services().m_bookFactory;
+    if (!factory.HasKind(path) && factory.FindMainFile(path).isEmpty())
+        return OpenDocumentFile(path);
+    const LMVolinstall::Installed installed = EnterBooks(path);
+    if (installed.books.empty()) // it may be sound, and the library one that can't be changed
+        return OpenDocumentFile(path);
+    if (!installed.problems.isEmpty())
+        ShowMessageTaskDialog(MainWindow::get(), installed.problems.join(u'\n'),
+                              MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);
+    return OpenBookById(installed.books.front().BOOKID);
+}
+
+LMVolinstall::Installed EnterBooks(const QString& path)
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    LMVolinstall::CLMVolinstall installer(*services.m_library, *services.m_bookFactory,
+                                          services.m_paths.GetBooksFolder());
+    lm::LateProgress progress(MainWindow::get(), MainWindow::tr("Installing books"));
+    LMVolinstall::Installed installed = installer.InstallBook(path, &progress);
+    for (const LMLibrary::_sBook& book : installed.books)
+        ShowNewPrinting(book.BOOKID);
+    if (installed.books.size() == 1)
+        emit services.m_events->bookAdded(installed.books.front().BOOKID);
+    return installed;
 }
 
 CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)

@@ -3,6 +3,7 @@
 #include "library/Library.h"
 #include "locations/Ids.h"
 #include "shell/StudyViewEntry.h"
+#include "volinstall/Volinstall.h"
 
 #include <QString>
 
@@ -27,6 +28,11 @@ QString GetPlaceName(const CLMBookReference& place);
 
 /// Opens a file or a name such as "bookmarks.lanternist", and tells the user when that fails.
 CLMDocBase* OpenDocumentFile(const QString& path);
+/// The same for what the reader chose on his disks. A book is in the library from then on: notes, searches and study
+/// views know it by its record there, and would take it for the edition that the library has.
+CLMDocBase* OpenChosenFile(const QString& path);
+/// Takes the books of that file or folder into the library. Open windows show what they are now.
+LMVolinstall::Installed EnterBooks(const QString& path);
 /// A window of that kind, told to show the record's book.
 CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record);
 /// The window that shows the book, opened if there is none.

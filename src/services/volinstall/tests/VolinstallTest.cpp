@@ -282,6 +282,17 @@ private slots:
         QVERIFY(install("a.zid").books.empty());
     }
 
+    void anotherPrintingIsNoCopy()
+    {
+        write("one.zid", "7 Seven");
+        install("one.zid");
+        write("reprint.zid", "7 Seven, corrected");
+        const Installed installed = install("reprint.zid");
+        QCOMPARE(installed.books.at(0).LOCATION, path("one.zid"));
+        QVERIFY(installed.known.isEmpty());
+        QVERIFY(installed.problems.join("").contains("Another printing"));
+    }
+
     void aGoodCopyTakesThePlaceOfADamagedOne()
     {
         write("one.zid", "7 Seven");

@@ -253,6 +253,31 @@ private slots:
         QVERIFY(QuickFind("John 3:30-40"));
     }
 
+    void anotherEditionOpenedFromAFileIsABookOfItsOwn()
+    {
+        constexpr lm::BookId first(0x01190117), second(0x02190117);
+        QTemporaryDir folder;
+        for (const auto& [id, name] : {std::pair(first, "first.zid"), std::pair(second, "second.zid")}) {
+            lm::ZidWriter book({.id = id, .title = "Sermons", .abbreviation = {}, .category = {}, .syncType = {}});
+            book.beginNode({.level = 0, .title = "Sermons", .startsPage = true});
+            book.text("text");
+            book.write(folder.filePath(name));
+        }
+        QVERIFY(OpenChosenFile(folder.filePath("first.zid")));
+        QVERIFY(OpenChosenFile(folder.filePath("second.zid")));
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QStringList problems;
+        QVERIFY(study.Apply(*m_program, problems));
+        for (const auto& [id, name] : {std::pair(first, "first.zid"), std::pair(second, "second.zid")}) {
+            QCOMPARE(FindOpenBookDocument(id)->GetPathName(), folder.filePath(name));
+            QCOMPARE(LM::services().m_library->FindBook(id)->LOCATION, folder.filePath(name)); // searches look there
+        }
+        QVERIFY(m_program->documents().closeAll());
+        for (const lm::BookId id : {first, second})
+            LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(id)->PKID);
+    }
+
     void aBookWithoutSectionsOpens()
     {
         QTemporaryDir folder;
