@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/parallel/ParallelBook.h"
 #include "core/GlobalObjects.h"
+#include "kit/Tree.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/GospelLocation.h"
@@ -54,6 +55,7 @@ CLMHistoryPane::CLMHistoryPane(CLMHistoryManager& history)
     , m_history(history)
 {
     setSelectionMode(SingleSelection);
+    setFont(lm::treeFont());
     remember(QStringLiteral("history"));
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::AddEventRow);
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::scrollToBottom, Qt::QueuedConnection);

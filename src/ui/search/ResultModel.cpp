@@ -58,12 +58,12 @@ QString kindOfFile(const QString& name)
     return {};
 }
 
-/// By the titles of its folders, then by its own. Bibles are known by their translation. What isn't there comes last.
+/// By the titles of its folders, then by its own name there. What isn't there comes last.
 QString placeOf(LMLibrary::CLibrary& library, const LMLibrary::BookPtr& book)
 {
     if (!book)
         return QChar(0xFFFF);
-    QString place = (book->TRANSLATION + u' ' + book->TITLE).trimmed();
+    QString place = listedName(*book);
     for (LMLibrary::FolderPtr folder = library.GetFolderInfo(book->PARENTID); folder && folder->PKID;
          folder = library.GetFolderInfo(folder->PARENTID))
         place.prepend(folder->TITLE + u'\n');

@@ -1,6 +1,7 @@
 #include "searchui/SearchResultView.h"
 
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "kit/WholeText.h"
 #include "searchui/ResultDelegate.h"
 
@@ -31,6 +32,7 @@ CLMSearchResultView::CLMSearchResultView(ResultModel& results, QWidget* parent)
     setVerticalScrollMode(ScrollPerPixel);
     setContextMenuPolicy(Qt::CustomContextMenu);
     setFrameShape(NoFrame);
+    setFont(treeFont());
 }
 
 void CLMSearchResultView::currentChanged(const QModelIndex& current, const QModelIndex& previous)
