@@ -409,7 +409,8 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
 void printView(QWebEngineView& view, const QString& title, const QString& source, const std::function<void()>& done)
 {
     const QPointer<QWebEngineView> guard = &view;
-    const std::shared_ptr<QPrinter> printer = choosePrinter(title);
+    // The first page of a book has no title of its own.
+    const std::shared_ptr<QPrinter> printer = choosePrinter(title.isEmpty() ? source : title);
     if (!guard)
         return;
     const bool isPrinted = PrintedPage::isPrinted(view);
@@ -443,9 +444,9 @@ bool finishPrinting()
     return !PrintedPage::areThereAny();
 }
 
-void printPdfFile(const QString& path, const std::function<void()>& done)
+void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done)
 {
-    if (const std::shared_ptr<QPrinter> printer = choosePrinter({}))
+    if (const std::shared_ptr<QPrinter> printer = choosePrinter(title))
         deliver(*printer, path, done);
 }
 

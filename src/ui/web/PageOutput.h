@@ -31,7 +31,7 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
                const std::function<void()>& done = {});
 
 /// The same for a PDF file, which is printed as it is. `done` hears when it is needed no more.
-void printPdfFile(const QString& path, const std::function<void()>& done);
+void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
 
 /// Waits until all that goes to files is there, but not for ever: then it answers with false. To be called when the
 /// program ends.

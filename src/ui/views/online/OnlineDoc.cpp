@@ -177,8 +177,11 @@ void CLMPdfDoc::Print()
     const auto tell = [](const QString& reason) {
         ShowMessageTaskDialog(MainWindow::get(), reason, tr("The file was not printed"), OkButton, TaskIcon::warning);
     };
-    const auto print = [](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
-        printPdfFile(path, [folder] {});
+    QString title = GetTitle();
+    if (title.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive)) // as the viewer calls an opened file
+        title.chop(4);
+    const auto print = [title](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
+        printPdfFile(path, title, [folder] {});
     };
     const QUrl place(QString::fromStdString(GetURL()));
     if (place.isLocalFile())
