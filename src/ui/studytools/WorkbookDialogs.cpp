@@ -13,6 +13,7 @@
 #include "locations/ReferenceGrammar.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/Passages.h"
 #include "views/QuickFind.h"
@@ -22,6 +23,7 @@
 #include <QListWidget>
 #include <QRegularExpression>
 #include <QScreen>
+#include <QShortcut>
 #include <QTextDocument>
 #include <QTextEdit>
 #include <QTimer>
@@ -152,6 +154,8 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
         else
             GoToReference(CLMBookReference(verses));
     });
+    for (const QKeyCombination key : {QKeyCombination(Qt::Key_F6), Qt::CTRL | Qt::Key_F6, Qt::CTRL | Qt::Key_Tab})
+        connect(new QShortcut(key, this), &QShortcut::activated, this, [] { MainWindow::get()->readOn(); });
     m_keep.setSingleShot(true);
     m_keep.setInterval(keepInterval);
     connect(&m_keep, &QTimer::timeout, this, &CLMWorkbookDialog::Store);
