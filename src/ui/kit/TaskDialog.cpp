@@ -31,6 +31,13 @@ constexpr CommonButtonText commonButtons[] = {
     {RetryButton, idRetry, "Retry"}, {CancelButton, idCancel, "Cancel"}, {CloseButton, idClose, "Close"},
 };
 
+/// Who answers Yes or No needn't look for the button that has the keys.
+QString captionOf(const CommonButtonText& button)
+{
+    const QString name = TaskDialog::tr(button.name);
+    return button.id == idYes || button.id == idNo ? u'&' + name : name;
+}
+
 QString toHtml(const QString& text)
 {
     return ReplaceEscapedNewlines(text).toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"));
@@ -87,7 +94,7 @@ void addButtons(TaskDialog& dialog, xmlNode* buttons)
             dialog.addTaskButton(GetXmlNodeText(element), id, isDefault);
         for (const CommonButtonText& common : commonButtons) {
             if (kind == QLatin1String(common.name))
-                dialog.addTaskButton(TaskDialog::tr(common.name), common.id, isDefault);
+                dialog.addTaskButton(captionOf(common), common.id, isDefault);
         }
     }
 }
@@ -256,7 +263,7 @@ int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString
     bool isFirst = true;
     for (const CommonButtonText& common : commonButtons) {
         if (buttons & common.flag)
-            dialog.addTaskButton(TaskDialog::tr(common.name), common.id, std::exchange(isFirst, false));
+            dialog.addTaskButton(captionOf(common), common.id, std::exchange(isFirst, false));
     }
     return run(dialog);
 }

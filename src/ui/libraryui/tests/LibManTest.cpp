@@ -295,7 +295,7 @@ private slots:
                 QWidget* const dialog = QApplication::activeModalWidget();
                 for (QAbstractButton* const choice :
                      dialog ? dialog->findChildren<QAbstractButton*>() : QList<QAbstractButton*>())
-                    if (choice->text() == buttons.value(headings.size())) {
+                    if (choice->text().remove('&') == buttons.value(headings.size())) {
                         headings += dialog->findChild<QLabel*>("mainInstruction")->text();
                         return choice->click();
                     }
