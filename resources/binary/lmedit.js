@@ -359,12 +359,22 @@ const finishedVerse = /[:.]\d+([-–]\d+|ff?)?([^\p{L}\p{N}:–-]|:\s)$|\p{L}\.?
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^[\d:.–-]*?[^\p{L}\p{N}:–-]/u;
 
+/** In "Jonah 2:1 (RV1909)" the Bible is named when the link is there already; it may count verses in its own way. */
+function countAsNamed(node, caret) {
+    const link = node.previousSibling;
+    const name = node.data.slice(0, caret).match(/^\s\([^()]+\)$/)?.[0];
+    const found = name && link?.matches?.("a[href^='lm://bcv/']") && external.LinkReferenceAtCaret(link.textContent + name);
+    if (found?.start === 0)
+        link.setAttribute("href", found.url);
+}
+
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
 function linkTypedReference(lineEnd = "") {
     const selection = document.getSelection();
     const { focusNode: node, focusOffset: caret } = selection;
     if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
         return;
+    countAsNamed(node, caret);
     const longest = 100;
     const before = Math.max(0, caret - longest);
     const typed = node.data.slice(before, caret);

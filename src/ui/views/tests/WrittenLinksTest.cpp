@@ -38,6 +38,8 @@ private slots:
         row("of 1 John 4:8 - 2 John 1:2,", "1 John 4:8 - 2 John 1:2");
         row("of Sirach 24:1,", "Sirach 24:1");
         row("and Psalm 151:2 ", "Psalm 151:2");
+        row("Jonah 2:1 (RV1909)", "Jonah 2:1 (RV1909");
+        row("Jonah 2:1 (see below)", "");
     }
 
     void findsTheReferenceBeforeTheCaret()

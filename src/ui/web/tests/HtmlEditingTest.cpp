@@ -46,6 +46,7 @@ private slots:
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aCorrectedReferenceLeadsWhereItSays();
+    void aReferenceIsCountedAsInTheBibleNamedBehindIt();
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
     void undoingTakesTheLastWords();
@@ -609,6 +610,24 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
+}
+
+void HtmlEditingTest::aReferenceIsCountedAsInTheBibleNamedBehindIt()
+{
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("Jonah 2:1(\\W\\(RV1909)?(?=\\W*$)").match(text);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()),
+                                  found.hasCaptured(1) ? "lm://bcv/fish" : "lm://bcv/prayer"};
+    };
+    for (const auto& [behind, verse] : {std::pair("(RV1909) x", "fish"), {"(see below) x", "prayer"}}) {
+        m_editing->ShowText("");
+        QVERIFY(settle());
+        QTest::keyClicks(m_view->focusProxy(), QString("Jonah 2:1 ") + behind);
+        QTRY_COMPARE(html().replace("&nbsp;", " "),
+                     QString("<a href=\"lm://bcv/%1\">Jonah 2:1</a> %2").arg(verse, behind));
+    }
 }
 
 /// The first line of an own book's text lies in no paragraph, so the link is beside the next one.
