@@ -173,8 +173,16 @@ void CProgressWnd::PeekAndPump(bool cancelOnEscape)
         return;
     m_cancelOnEscape = cancelOnEscape;
     qApp->installEventFilter(this);
-    QCoreApplication::processEvents();
+    QEvent breath(QEvent::User);
+    QCoreApplication::sendEvent(this, &breath);
     qApp->removeEventFilter(this);
+}
+
+/// The menu in which this work was chosen has closed, and would go with the first events, but Qt writes to it when the
+/// work is done. What is handled within another event leaves it there until then.
+void CProgressWnd::customEvent(QEvent*)
+{
+    QCoreApplication::processEvents();
 }
 
 bool CProgressWnd::OnProgress(float percentage, const QString& text)

@@ -55,6 +55,7 @@ public:
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+    void customEvent(QEvent* event) override;
 
 private:
     void cancel();

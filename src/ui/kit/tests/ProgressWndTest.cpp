@@ -2,6 +2,7 @@
 
 #include <QAction>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -96,6 +97,23 @@ private slots:
         QCOMPARE(runs, 0);
         press();
         QCOMPARE(runs, 1);
+    }
+
+    void theMenuOfTheCommandStays()
+    {
+        const QPointer<QMenu> menu = new QMenu;
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        bool isThere = false;
+        QAction* const copy = menu->addAction(QStringLiteral("Copy"), menu, [&] {
+            CProgressWnd progress(nullptr, QStringLiteral("Copying"));
+            progress.PeekAndPump();
+            isThere = menu;
+        });
+        menu->popup({});
+        menu->setActiveAction(copy);
+        QTest::keyClick(menu, Qt::Key_Return);
+        QVERIFY(isThere);
+        QTRY_VERIFY(!menu);
     }
 
     void theProgramsOwnKeysArrive()
