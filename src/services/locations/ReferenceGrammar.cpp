@@ -511,15 +511,16 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
     static const QRegularExpression chapterAndVerse("^([^,:]*\\pL\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
     static const QRegularExpression numberOfBook("^\\s*(\\d)\\.\\s*(?=\\pL)"); // "1. John"
     const QString plain = QString(text).replace(numberOfBook, "\\1 ");
-    const QString verse = QString(plain).replace(chapterAndVerse, "\\1:");
-    for (const QString& reading : {verse, plain}) {
+    bool isVerse = false;
+    for (const QString& reading : {QString(plain).replace(chapterAndVerse, "\\1:"), plain}) {
         const auto passages = readTypedReferences(reading, map, translation);
         if (!passages || passages->empty())
             continue;
         const BCVRange& place = passages->front();
-        const bool isChapterOfVerse = reading != verse && place.start.v == 0; // "John 3,40", which has 36
-        if (!isChapterOfVerse && !map.ClipRange(place.start.translation, place).IsEmpty())
+        const bool isItsChapter = isVerse && place.start.v == 0; // "John 3,40", which has 36
+        if (!isItsChapter && !map.ClipRange(place.start.translation, place).IsEmpty())
             return place;
+        isVerse = place.start.v != 0;
     }
     return {};
 }

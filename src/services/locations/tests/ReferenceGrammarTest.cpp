@@ -289,6 +289,7 @@ private slots:
         row("1. Joh 4,7", "62 4:7");
         row("Jude 3,4", "65 1:3");
         row("John 3,40", "");
+        row("Rom 8, 1.2", "45 8:0");
         row("ps 23", "19 23:0");
         row("John 99:99", "");
         row("love", "");
