@@ -13,6 +13,7 @@
 #include "views/HtmlEditor.h"
 #include "views/Links.h"
 #include "views/Menus.h"
+#include "words/HtmlWords.h"
 
 #include <QMenu>
 
@@ -236,10 +237,19 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
         m_contents->SetVerse(parallel->GetBCV());
 }
 
+/// The index takes "23:1" for one word, and pages for two.
 void CLMUserBookDoc::ShowWord(std::int32_t number)
 {
+    const CLMMemBufPtr text = GetBook()->GetContent(CLMBookLocation(*GetBookId(), m_page->GetSection()), {});
+    const QString html = text ? QString::fromUtf8(text->bytes()) : QString();
+    HtmlWords words(html);
+    do
+        if (!words.next())
+            return;
+    while (words.number() < number);
+    const auto before = countedWords(QStringView(html).first(words.begin())).size();
     const std::string place =
-        std::to_string(number + 1) + ",100"; // pages count from 1; some lines above it are in sight
+        std::to_string(before + 1) + ",100"; // pages count from 1; some lines above it are in sight
     m_page->SetReadingPlace(place);
     m_page->CallPageScript("beginReading", {QString::fromStdString(place)}); // where the page is there already
 }

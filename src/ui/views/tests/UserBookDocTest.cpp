@@ -17,6 +17,7 @@
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
+#include "words/HtmlWords.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -138,6 +139,28 @@ private slots:
             typed += words;
             QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), typed, patience);
             QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), typed, patience);
+        }
+    }
+
+    /// The index and the pages don't count the same words.
+    void aHitIsShownWhereItStands()
+    {
+        const QStringList others{"23:1",         "3,000",          "1.5",         "this/that",          "don't",
+                                 "well-known",   "1-2",            "3\u2013f",    "5th",                "LORD\u2019s",
+                                 "a\u2026b",     "&lt;p&gt;",      "9/10/2009",   "<b>Beth</b>lehem",   "Jude 3."};
+        QString text;
+        for (qsizetype i = 0; i < others.size(); ++i)
+            text += others[i] + " found" + QChar(int(u'a' + i)) + ' ';
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('foundo')");
+        for (const LMUserBook::_sWordEntry& hit : TokenizeHtmlWords(text, false)) {
+            if (!hit.word.startsWith("found"))
+                continue;
+            m_window->ShowWord(hit.position);
+            const QString shown = "String(getWordRange(parseInt(readingPlace)))";
+            QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, shown), hit.word, patience);
         }
     }
 
