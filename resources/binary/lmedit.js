@@ -235,9 +235,49 @@ function runEditorCommand(name, value) {
     hearLook(name);
 }
 
+// Marks of a search, which pages have that are only read.
+const markNames = "span, font";
+
+/** A place as a number that holds as long as the text is the same: so many letters and elements begin before it. */
+function getPlace(node, offset) {
+    const before = document.createRange();
+    before.selectNodeContents(editedText);
+    before.setEnd(node, offset);
+    const elements = [...editedText.querySelectorAll(`:not(${markNames})`)];
+    return before.toString().length + elements.filter(element => before.intersectsNode(element)).length;
+}
+
+function findPlace(place) {
+    const nodes = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
+    for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+        const isText = node.nodeType === Node.TEXT_NODE;
+        if (isText && place <= node.length)
+            return [node, place];
+        if (!isText && !node.matches(markNames) && place === 0)
+            return [node.parentNode, [...node.parentNode.childNodes].indexOf(node)];
+        place -= isText ? node.length : Number(!node.matches(markNames));
+    }
+    return [editedText, editedText.childNodes.length];
+}
+
+/** Null when the reader hasn't been in the text yet. */
+function getReadersPlaces() {
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
+    return editedText.contains(anchorNode) && editedText.contains(focusNode)
+        ? [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)] : null;
+}
+
+/** Where one goes on who comes back to a text. */
+function goToEnd() {
+    document.getSelection().selectAllChildren(editedText);
+    document.getSelection().collapseToEnd();
+}
+
 function setEditable(editable) {
     editedText.contentEditable = editable;
     if (editable) {
+        if (!editedText.contains(document.getSelection().focusNode))
+            goToEnd();
         editedText.setAttribute("role", "textbox");
         editedText.ariaMultiLine = true;
         editedText.ariaLabel = document.title;
@@ -263,6 +303,9 @@ function forgetChanges() {
 }
 
 function showEditorText(html, pictures, formers = []) {
+    const before = editedText.textContent;
+    const places = getReadersPlaces();
+    const { scrollX, scrollY } = window;
     forgetChanges();
     versions = [...formers, html];
     version = formers.length;
@@ -275,9 +318,12 @@ function showEditorText(html, pictures, formers = []) {
         if (pictures.includes(picture.getAttribute("src")))
             toldPictures.set(picture, pictures.indexOf(picture.getAttribute("src")));
     AdjustDocumentColors();
-    // Whoever comes back to a text goes on at its end.
-    document.getSelection().selectAllChildren(editedText);
-    document.getSelection().collapseToEnd();
+    if (places && editedText.textContent === before) { // he has been reading it
+        document.getSelection().setBaseAndExtent(...findPlace(places[0]), ...findPlace(places[1]));
+        window.scrollTo(scrollX, scrollY);
+    } else {
+        goToEnd();
+    }
     tellEditorState();
 }
 
@@ -925,6 +971,8 @@ editedText.addEventListener("beforeinput", event => {
 editedText.addEventListener("input", event => {
     if (isForgetting)
         return;
+    if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons
+        readingPlace = "";
     isChanged = true;
     if (isTold)
         external.TouchEditorText();

@@ -195,23 +195,20 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
     RefreshCommands();
 }
 
-/// A text that can't be stored stays in sight until it can, or the reader gives it up.
+/// A text that can't be stored stays in sight until it can, or the reader gives it up. One that is stored stays there,
+/// too, with his place in it: he may go on.
 void CLMUserBookDoc::StopEditing()
 {
-    if (!m_edited || !m_editor->CanClose())
+    if (!m_edited)
         return;
-    const std::int32_t edited = std::exchange(m_edited, 0);
-    const QPointF place = m_page->page()->scrollPosition();
+    const bool isStored = m_editor->Save();
+    if (!isStored && !m_editor->CanClose())
+        return;
+    const bool isLeft = m_page->GetSection() != std::exchange(m_edited, 0);
     m_editor->GetEditing().EndText();
     m_editor->hide();
-    m_page->Refresh();
-    connect(
-        m_page, &QWebEngineView::loadFinished, this,
-        [this, edited, place] {
-            if (m_page->GetSection() == edited)
-                m_page->CallPageScript("scrollTo", {place.x(), place.y()});
-        },
-        Qt::SingleShotConnection);
+    if (isLeft || !isStored)
+        m_page->Refresh();
     RefreshCommands();
 }
 

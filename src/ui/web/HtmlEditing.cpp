@@ -44,6 +44,26 @@ bool isForText(const QKeyEvent& key)
     return std::ranges::any_of(others, [&](QKeySequence::StandardKey other) { return key.matches(other); });
 }
 
+bool isLetter(const QKeyEvent& key)
+{
+    return !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !key.text().isEmpty() &&
+           key.text().front().isPrint();
+}
+
+/// At the place of the reader.
+bool changesText(const QKeyEvent& key)
+{
+    constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
+                                                     QKeySequence::InsertLineSeparator,
+                                                     QKeySequence::Delete,
+                                                     QKeySequence::DeleteStartOfWord,
+                                                     QKeySequence::DeleteEndOfWord,
+                                                     QKeySequence::Cut,
+                                                     QKeySequence::Paste};
+    return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
+           std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
+}
+
 } // namespace
 
 HtmlEditing::HtmlEditing(CLMHtmlView& view)
@@ -56,7 +76,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         if (m_view.IsLoading()) // the next one is wanted already
             return;
         leavePage();
-        m_clicked.reset();
+        m_hasPlace = false;
         m_page = isLoaded ? loaded : away;
         startInPage();
     });
@@ -101,6 +121,7 @@ void HtmlEditing::SetDesignMode(bool isOn)
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
+    m_hasPlace = true;
     give({.call = {"setEditable", isOn}});
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     emit stateChanged();
@@ -282,24 +303,18 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
     if (event.type() == QEvent::MouseButtonPress)
-        m_clicked = {static_cast<const QMouseEvent&>(event).position() / m_view.zoomFactor(),
-                     m_view.page()->scrollPosition()};
+        m_hasPlace = true;
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    // Chosen words would stay, and the letters stand among them.
-    if (isCommand || key.text().isEmpty() || !key.text().front().isPrint() || m_view.hasSelection())
-        return false;
+    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) // to a link, which other keys then follow
+        m_hasPlace = false;
     const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
-    if (key.text().front().isSpace() && (isScrolling || !m_clicked)) // it turns pages
+    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) // it turns pages
         return false;
-    const std::optional<Click> clicked = m_clicked;
+    if (!isLetter(key) && !(m_hasPlace && changesText(key)))
+        return false;
     emit writingWanted();
-    if (m_isOn && clicked) {
-        give({.call = {"scrollTo", clicked->scrolled.x(), clicked->scrolled.y()}});
-        give({.call = {"goToPlace", clicked->place.x(), clicked->place.y()}});
-    }
     return m_isOn;
 }
 

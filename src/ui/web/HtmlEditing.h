@@ -6,13 +6,11 @@
 #include <QJsonArray>
 #include <QJsonObject>
 #include <QObject>
-#include <QPointF>
 #include <QTimer>
 
 #include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
 
 class CLMHtmlView;
 class QDropEvent;
@@ -71,7 +69,7 @@ public:
 
 signals:
     void stateChanged();
-    /// Letters are typed into a text that can't be changed now. They wait for whoever lets them in at once.
+    /// Somebody writes in a text that can't be changed now. His keys wait for whoever lets them in at once.
     void writingWanted();
     /// It was tried to store the text, or another one is shown.
     void textStored();
@@ -141,13 +139,9 @@ private:
 
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
-    struct Click {
-        QPointF place;
-        QPointF scrolled;
-    };
-    std::optional<Click> m_clicked; ///< where, in a text that is only shown
-    bool m_isEditable = false;      ///< the same in the page, as far as it has taken its orders
-    bool m_isTouched = false;       ///< the page says that it has something to tell
+    bool m_hasPlace = false;   ///< in a text that is only shown: the reader has clicked into it, or written there
+    bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
+    bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;
     int m_announced = 0;   ///< the last key that is to come
     bool m_isLate = false; ///< one before it hasn't come either

@@ -19,6 +19,7 @@
 #include "views/UserBookDoc.h"
 #include "words/HtmlWords.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QSplitter>
@@ -142,12 +143,39 @@ private slots:
         }
     }
 
+    /// As if the reader had been writing already, at the place that he sees.
+    void theFirstKeyBeginsToWriteInItsPlace()
+    {
+        QString text = "<div>one two</div><div><br></div><div>three <span style=\"color: #0A246A\">four</span></div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        edit(*m_window, m_sixteen);
+        QApplication::clipboard()->setText("and");
+        const std::tuple<const char*, QKeySequence, const char*> steps[]{
+            {"setBaseAndExtent(lines[0].firstChild, 4, lines[0].firstChild, 7)", Qt::Key_X, "one x||three four"},
+            {"collapse(lines[1], 0)", Qt::Key_Y, "one x|y|three four"},
+            {"collapse(lines[2].lastChild.firstChild, 2)", Qt::Key_Return, "one x|y|three fo|ur"},
+            {"collapse(lines[3], 0)", Qt::Key_Backspace, "one x|y|three four"},
+            {"setBaseAndExtent(lines[0].firstChild, 2, lines[2].firstChild, 2)", Qt::Key_Delete, "onree four"},
+            {"collapse(lines[0].firstChild, 2)", QKeySequence::Paste, "onandree four"},
+        };
+        for (const auto& [select, key, written] : steps) {
+            m_window->GetCommands().at(lm::editItemCommand).run();
+            waitUntil(*m_window, "!getTextElement().isContentEditable");
+            askPage(*m_window, QString("{const lines = getTextElement().children; getSelection().%1}").arg(select));
+            QTest::keySequence(QApplication::focusWidget(), key);
+            const QString lines = "[...getTextElement().children].map(line => line.textContent).join('|')";
+            QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, lines), written, patience);
+            waitUntil(*m_window, "getTextElement().isContentEditable");
+        }
+    }
+
     /// The index and the pages don't count the same words.
     void aHitIsShownWhereItStands()
     {
-        const QStringList others{"23:1",         "3,000",          "1.5",         "this/that",          "don't",
-                                 "well-known",   "1-2",            "3\u2013f",    "5th",                "LORD\u2019s",
-                                 "a\u2026b",     "&lt;p&gt;",      "9/10/2009",   "<b>Beth</b>lehem",   "Jude 3."};
+        const QStringList others{
+            "23:1", "3,000",       "1.5",      "this/that", "don't",     "well-known",       "1-2",    "3\u2013f",
+            "5th",  "LORD\u2019s", "a\u2026b", "&lt;p&gt;", "9/10/2009", "<b>Beth</b>lehem", "Jude 3."};
         QString text;
         for (qsizetype i = 0; i < others.size(); ++i)
             text += others[i] + " found" + QChar(int(u'a' + i)) + ' ';
