@@ -919,7 +919,7 @@ function stayInText(event) {
 }
 
 const lettersToUndo = 40;
-let typedLetters = 0; // since then
+let typedLetters = 0; // since then; -1 when the reader has been elsewhere
 
 /**
  * The engine would undo all that was written in one go, and the first letter of a line with the line before, and leave that
@@ -930,7 +930,7 @@ function beginStep(event) {
     if (event.inputType !== "insertText" || !selection.isCollapsed)
         return;
     const { focusNode, focusOffset } = selection;
-    const isWithinLine = focusNode.nodeType === Node.TEXT_NODE;
+    const isWithinLine = focusNode.nodeType === Node.TEXT_NODE && typedLetters >= 0;
     if (isWithinLine && (++typedLetters < lettersToUndo || !/\s/.test(focusNode.data[focusOffset - 1] ?? "")))
         return;
     typedLetters = 0;
@@ -953,6 +953,7 @@ for (const name of ["mousedown", "click"]) // between them the engine puts the c
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginStep);
+editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", event => {
     const key = event.ctrlKey && !event.altKey && event.key.toLowerCase();
@@ -974,6 +975,8 @@ editedText.addEventListener("input", event => {
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons
         readingPlace = "";
     isChanged = true;
+    if (!/^history/.test(event.inputType))
+        versions.splice(version + 1); // as the engine does with what was undone
     if (isTold)
         external.TouchEditorText();
     isTold = false;

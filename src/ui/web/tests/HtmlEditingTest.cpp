@@ -224,6 +224,13 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QVERIFY(show("Luke"));
     QCOMPARE(stored["Mark"], "<p>Mark wrote of the Lord and his way</p>");
 
+    // Whoever writes on has nothing to do again.
+    QVERIFY(replaceAll() && show("Mark") && replaceAll() && show("Luke") && show("Mark"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QTest::keyClicks(keys, "!");
+    QTest::keySequence(keys, QKeySequence::Redo);
+    QCOMPARE(html(), "<p>Mark wrote of the Lord and his way!</p>");
+
     QVERIFY(replaceAll() && show("Mark"));
     stored["Luke"] = "<p>Theophilus</p>";
     QVERIFY(show("Luke"));
@@ -666,6 +673,12 @@ void HtmlEditingTest::undoingTakesTheLastWords()
     m_editing->Execute("undo");
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + "</p>");
     m_editing->Execute("redo");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
+
+    // Nor does it take those of before the reader was elsewhere.
+    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus()");
+    QTest::keyClicks(m_view->focusProxy(), "xx");
+    m_editing->Execute("undo");
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
 }
 
