@@ -871,6 +871,9 @@ function setPaperTitle(title) {
     const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
         && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
     text.toggleAttribute("data-wide", isWiderThanPaper(text));
+    const last = text.lastChild;
+    text.toggleAttribute("data-open-end", Boolean(last?.querySelector?.("br")) && !last.textContent.trim()
+        && !last.querySelector("img, hr, table, svg"));
     text.toggleAttribute("data-title", false);
     if (title && !hasHeading && document.body.classList.contains("simple"))
         text.dataset.title = title;

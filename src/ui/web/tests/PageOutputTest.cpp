@@ -83,6 +83,7 @@ private slots:
     void noHeadingEndsASheet();
     void longWordsSideBySideEndOnTheSheet();
     void longAddressesGoOnInTheNextLine();
+    void anEmptyLastLineNeedsNoSheet();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
@@ -396,6 +397,17 @@ void PageOutputTest::longAddressesGoOnInTheNextLine()
     evaluate(view, "getTextElement().contentEditable = true");
     const QString text = textOfFirstSheet(view);
     QVERIFY2(text.contains("end"), qPrintable(text));
+}
+
+void PageOutputTest::anEmptyLastLineNeedsNoSheet()
+{
+    CLMHtmlView view;
+    const std::string full = "<div><img width=10 height=700></div><div><img width=10 height=290></div>";
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + full + "<div><br></div></div>")->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    const QPageLayout paper(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15}, QPageLayout::Millimeter);
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take, paper); };
+    QCOMPARE(waitForAnswer<QByteArray>(ask).value_or(QByteArray()).count("/Type /Page\n"), 1);
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
