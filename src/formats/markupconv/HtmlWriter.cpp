@@ -123,7 +123,15 @@ void HtmlWriter::write(const Link& link)
     if (isKnown) {
         m_out.append("<a class=\"").append(linkKindNames[link.type]).append("\" href=\"lm://dirilinkto");
         writeNumber(link.type);
-        m_out += ' ' + attributeText(link.target) + "\">";
+        m_out += ' ' + attributeText(link.target) + '"';
+        // The line below a sign that is raised would be in the midst of the letters beside it.
+        const auto isRaised = [](const auto& part) {
+            const auto* const run = std::get_if<Run>(&part);
+            return run && run->raised;
+        };
+        if (std::ranges::all_of(link.parts, isRaised))
+            m_out += " style=\"text-decoration:none\"";
+        m_out += '>';
     }
     for (const auto& part : link.parts) {
         if (const auto* run = std::get_if<Run>(&part))
