@@ -24,6 +24,7 @@
 #include "views/BookDoc.h"
 
 #include <QFileDialog>
+#include <QStatusBar>
 
 #include <optional>
 
@@ -88,6 +89,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     if (room < 2 && pages.size() > 1)
         return sayInStatusBar(window,
                               MainWindow::tr("There is no room to tile windows: close a pane, or enlarge the window."));
+    window.statusBar()->clearMessage(); // there may have been none the other way
     const std::vector<QWidget*> order = pages;
     std::ranges::stable_partition(pages, &QWidget::isVisible);
     std::ranges::sort(pages.begin(), pages.begin() + std::min(room, pages.size()), {},
