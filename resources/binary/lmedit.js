@@ -984,8 +984,10 @@ editedText.addEventListener("input", event => {
         goBehindReference();
     if (event.inputType === "insertFromDrop")
         forgetSizes();
-    if (/^(history|insertFrom)/.test(event.inputType))
+    if (/^(history|insertFrom)/.test(event.inputType)) {
         showCaret();
+        OnBodySelect(); // the engine tells of a new place only where the caret has another text
+    }
     if (event.inputType !== "insertText") // it moves the caret, see below
         tellEditorState();
     // The browser lets nobody edit the text while it does.
@@ -1085,7 +1087,7 @@ editedText.addEventListener("beforeinput", event => {
     const isWord = /Word/.test(event.inputType);
     if (!/^delete/.test(event.inputType))
         return;
-    OnBodySelect(); // the engine tells of a new place only where the caret has another text
+    OnBodySelect(); // as above
     if (!selection.isCollapsed)
         erased = selection.toString();
     else if (/Backward$/.test(event.inputType))
