@@ -25,6 +25,7 @@ public:
     void clear();
     /// Says what comes here, as long as there are no rows.
     void setEmptyText(const QString& text) { m_emptyText = text; }
+    const QString& emptyText() const { return m_emptyText; }
     /// Null when no row is selected.
     QVariant currentData() const;
     static QVariant dataOf(const QModelIndex& index);

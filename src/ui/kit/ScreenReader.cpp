@@ -1,5 +1,6 @@
 #include "kit/ScreenReader.h"
 
+#include "kit/ReportTable.h"
 #include "kit/SpokenText.h"
 
 #include <QAbstractButton>
@@ -95,6 +96,9 @@ void tellRow(QAbstractItemView& view, const Tell& tell)
     tellFocus(findRow(view), tell);
     if (!view.currentIndex().isValid() && view.model() && view.model()->rowCount())
         tellWords(QObject::tr("nothing chosen"), tell);
+    const auto* const table = qobject_cast<const lm::ReportTable*>(&view);
+    if (table && !table->model()->rowCount())
+        tellWords(table->emptyText(), tell);
 }
 
 /// The Tab key marks the next link of a text.
@@ -303,6 +307,10 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return; // it is told with the focus
         break;
     case QAccessible::StateChanged:
+        // The window behind an open menu has no keys, whatever the screen says.
+        if (QApplication::activePopupWidget() &&
+            static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active)
+            return;
         if (widget && !widget->hasFocus() && static_cast<QAccessibleStateChangeEvent&>(event).changedStates().disabled)
             return tellEnabledLater(widget, tell);
         break;

@@ -191,6 +191,20 @@ private slots:
             QCOMPARE(speechAfter(std::move(chosen)), QStringList("Copy"));
         }
     }
+
+    void theWindowBehindAMenuIsNotHeard()
+    {
+        QWidget window;
+        QMenu menu;
+        menu.addAction("Copy");
+        window.show();
+        QAccessible::State active;
+        active.active = true;
+        for (const bool isOpen : {false, true, false}) {
+            menu.setVisible(isOpen);
+            QCOMPARE(speechAfter(QAccessibleStateChangeEvent(&window, active)).isEmpty(), isOpen);
+        }
+    }
 };
 
 QTEST_MAIN(ScreenReaderTest)
