@@ -795,11 +795,16 @@ function describePage(title, language) {
     }
 }
 
-/** Of a Bible, a search has found verses, and not all that follows. */
+/** Of a reading plan, in one Bible. */
+function isReading() {
+    return document.querySelector(".bookView > h1") && !document.querySelector(".parallel");
+}
+
+/** Of a Bible, a search has found verses, and not all that follows. The reading of a day goes on verse by verse, too. */
 function endBehindVerse(text) {
-    const verses = [...document.querySelectorAll("a[name]")].filter(anchor => /^\d+$/.test(anchor.textContent.trim()));
-    const next = verses.includes(destination) && verses[verses.indexOf(destination) + 1];
-    if (next)
+    const isVerse = anchor => /^\d+$/.test(anchor.textContent.trim()) && text.comparePoint(anchor, 0) === 0;
+    const [first, next] = [...document.querySelectorAll("a[name]")].filter(isVerse);
+    if (next && (first === destination || isReading()))
         text.setEndBefore(next);
 }
 
@@ -814,7 +819,7 @@ function getPlaceText() {
     if (destination && text.contains(destination) && !destination.closest(".parallel"))
         whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
     const marks = getMarks();
-    if (marks.length > 0)
+    if (marks.length > 0 || isReading())
         endBehindVerse(whole);
     const found = new Set(marks.filter(mark => whole.intersectsNode(mark)).map(mark => mark.textContent.toLowerCase()));
     const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "")

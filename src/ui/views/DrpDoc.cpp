@@ -69,8 +69,9 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     connect(window->schedule(), &CLMDrpTree::chosen, this, [this, caption] {
         const CLMDrpTree* const days = m_window->schedule();
         if (days->hasFocus() && caption->text() != days->GetSelectedRangeText())
-            lm::sayAtPause(days->GetSelectedRangeText());
+            sayAtPause(days->GetSelectedRangeText());
         caption->setText(days->GetSelectedRangeText());
+        m_window->schedule()->setAccessibleName(caption->text()); // heard when the list gets the keys
         RefreshCommands();
     });
     window->schedule()->setContextMenuPolicy(Qt::ActionsContextMenu);

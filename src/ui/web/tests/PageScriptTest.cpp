@@ -319,6 +319,13 @@ void PageScriptTest::aReadingIsHeardVerseByVerse()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QCOMPARE(evaluate(*m_view, "[1, 1, 1, -1, 1, 1, 1, 1].map(step => stepInReading(step)).join()").toString(),
              "Psalm 1,1: Peace,2: Joy,1: Peace,2: Joy,Psalm 2,1: Love,");
+    QVERIFY(showPage(*m_view, lm::framePage("<div class='bookView'><h1>Psalm 1-2</h1>" + text + "</div>",
+                                            lm::Frame::Plain, true, true)
+                                  ->bytes()));
+    QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Psalm 1-2 Psalm 1 Peace"));
+    QVERIFY(evaluate(*m_view, "stepInReading(1); stepInReading(1); stepInReading(1); getPlaceText()")
+                .toString()
+                .contains(": Joy"));
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
