@@ -207,18 +207,21 @@ void CLMSearchResultDoc::Finish()
 
 void CLMSearchResultDoc::ShowNothingFound()
 {
+    const auto show = [this](const QString& title, const QString& text) {
+        m_page->ShowMessage(title, text);
+        sayAtPause(title + QStringLiteral(". ") + text);
+    };
     // What would help elsewhere helps nobody whose book couldn't be read. The list has the reasons of all books.
     for (int row = 0; row < m_results.rowCount(); ++row) {
         const QModelIndex book = m_results.index(row, 0);
         if (!m_results.problemAt(book).isEmpty())
-            return m_page->ShowMessage(tr("%1 was not searched").arg(m_results.titleAt(book)),
-                                       m_results.problemAt(book));
+            return show(tr("%1 was not searched").arg(m_results.titleAt(book)), m_results.problemAt(book));
     }
     // A search that found nothing is never saved.
     if (m_isModified || m_services.store.HasSavedResult(m_run))
-        return m_page->ShowMessage(tr("Nothing left"), tr("All hits of this search have been deleted."));
-    m_page->ShowMessage(tr("Nothing found"), adviseAfter(m_services.store.request(m_run).value_or(CLMSearchParams()),
-                                                         m_services.library, m_services.books));
+        return show(tr("Nothing left"), tr("All hits of this search have been deleted."));
+    show(tr("Nothing found"), adviseAfter(m_services.store.request(m_run).value_or(CLMSearchParams()),
+                                          m_services.library, m_services.books));
 }
 
 // --- The hits

@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 #include "kit/VistaDialog.h"
+#include "views/FontControls.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -137,10 +138,14 @@ QWidget* SettingsPage::makeColorButton(const QString& name, std::function<QColor
     auto* const button = new ColorButton(std::move(shown));
     button->setAutoDefault(false);
     button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    button->setAccessibleName(name);
     button->setToolTip(name);
+    const auto showColor = [button, name] {
+        button->setAccessibleName(name + QStringLiteral(", ") + nameOfColor(button->color()));
+        button->update();
+    };
+    showColor();
     // One colour may change what can be read, and so the others.
-    connect(this, &SettingsPage::changed, button, QOverload<>::of(&QWidget::update));
+    connect(this, &SettingsPage::changed, button, showColor);
     connect(button, &QPushButton::clicked, this, [this, button, name, set = std::move(set)] {
         const QColor chosen = QColorDialog::getColor(button->color(), this, name);
         if (chosen.isValid())
