@@ -11,9 +11,11 @@
 #include <QMetaMethod>
 #include <QMimeData>
 #include <QMimeDatabase>
+#include <QThread>
 #include <QUrl>
 
 #include <array>
+#include <future>
 
 namespace
 {
@@ -479,16 +481,23 @@ bool lm::arePictures(const QList<QUrl>& files)
     });
 }
 
+/// The reader waits for all of them, and each photo takes a moment.
 QStringList CLMExternal::ReadPictures(const QList<QUrl>& files) const
 {
     constexpr qsizetype most = 16 << 20;
+    const int atOnce = QThread::idealThreadCount();
     QStringList pictures;
     qsizetype letters = 0;
-    for (const QUrl& file : files) {
-        pictures += ReadPicture(file.toString());
-        letters += pictures.last().size();
-        if (pictures.last().isEmpty() || letters > most)
-            return {};
+    for (qsizetype first = 0; first < files.size(); first += atOnce) {
+        std::vector<std::future<QString>> next;
+        for (const QUrl& file : files.mid(first, atOnce))
+            next.push_back(std::async([this, file] { return ReadPicture(file.toString()); }));
+        for (std::future<QString>& picture : next) {
+            pictures += picture.get();
+            letters += pictures.last().size();
+            if (pictures.last().isEmpty() || letters > most)
+                return {};
+        }
     }
     return pictures;
 }
