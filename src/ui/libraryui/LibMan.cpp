@@ -76,6 +76,12 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
 
     const LMUI::CEventsManager* const events = services.m_events.get();
     connect(events, &LMUI::CEventsManager::libraryChanged, this, &CLMLibMan::ReloadTree);
+    connect(events, &LMUI::CEventsManager::libraryChanged, this, [this] {
+        // Back again, the removed one is the default one again, unless the reader has chosen another meanwhile.
+        CLMSetting<std::int32_t>& bible = CLMSettings::Instance()->m_masterBible;
+        if (bible.m_value == m_removedBible.second && m_library.FindEdition(m_removedBible.first))
+            bible = std::int32_t(std::exchange(m_removedBible, {}).first);
+    });
     connect(events, &LMUI::CEventsManager::bookAdded, this, [this](BookId book) {
         if (!m_tree->findBook(book))
             ReloadTree();
@@ -383,27 +389,19 @@ bool CLMLibMan::remove(const LMLibrary::_sBook& book)
     }
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
     if (bible && bible->PKID == book.PKID)
-        followDefaultBible();
+        followDefaultBible(BookId(book.BOOKID));
     return true;
 }
 
-/// Who removes it goes on with a Bible that he has open. The first one of the library may be in another language.
-void CLMLibMan::followDefaultBible()
+/// Who removes it goes on with the one that he reads. The first one of the library may be in another language.
+void CLMLibMan::followDefaultBible(BookId removed)
 {
-    CLMSettings& settings = *CLMSettings::Instance();
-    if (m_library.FindBook(settings.m_masterBible))
+    CLMSetting<std::int32_t>& chosen = CLMSettings::Instance()->m_masterBible;
+    const LMLibrary::BookPtr bible = m_library.FindBook(chosen) ? nullptr : FindReadersBible();
+    if (!bible)
         return;
-    const Documents& documents = MainWindow::get()->documents();
-    std::vector<CLMDocBase*> inOrder = documents.all();
-    if (documents.active())
-        inOrder.insert(inOrder.begin(), documents.active());
-    for (const CLMDocBase* const document : inOrder) {
-        const LMLibrary::BookPtr open = m_library.FindBook(document->GetBookId().value_or(BookId()));
-        if (open && open->CATEGORY == ebcBibles) {
-            settings.m_masterBible = std::int32_t(open->BOOKID);
-            return;
-        }
-    }
+    m_removedBible = {removed, BookId(bible->BOOKID)};
+    chosen = std::int32_t(bible->BOOKID);
 }
 
 void CLMLibMan::showProperties()

@@ -91,7 +91,7 @@ private:
     void fetchSiteIcon(const LMLibrary::_sBook& book);
     void removeBook();
     bool remove(const LMLibrary::_sBook& book);
-    void followDefaultBible();
+    void followDefaultBible(lm::BookId removed);
     void addFolder();
     void renameFolder();
     void removeFolder();
@@ -106,6 +106,7 @@ private:
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
+    std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;
     std::string m_openFolders; ///< as stored

@@ -22,6 +22,8 @@
 
 #include <QLocale>
 
+#include <ranges>
+
 using lm::MainWindow;
 
 namespace
@@ -140,13 +142,16 @@ lm::BookId homeOf(const CLMBookLocation& place)
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
-/// that the place belongs to rather than others. What is only about a verse is enough for whoever reads in it.
+/// that the place belongs to rather than others, the Bible that he reads rather than another. What is only about a verse
+/// is enough for whoever reads in it.
 CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
 {
     const CLMDocBase* const active = GetActiveDocument();
     const lm::BookId home = homeOf(place);
+    const LMLibrary::BookPtr read = FindReadersBible();
     const auto rank = [&](const CLMDocBase* document) {
-        return std::tuple(lm::isInSight(*document->GetMainView()), document == active, document->GetBookId() == home);
+        return std::tuple(lm::isInSight(*document->GetMainView()), document == active, document->GetBookId() == home,
+                          read && document->GetBookId() == read->BOOKID);
     };
     CLMDocBase* best = nullptr;
     for (CLMDocBase* const document : MainWindow::get()->documents().all())
@@ -258,6 +263,24 @@ BCV GetReadersPassage()
             return verse;
     }
     return {};
+}
+
+LMLibrary::BookPtr FindReadersBible()
+{
+    std::vector<lm::BookId> books;
+    const auto add = [&books](const CLMDocBase* document) {
+        books.push_back(document ? document->GetBookId().value_or(lm::BookId()) : lm::BookId());
+    };
+    add(GetActiveDocument());
+    for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse)
+        if (const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get()))
+            books.push_back(place->GetBookId());
+    if (const MainWindow* const window = MainWindow::get())
+        std::ranges::for_each(window->documents().all(), add);
+    for (const lm::BookId book : books)
+        if (const LMLibrary::BookPtr found = library().FindBook(book); found && found->CATEGORY == ebcBibles)
+            return found;
+    return nullptr;
 }
 
 std::string GetReadersNumbering(std::uint32_t part)

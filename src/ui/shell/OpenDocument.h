@@ -19,6 +19,8 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 
 /// Where he reads: in the window in front, else in the first that is about verses. Empty when none is.
 BCV GetReadersPassage();
+/// The Bible in front, else the one that he went to last, else one that is open; null when there is none.
+LMLibrary::BookPtr FindReadersBible();
 /// The translation whose books and verses he means when he names some: that of the window in front, else of a Bible in
 /// sight, else of an open one, else of the default one. The default Bible is the first among others. When it's known
 /// which book of the Bible he names, those without it don't count, but a commentary on it that is in front.

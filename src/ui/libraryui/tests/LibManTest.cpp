@@ -9,7 +9,9 @@
 #include "libraryui/BookNames.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/LibraryUi.h"
+#include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/tests/SharedServices.h"
@@ -268,8 +270,10 @@ private slots:
     {
         addBook(5, "Reina-Valera", ebcBibles, id("Bibles"), "RV");
         addBook(6, "World English Bible", ebcBibles, id("Bibles"), "WEB");
-        OpenBookById(BookId(3));
-        OpenBookById(BookId(6));
+        for (const int book : {5, 6, 3})
+            OpenBookById(BookId(book));
+        LM::services().m_history->AddEvent(
+            {.m_lType = htBook, .m_location = std::make_shared<CLMBookLocation>(BookId(6), 1), .m_address = "Genesis"});
         QTRY_VERIFY(m_tree->findBook(BookId(6)));
         const auto remove = [this](int book) {
             m_tree->choose(m_tree->findBook(BookId(book)));
@@ -281,6 +285,8 @@ private slots:
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(1));
         remove(1);
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(6));
+        addBook(1, "King James Version", ebcBibles, id("Bibles"), "KJV", 2);
+        QTRY_COMPARE(FindDefaultBible(*m_library)->BOOKID, BookId(1));
     }
 
     void booksDeletedOnTheDiskGoTogether()
