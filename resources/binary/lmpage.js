@@ -602,6 +602,8 @@ function followPointer(event) {
     pointer.rest = setTimeout(reportHit, 100);
 }
 
+let topAtKey = 0; // the engine scrolls to the head of what has the keys, here the whole page, before it opens the menu
+
 /**
  * What the menu is about: null when a key opened it and neither a link nor words are chosen, nor is there a caret. The
  * engine's place for the menu of chosen words lies below them.
@@ -1017,7 +1019,10 @@ document.addEventListener("click", followLink, true);
 document.addEventListener("mouseover", watchLinks);
 document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
+document.addEventListener("keydown", () => topAtKey = window.scrollY, true);
 document.addEventListener("contextmenu", event => {
+    if (event.button < 0 && document.activeElement === document.body)
+        window.scrollTo(0, topAtKey);
     followPointer(getMenuPlace(event) ?? { clientX: 0, clientY: 0 });
     reportHit();
 }, true);

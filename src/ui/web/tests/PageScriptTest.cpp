@@ -88,6 +88,7 @@ private slots:
     void aVerseHasItsOwnBookmark();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
+    void theMenuKeyLeavesTheReaderAtHisVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
     void upLeadsBackAsDownLedOn();
@@ -508,6 +509,17 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "button: -1, clientX: 2, clientY: word.parentElement.getBoundingClientRect().bottom + 1}))");
     QTRY_COMPARE(m_view->GetHitInfo().m_word, "LORD's");
     QCOMPARE(m_view->told.size(), 3);
+}
+
+void PageScriptTest::theMenuKeyLeavesTheReaderAtHisVerse()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "GoToAnchor('T:9'); document.body.focus({preventScroll: true})"); // as a click does
+    const int top = number("window.scrollY");
+    QVERIFY(top > 0);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Menu);
+    QTRY_VERIFY(m_view->told.contains("menu T:9"));
+    QCOMPARE(number("window.scrollY"), top);
 }
 
 void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
