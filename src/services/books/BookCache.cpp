@@ -4,6 +4,7 @@
 #include "library/Editions.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 
 namespace
@@ -14,7 +15,12 @@ std::string printingOf(const std::string& path)
     const QFileInfo file(QString::fromStdString(path));
     if (!file.exists())
         return {};
-    return std::to_string(file.size()) + ' ' + std::to_string(file.lastModified().toMSecsSinceEpoch());
+    qint64 time = file.lastModified().toMSecsSinceEpoch();
+    // The sections and verses of a DODI book stand in lists beside its text, which may be copied later than this.
+    if (file.suffix().compare(u"dat", Qt::CaseInsensitive) == 0)
+        for (const QFileInfo& list : file.dir().entryInfoList({QStringLiteral("*.idx")}, QDir::Files))
+            time += list.lastModified().toMSecsSinceEpoch() + list.size();
+    return std::to_string(file.size()) + ' ' + std::to_string(time);
 }
 
 bool isWrittenByUser(const CLMBook& book)

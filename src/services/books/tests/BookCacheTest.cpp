@@ -173,6 +173,29 @@ private slots:
         QVERIFY(reason.find("7-library.zid") != std::string::npos);
     }
 
+    /// The lists of another edition lead to other verses.
+    void aBookIsReplacedWhenItsLastFileIs()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        const auto write = [](const char* name, qint64 size) {
+            QFile file(name);
+            return file.open(QIODevice::WriteOnly) && file.resize(size) &&
+                   file.setFileTime(QDateTime::fromSecsSinceEpoch(1), QFileDevice::FileModificationTime);
+        };
+        QVERIFY(write("7-book.dat", 8) && write("sections.idx", 3));
+        m_paths[7] = "7-book.dat";
+        QVERIFY(m_cache->GetBook(lm::BookId(7)));
+        const std::string printing = m_cache->GetPrinting(lm::BookId(7));
+        QVERIFY(!m_cache->IsReplaced(lm::BookId(7)));
+        QVERIFY(write("sections.idx", 4));
+        QVERIFY(m_cache->IsReplaced(lm::BookId(7)));
+        m_cache->Forget(lm::BookId(7));
+        QVERIFY(m_cache->GetPrinting(lm::BookId(7)) != printing);
+    }
+
     void aBookThatTheLibraryLacksIsNull()
     {
         QVERIFY(!m_cache->GetBook(lm::BookId(0)));
