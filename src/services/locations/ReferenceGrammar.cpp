@@ -517,8 +517,12 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
         if (!passages || passages->empty())
             continue;
         const BCVRange& place = passages->front();
-        const bool isItsChapter = isVerse && place.start.v == 0; // "John 3,40", which has 36
-        if (!isItsChapter && !map.ClipRange(place.start.translation, place).IsEmpty())
+        const auto isThere = [&](const BCVRange& passage) {
+            return !map.ClipRange(passage.start.translation, passage).IsEmpty();
+        };
+        // "John 3,40", which has 36; but "Ps 23, 24" are two chapters
+        const bool isItsChapter = isVerse && place.start.v == 0 && (passages->size() < 2 || !isThere(passages->at(1)));
+        if (!isItsChapter && isThere(place))
             return place;
         isVerse = place.start.v != 0;
     }
