@@ -16,6 +16,7 @@ struct BookHits {
     PositionTable words = {};      ///< ZID books number theirs right through: all in section 0
     std::int32_t sectionCount = 0; ///< of the finder
     QString problem = {};          ///< why the book couldn't be searched, for the user; not stored
+    std::string printing = {};     ///< from which file the book came that was searched
 };
 
 /// Finds the words of a section in a table of them.

@@ -241,6 +241,8 @@ RunKey CLMSearchStore::add(Run run)
 void CLMSearchStore::AddBookHits(RunKey run, BookHits hits)
 {
     const BookId book = hits.book;
+    if (book && hits.printing.empty())
+        hits.printing = m_printingOf(book);
     auto shared = std::make_shared<const BookHits>(std::move(hits));
     const std::lock_guard lock(m_runsMutex);
     const auto found = m_runs.find(run);
@@ -262,12 +264,17 @@ std::vector<BookId> CLMSearchStore::GetBooks(RunKey run) const
 
 BookHitsPtr CLMSearchStore::GetHits(RunKey run, BookId book) const
 {
-    const std::lock_guard lock(m_runsMutex);
-    const auto found = m_runs.find(run);
-    if (found == m_runs.end())
-        return nullptr;
-    const auto hits = found->second.books.find(book);
-    return hits == found->second.books.end() ? nullptr : hits->second;
+    BookHitsPtr hits;
+    {
+        const std::lock_guard lock(m_runsMutex);
+        if (const auto found = m_runs.find(run); found != m_runs.end())
+            if (const auto known = found->second.books.find(book); known != found->second.books.end())
+                hits = known->second;
+    }
+    if (!hits || hits->printing.empty() || isSameText(hits->printing, m_printingOf(book)))
+        return hits;
+    return std::make_shared<const BookHits>(
+        BookHits{.book = book, .problem = tr("This book has been replaced since. Search again.")});
 }
 
 int CLMSearchStore::RemoveSectionHit(RunKey run, BookId book, std::int32_t section)
@@ -342,7 +349,7 @@ bool CLMSearchStore::storeAs(RunKey key, RunKey run)
                for (const auto& [book, hits] : found->books) {
                    insert.bind_all(key, found->request.id, book);
                    insert.bind_blob(4, EncodeResData(*hits));
-                   insert.bind(5, book ? m_printingOf(book) : std::string());
+                   insert.bind(5, hits->printing);
                    insert.execute();
                }
                return true;
@@ -378,9 +385,8 @@ bool CLMSearchStore::LoadResult(RunKey run, const CLMBookMap& map)
             auto hits = lm::DecodeResData(book, rows.get_blob(2));
             if (!hits)
                 hits = BookHits{.book = book, .problem = tr("What was found in this book is damaged. Search again.")};
-            else if (const std::string printing = rows.get_string(3);
-                     !printing.empty() && !isSameText(printing, m_printingOf(book)))
-                hits = BookHits{.book = book, .problem = tr("This book has been replaced since. Search again.")};
+            else
+                hits->printing = rows.get_string(3);
             loaded->books[book] = std::make_shared<const BookHits>(std::move(*hits));
         }
         return loaded;

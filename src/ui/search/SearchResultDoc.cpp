@@ -67,8 +67,9 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     };
     connect(&services.runner, &SearchRunner::bookDone, this, ifMine(&CLMSearchResultDoc::AddBook));
     connect(&services.runner, &SearchRunner::finished, this, ifMine(&CLMSearchResultDoc::Finish));
-    // It may name a book that has another title in its new edition.
-    connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &CLMSearchResultDoc::ShowTitle);
+    // Behind the notes, which go to their places in a new edition first.
+    connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this,
+            &CLMSearchResultDoc::FollowLibrary, Qt::QueuedConnection);
     connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
     connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
     connect(m_list, &QTreeView::activated, this, [this] {
@@ -174,6 +175,29 @@ void CLMSearchResultDoc::ShowTitle()
     m_caption = query.isEmpty() ? QString() : u'"' + query + u'"' + place;
     SetTitle(query.isEmpty() ? tr("Search Results") : tr("Search for \"%1\"").arg(query) + place);
     m_reading->tell(asSearched(request, m_services.library), advisePassage(request, m_services.books));
+}
+
+/// A new edition may have another title, and leads elsewhere from where words stood in the old one.
+void CLMSearchResultDoc::FollowLibrary()
+{
+    ShowTitle();
+    std::vector<BookId> replaced;
+    for (int row = 0; row < m_results.rowCount(); ++row) {
+        const QModelIndex group = m_results.index(row, 0);
+        const CLMBookPtr searched = m_results.bookAt(group);
+        const CLMBookPtr present = searched ? m_services.books.GetBook(m_results.bookIdAt(group)) : nullptr;
+        if (present != searched && present)
+            replaced.push_back(m_results.bookIdAt(group));
+    }
+    if (replaced.empty())
+        return;
+    const ResultHit shown = m_hit;
+    for (const BookId book : replaced)
+        AddBook(m_services.store.GetHits(m_run, book) ? book : BookId());
+    m_results.renewPreviews();
+    m_list->SelectHit(shown);
+    if (m_isFinished)
+        Finish();
 }
 
 void CLMSearchResultDoc::AddBook(BookId book)

@@ -54,6 +54,7 @@ private:
     void AddCommands();
     void SetRun(lm::RunKey run);
     void ShowTitle();
+    void FollowLibrary();
     /// One that has ended.
     void ShowRun(lm::RunKey run);
     void AddBook(lm::BookId book);

@@ -19,6 +19,7 @@ private slots:
     void hitsAreStoredAsNumbers();
     void damagedHitsAreRefused();
     void aSavedRunComesBack();
+    void hitsInABookThatWasReplacedAreUnknown();
     void savedRunsComeFromAnotherFileOnce();
     void aRunThatCantBeSavedLeavesTheOldOneWhole();
     void passagesOfASavedRunStayThoseVerses();
@@ -120,6 +121,31 @@ void SearchStoreTest::aSavedRunComesBack()
     QVERIFY(later.LoadAllResults() == saved);
     QVERIFY(later.DeleteResultRows(run));
     QVERIFY(!later.HasSavedResult(run));
+}
+
+void SearchStoreTest::hitsInABookThatWasReplacedAreUnknown()
+{
+    SmallLibrary library;
+    std::string printing = "100 1";
+    const auto printingOf = [&printing](BookId) { return printing; };
+    CLMSearchStore& store = library.searches;
+    store.SetPrintingOf(printingOf);
+    CLMSearchParams request = library.request("love", {library.bible});
+    const RunKey run = store.RegisterRun(request);
+    store.AddBookHits(run, {.book = library.bible, .sections = {4, 5}, .words = {{4, 2}}, .sectionCount = 6});
+    printing = "100 2"; // only copied
+    QCOMPARE(store.GetHits(run, library.bible)->sections, SectionList({4, 5}));
+    printing = "200 3";
+    QVERIFY(!store.GetHits(run, library.bible)->problem.isEmpty());
+    QVERIFY(store.sectionHits(run, library.bible, 4).empty());
+
+    QVERIFY(store.SaveResult(run));
+    CLMSearchStore later;
+    later.SetPrintingOf(printingOf);
+    QVERIFY(later.Open(library.path("userdata.db3")) && later.LoadResult(run, library.map));
+    QVERIFY(!later.GetHits(run, library.bible)->problem.isEmpty());
+    printing = "100 4"; // the old edition is back
+    QCOMPARE(later.GetHits(run, library.bible)->sections, SectionList({4, 5}));
 }
 
 /// There the Bible is number 9, and the note number 5 is number 50 here. Book 10 comes again with another number.
