@@ -38,8 +38,10 @@ public:
             const auto [number, text] = findKnown(note);
             if (number == 0)
                 ++m_merged.notes;
+            else if (text == row.get_string(1))
+                ++m_merged.known;
             else
-                ++(text == row.get_string(1) ? m_merged.known : m_merged.differs);
+                m_merged.differs.push_back(number);
             m_merged.noteNumbers[note] = number == 0 ? addNote(note) : number;
         }
     }
@@ -108,16 +110,17 @@ private:
     }
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made, also when another one has taken it in. Its number and text here; 0 when it isn't here.
+    /// made, also when another one has taken it in. Its number here, and its text, alone where that stands there whole;
+    /// 0 when it isn't here.
     std::pair<int, std::string> findKnown(int note)
     {
-        sqlite3_statement known(m_database,
-                                "select here.PKID, here.TEXT from old.NOTES as note join main.NOTES as here using "
-                                "(BOOKID, POSITION, CREATED) where note.PKID = ?1 and (here.SECTIONKEY = "
-                                "note.SECTIONKEY or here.SUBJECT <> '' and here.SUBJECT = note.SUBJECT) "
-                                "union all select here.PKID, iif(instr(here.TEXT, note.TEXT), note.TEXT, here.TEXT) "
-                                "from old.NOTES as note join main.NOTES as here using (BOOKID, SECTIONKEY) "
-                                "where note.PKID = ?1 and instr(here.TEXT, '<!--' || note.CREATED || '-->') limit 1");
+        sqlite3_statement known(
+            m_database, "select here.PKID, iif(instr(here.TEXT, note.TEXT), note.TEXT, here.TEXT) "
+                        "from old.NOTES as note join main.NOTES as here "
+                        "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
+                        "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
+                        "where note.PKID = ? and (here.CREATED = note.CREATED and here.POSITION = note.POSITION "
+                        "or instr(here.TEXT, '<!--' || note.CREATED || '-->')) limit 1");
         sqlite3_cursor row = known.bind_all(note).execute_reader();
         return row.read() ? std::pair(row.get_int(0), row.get_string(1)) : std::pair(0, std::string());
     }
@@ -238,12 +241,12 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         sqlite3x::sqlite3_txn transaction(database);
         renumber(database, numbers, findEdition);
         // Else each is compared with all others of its book.
-        database.run_script("create index main.NOTES_MADE on NOTES (BOOKID, CREATED, POSITION);"
+        database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED)");
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();
-        database.run_script("drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE");
+        database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <vector>
 
 namespace lm
 {
@@ -17,7 +18,7 @@ struct MergedUserData {
     int plans = 0;
     int articles = 0;    ///< of feeds
     int known = 0;       ///< were here already
-    int differs = 0;     ///< notes that were here already, with another text; they stay as they are here
+    std::vector<std::int32_t> differs = {}; ///< notes that were here already, with another text, and stay as they are
     QString damage = {}; ///< tells the reader that only part of the other file could be read
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };

@@ -1,5 +1,6 @@
 #include "migration/Import.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "library/Editions.h"
 #include "library/Library.h"
@@ -15,7 +16,10 @@
 #include "userdata/UserDataImport.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QLocale>
+
+#include <ranges>
 
 using LM::services;
 
@@ -30,6 +34,22 @@ std::int32_t findEdition(std::int32_t book)
 {
     const LMLibrary::BookPtr here = services().m_library->FindBook(book);
     return here ? here->BOOKID : book;
+}
+
+/// The first of them, by their places.
+QString nameNotes(const std::vector<std::int32_t>& notes)
+{
+    constexpr std::size_t most = 5;
+    QStringList names;
+    for (const std::int32_t number : notes | std::views::take(most)) {
+        const std::optional<CLMNote> note = services().m_annotations->GetNote(number);
+        const CLMBookPtr book = note ? services().m_bookCache->GetBook(note->GetBookId()) : nullptr;
+        const QString title = book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
+        names += book && note->GetSectionKey() >= 0
+                     ? title + QStringLiteral(", ") + book->GetStructure()->GetTitle(note->GetSectionKey())
+                     : title;
+    }
+    return names.join(QStringLiteral("; ")) + (notes.size() > most ? QStringLiteral("; …") : QString());
 }
 
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
@@ -55,10 +75,11 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
         if (count > 0)
             part.came.push_back(text.arg(count));
     part.known = merged.known;
-    if (merged.differs > 0)
-        part.problems.push_back(
-            Import::tr("Notes that you have here with another text: %1. They stay as they are here.")
-                .arg(merged.differs));
+    if (!merged.differs.empty())
+        part.problems.push_back(Import::tr("Notes that you have here with another text: %1 (%2). They stay as they are "
+                                           "here; the other text is still in %3.")
+                                    .arg(QString::number(merged.differs.size()), nameNotes(merged.differs),
+                                         QDir::toNativeSeparators(userData)));
     return part;
 }
 

@@ -48,7 +48,7 @@ private slots:
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         QCOMPARE(merged.notes + merged.bookmarks + merged.highlights, 0);
         QCOMPARE(merged.known, 2);
-        QCOMPARE(merged.differs, 1);
+        QCOMPARE(merged.differs.size(), 1u);
         QCOMPARE(m_store.GetNotesInRange(BookId(7)).size(), 1u);
         QCOMPARE(m_store.GetNotesInRange(BookId(7)).front().GetText(), "<p>New thought</p>");
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
@@ -70,8 +70,29 @@ private slots:
         joined.SetText(QString::fromStdString(joined.GetText()).replace("Old", "New").toStdString());
         QVERIFY(m_store.UpdateNote(joined));
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
-        QCOMPARE(merged.differs, 1);
+        QCOMPARE(merged.differs.size(), 1u);
         QCOMPARE(m_store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
+    /// Each with words of the other beside it, whichever was first.
+    void joinedNotesAreHereWordForWord()
+    {
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        CLMNote mine(place, "<p>Mine</p>");
+        QVERIFY(m_store.UpdateNote(mine));
+        m_store.JoinNotes();
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.differs.size(), 0u);
+        QCOMPARE(merged.known, 3);
+
+        // In another edition of the book, where the section has another key.
+        sqlite3x::sqlite3_connection(own()).execute("update NOTES set SUBJECT = 'John', SECTIONKEY = 9, CREATED = "
+                                                    "'2020', TEXT = '<p>Mine</p><!--' || CREATED || '-->' || TEXT");
+        sqlite3x::sqlite3_connection(other()).execute("update NOTES set SUBJECT = 'John'");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.notes, 0);
+        QCOMPARE(merged.known, 3);
     }
 
     void marksFollowTheirBook()
