@@ -19,6 +19,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 using LMLibrary::_sBook;
 using LMLibrary::BookPtr;
@@ -163,6 +164,18 @@ public:
         return present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
     }
 
+    /// For a book whose own number is taken: the next one that neither library has, since links still have to be told
+    /// apart. It is the same each time, as notes may have come before their book.
+    std::int32_t newNumber(const _sBook& book)
+    {
+        constexpr std::int32_t last = 0x7FFF; // of a kind
+        std::int32_t number = book.BOOKID;
+        do
+            number = (number & ~last) | ((number + 1) & last);
+        while (m_library.FindEdition(number) || m_old.FindEdition(number) || !m_given.insert(number).second);
+        return number;
+    }
+
     /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
     _sBook add(_sBook book, const GoesOn& goesOn)
     {
@@ -170,10 +183,7 @@ public:
         const bool isAnother = isTaken(book);
         const BookPtr present = isAnother ? nullptr : m_library.FindEdition(book.BOOKID);
         if (isAnother) {
-            // No book of the old library has it either: links still have to be told apart.
-            do
-                book.BOOKID = m_library.CreateBookId(_EBookCategory(book.CATEGORY));
-            while (m_old.FindBook(book.BOOKID));
+            book.BOOKID = BookId(newNumber(book));
             // Whoever wrote on in both places has to know which is which.
             if (book.CATEGORY == ebcUserBooks && m_library.FindBook(book.TITLE))
                 book.TITLE = tr("%1 (imported %2)")
@@ -329,6 +339,7 @@ private:
     const CLMBookFactory& m_factory;
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
+    std::set<std::int32_t> m_given;
 };
 
 /// Opens a copy, as the file has to stay as it is.
@@ -432,11 +443,11 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     std::map<std::int32_t, std::int32_t> numbers;
     if (!openCatalogue(old, catalogue, folder.path()).isEmpty())
         return numbers;
-    const BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
+    BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const BookPtr same = import.findSame(*book);
         numbers[book->BOOKID] = same                    ? same->BOOKID
-                                : import.isTaken(*book) ? library.CreateBookId(_EBookCategory(book->CATEGORY))
+                                : import.isTaken(*book) ? import.newNumber(*book)
                                                         : book->BOOKID;
     }
     return numbers;

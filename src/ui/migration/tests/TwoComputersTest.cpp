@@ -300,6 +300,8 @@ private:
 
         for (const bool isFirst : {true, false}) {
             NoProgress progress;
+            const auto numbers =
+                lm::findBookNumbers(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths());
             const lm::ImportPart part =
                 lm::importLibrary(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths(), progress);
             QCOMPARE(part.problems, std::vector<QString>());
@@ -311,8 +313,7 @@ private:
                     book.number = number;
                 QCOMPARE(number, book.number);
             }
-            QCOMPARE(lm::findBookNumbers(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths()),
-                     part.numbers);
+            QCOMPARE(numbers, part.numbers); // notes may come without their books, and these later
             lm::MergedUserData merged;
             QCOMPARE(lm::mergeUserData(there.userData(), here.userData(), merged, part.numbers), QString());
             QCOMPARE(merged.notes + merged.bookmarks, isFirst ? marks : 0);
