@@ -11,6 +11,7 @@ void EditingTester::open()
     m_editing = new HtmlEditing(*m_view);
     m_editing->SetDesignMode(true);
     QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<p id=first>Peace</p>" + MakeHtmlPageTail()->bytes()));
+    QVERIFY(settle()); // by now the page can be written in
     evaluate(*m_view, "document.getSelection().selectAllChildren(first)");
 }
 
