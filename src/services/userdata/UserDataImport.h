@@ -16,10 +16,10 @@ struct MergedUserData {
     int bookmarks = 0;
     int highlights = 0;
     int plans = 0;
-    int articles = 0;    ///< of feeds
-    int known = 0;       ///< were here already
+    int articles = 0;                       ///< of feeds
+    int known = 0;                          ///< were here already
     std::vector<std::int32_t> differs = {}; ///< notes that were here already, with another text, and stay as they are
-    QString damage = {}; ///< tells the reader that only part of the other file could be read
+    QString damage = {};                    ///< tells the reader that only part of the other file could be read
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 

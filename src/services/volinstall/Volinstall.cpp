@@ -187,8 +187,7 @@ QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file
                                     "Books\" under \"Library\", and the folder of this one.")
                          .arg(present.TITLE, place);
     // A package has another size than the book in it.
-    const bool isSame = present.CATEGORY == ebcParallelBooks ||
-                        QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
+    const bool isSame = present.CATEGORY == ebcParallelBooks || QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
                         QFileInfo(place).size() == QFileInfo(file).size();
     return isSame ? QString()
                   : QStringLiteral("Another printing of \"%1\" is in your library: %2. To read this one, put it in the "

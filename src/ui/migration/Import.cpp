@@ -44,7 +44,8 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
     for (const std::int32_t number : notes | std::views::take(most)) {
         const std::optional<CLMNote> note = services().m_annotations->GetNote(number);
         const CLMBookPtr book = note ? services().m_bookCache->GetBook(note->GetBookId()) : nullptr;
-        const QString title = book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
+        const QString title =
+            book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
         names += book && note->GetSectionKey() >= 0
                      ? title + QStringLiteral(", ") + book->GetStructure()->GetTitle(note->GetSectionKey())
                      : title;

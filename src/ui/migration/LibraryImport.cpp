@@ -446,9 +446,7 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const BookPtr same = import.findSame(*book);
-        numbers[book->BOOKID] = same                    ? same->BOOKID
-                                : import.isTaken(*book) ? import.newNumber(*book)
-                                                        : book->BOOKID;
+        numbers[book->BOOKID] = same ? same->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
     }
     return numbers;
 }

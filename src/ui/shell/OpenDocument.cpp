@@ -142,8 +142,8 @@ lm::BookId homeOf(const CLMBookLocation& place)
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
-/// that the place belongs to rather than others, the Bible that he reads rather than another. What is only about a verse
-/// is enough for whoever reads in it.
+/// that the place belongs to rather than others, the Bible that he reads rather than another. What is only about a
+/// verse is enough for whoever reads in it.
 CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
 {
     const CLMDocBase* const active = GetActiveDocument();

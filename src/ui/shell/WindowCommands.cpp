@@ -221,8 +221,8 @@ void MainWindow::showTabMenu(QWidget* page, const QPoint& position)
         return;
     }
     m_documents.activate(documentOf(page));
-    showMenu({closeCommand, 0, detachCommand, 0, dockLeftCommand, dockRightCommand, dockTopCommand, dockBottomCommand, 0,
-              undockAllCommand},
+    showMenu({closeCommand, 0, detachCommand, 0, dockLeftCommand, dockRightCommand, dockTopCommand, dockBottomCommand,
+              0, undockAllCommand},
              position);
 }
 

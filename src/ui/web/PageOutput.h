@@ -21,8 +21,8 @@ bool offersSelection();
 /// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
 void setUpPaper(QWidget* window);
 
-/// The printer that the user chooses, with that paper, or a PDF file, which is called like the title. Null if he doesn't
-/// print.
+/// The printer that the user chooses, with that paper, or a PDF file, which is called like the title. Null if he
+/// doesn't print.
 std::shared_ptr<QPrinter> choosePrinter(const QString& title);
 
 /// Asks for a printer. Each sheet says what it is from. `done` is called when all is over, unless the view goes before.

@@ -300,8 +300,7 @@ private:
 
         for (const bool isFirst : {true, false}) {
             NoProgress progress;
-            const auto numbers =
-                lm::findBookNumbers(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths());
+            const auto numbers = lm::findBookNumbers(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths());
             const lm::ImportPart part =
                 lm::importLibrary(there.home + "/lib.db3", *here.library, m_factory, CLMAppPaths(), progress);
             QCOMPARE(part.problems, std::vector<QString>());
