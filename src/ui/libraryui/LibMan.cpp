@@ -90,6 +90,12 @@ CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
     if (services.m_plans)
         m_plans = new CLMPlanTreeBranch(services, *m_tree);
     openFolders();
+    constexpr std::chrono::seconds soon(1);
+    m_foldersTimer.setInterval(soon);
+    m_foldersTimer.setSingleShot(true);
+    connect(&m_foldersTimer, &QTimer::timeout, this, &CLMLibMan::storeOpenFolders);
+    connect(m_tree, &QTreeWidget::itemExpanded, &m_foldersTimer, qOverload<>(&QTimer::start));
+    connect(m_tree, &QTreeWidget::itemCollapsed, &m_foldersTimer, qOverload<>(&QTimer::start));
     services.m_query->RegisterProvider(this);
     updateCommands();
 }
@@ -110,6 +116,11 @@ void CLMLibMan::openFolders()
 void CLMLibMan::hideEvent(QHideEvent* event)
 {
     QWidget::hideEvent(event);
+    storeOpenFolders();
+}
+
+void CLMLibMan::storeOpenFolders()
+{
     QStringList paths;
     for (QTreeWidgetItemIterator i(m_tree, QTreeWidgetItemIterator::HasChildren); *i; ++i)
         if ((*i)->isExpanded())

@@ -4,6 +4,7 @@
 #include "shell/Commands.h"
 #include "shell/UIEvents.h"
 
+#include <QTimer>
 #include <QWidget>
 
 class CLMPlanTreeBranch;
@@ -70,8 +71,9 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    /// Those that were open when the pane was last hidden.
+    /// Those that were open last time.
     void openFolders();
+    void storeOpenFolders();
     void addCommand(int id, const QIcon& icon, const QString& text, lm::Command command, const QKeySequence& key = {});
     void addCommands();
     void addOwnBookCommands();
@@ -110,4 +112,5 @@ private:
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;
     std::string m_openFolders; ///< as stored
+    QTimer m_foldersTimer;
 };
