@@ -14,6 +14,7 @@
 #include "shell/OpenDocument.h"
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
+#include "views/online/OnlineView.h"
 
 #include <QApplication>
 #include <QFocusEvent>
@@ -131,6 +132,10 @@ CLMSearchParams QuickFindBox::makeRequest() const
 
 bool QuickFindBox::search(const QString& text) const
 {
+    if (auto* const page = FindDocView<CLMSimpleOnlineView>(GetActiveDocument())) { // no book that has an index
+        page->FindNext(text, m_isCaseSensitive);
+        return true;
+    }
     CLMSearchParams request = makeRequest();
     request.books = GetActiveBooks();
     return SearchBooks(std::move(request), text);

@@ -4,6 +4,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/ShellOpen.h"
 #include "kit/Theme.h"
+#include "shell/MainWindow.h"
 #include "views/Menus.h"
 #include "web/OutsidePage.h"
 
@@ -14,6 +15,7 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QWebEngineDownloadRequest>
+#include <QWebEngineFindTextResult>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineProfile>
 
@@ -33,6 +35,15 @@ std::string CLMSimpleOnlineView::GetPlace() const
 void CLMSimpleOnlineView::CopySelection()
 {
     m_page->CopySelection();
+}
+
+void CLMSimpleOnlineView::FindNext(const QString& text, bool matchCase)
+{
+    const auto tell = [text](const QWebEngineFindTextResult& found) {
+        if (found.numberOfMatches() == 0)
+            sayInStatusBar(*MainWindow::get(), tr("\"%1\" isn't in this text").arg(text));
+    };
+    findText(text, matchCase ? QWebEnginePage::FindCaseSensitively : QWebEnginePage::FindFlags(), tell);
 }
 
 void CLMSimpleOnlineView::contextMenuEvent(QContextMenuEvent* event)

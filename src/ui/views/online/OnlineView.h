@@ -27,6 +27,8 @@ public:
     /// Of what is shown, wherever the reader went from the page that was asked for.
     std::string GetPlace() const;
     void CopySelection() override;
+    /// Goes to the next place in the page that has this text, and tells the reader when there is none.
+    void FindNext(const QString& text, bool matchCase);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
