@@ -24,8 +24,8 @@ bool refuse(const QString& message, const QString& text)
     return false;
 }
 
-/// Such as "Jan. 7" or "1/7 2010"; an invalid day for anything else. The year doesn't matter to books of days, but
-/// February has 29 days in this one.
+/// Such as "Jan. 7", "1/7 2010" or, as most of Europe writes it, "7.1."; an invalid day for anything else. The year
+/// doesn't matter to books of days, but February has 29 days in this one.
 QDate parseDay(const QString& text)
 {
     constexpr int anyYear = 2008;
@@ -35,9 +35,12 @@ QDate parseDay(const QString& text)
         "nov(?:ember)?|dec(?:ember)?)\\.*\\s*(\\d+)$",
         QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression numbers("^(\\d+)[-/](\\d+)\\s*(\\d*)$");
+    static const QRegularExpression dayFirst("^(\\d+)\\.\\s*(\\d+)\\.?$");
 
     if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
         return QDate(anyYear, months.indexOf(day.captured(1).left(3).toLower()) + 1, day.captured(2).toInt());
+    if (const QRegularExpressionMatch day = dayFirst.match(text); day.hasMatch())
+        return QDate(anyYear, day.captured(2).toInt(), day.captured(1).toInt());
     const QRegularExpressionMatch day = numbers.match(text);
     const int year = day.captured(3).isEmpty() ? anyYear : day.captured(3).toInt();
     return year < 1400 || year > 10000 ? QDate() : QDate(year, day.captured(1).toInt(), day.captured(2).toInt());
