@@ -567,19 +567,23 @@ function applyRules(page) {
     }
 }
 
-/** Pages whose words fade in, or stand behind a picture. What is written after them would be hidden, too. */
-function hidesWords(name, value) {
-    return name === "opacity" || (name === "font-size" && parseFloat(value) === 0)
-        || (name === "text-indent" && parseFloat(value) < -200);
+// All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
+const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)|line-height"
+    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|(page-)?break)");
+
+function isLookOfWriting(name, value, element) {
+    if (name === "height") // words have their own
+        return element.matches("img, table, tr, td, th, hr");
+    const hides = (/^(font-size|line-height)$/.test(name) && parseFloat(value) === 0)
+        || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"));
+    return looksOfWriting.test(name) && !hides && !/url\(|^initial$/i.test(value);
 }
 
-function cleanStyle(style) {
-    for (const name of [...style]) {
-        const value = style.getPropertyValue(name);
-        if (name === "position" || /url\(|^initial$/i.test(value) || (/^margin/.test(name) && value.startsWith("-"))
-            || hidesWords(name, value))
+function cleanStyle(element) {
+    const { style } = element;
+    for (const name of [...style])
+        if (!isLookOfWriting(name, style.getPropertyValue(name), element))
             style.removeProperty(name);
-    }
     // Larger letters within need higher lines, else these would lie over each other.
     const [, height, unit] = style.lineHeight.match(/^([\d.]+)(%|em)$/) ?? [];
     if (height)
@@ -656,7 +660,11 @@ function cleanHtml(html) {
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);
     for (const element of page.body.querySelectorAll("*")) {
-        cleanStyle(element.style);
+        if (element.style.display === "none") {
+            element.remove();
+            continue;
+        }
+        cleanStyle(element);
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);

@@ -69,6 +69,11 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p style='opacity: 0; color: red'>A</p><p style='font-size: 0'>B</p><p style='text-indent: -9999px'>C</p>"
         "<p style='text-indent: -24px; font-size: 0.9em'>D</p>",
         "<p style=\"color: red;\">A</p><p>B</p><p>C</p><p style=\"text-indent: -24px; font-size: 0.9em\">D</p>");
+    row("a heading of coloured lights",
+        "<h2 style='background: linear-gradient(red, blue); -webkit-background-clip: text; color: transparent; "
+        "-webkit-text-fill-color: transparent; filter: blur(9px); font-weight: 500'>A</h2>",
+        "<h2 style=\"font-weight: 500;\">A</h2>");
+    row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
