@@ -618,7 +618,8 @@ void MainWindow::awaitClick()
         qApp->removeEventFilter(this);
         if (left && left->isVisible() && hasFocus())
             return left->activateWindow();
-        followFocus(QApplication::focusWidget()); // the window came by the keys, or by its title
+        // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
+        followFocus(hasFocus() ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
     });
 }

@@ -247,6 +247,21 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), place);
     }
 
+    void theWindowThatIsCalledForwardHasTheKeys()
+    {
+        Program program;
+        PassageDoc* const inTabs = program.open();
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QTest::qWait(300); // now all windows are there
+        program.setFocus(); // as after a search in the ribbon
+        program.activateWindow();
+        QTest::qWait(300);
+        QCOMPARE(GetActiveDocument(), inTabs);
+        QCOMPARE(QApplication::focusWidget(), inTabs->page());
+    }
+
     void whoWritesGoesOnThereWhereverTheWindowGoes()
     {
         Program program;
