@@ -545,7 +545,8 @@ for (const name of ["copy", "cut", "dragstart"])
 const unwanted = "script, style, link, meta, base, title, noscript, template, iframe, frame, frameset, object, embed, "
     + "applet, audio, video, source, canvas, svg, math, input, button, select, textarea";
 const harmless = new Set(["style", "title", "alt", "width", "height", "align", "valign", "color", "face", "size",
-    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "type", "dir", "lang"]);
+    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "value", "type", "dir",
+    "lang"]);
 
 function isHarmless({ name, value }) {
     if (name === "href")

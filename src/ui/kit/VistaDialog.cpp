@@ -346,8 +346,11 @@ void CLMVistaDialog::orderFocus()
 
 void CLMVistaDialog::keyPressEvent(QKeyEvent* event)
 {
+    auto* const button = qobject_cast<QPushButton*>(focusWidget());
     if (event->key() == Qt::Key_F1 && m_helpTopic)
         ShowHelpTopic(this, m_helpTopic);
+    else if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click(); // also one that never becomes the default one, which Qt would press
     else
         QDialog::keyPressEvent(event);
 }

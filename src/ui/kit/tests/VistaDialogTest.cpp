@@ -37,6 +37,22 @@ private slots:
                 QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
     }
 
+    void enterPressesTheButtonThatHasTheKeys()
+    {
+        CLMVistaDialog dialog;
+        auto* const add = new QPushButton(QStringLiteral("Add"));
+        add->setAutoDefault(false);
+        dialog.body()->addWidget(add);
+        dialog.addOkCancel();
+        dialog.show();
+        add->setFocus();
+        int clicks = 0;
+        connect(add, &QPushButton::clicked, this, [&clicks] { ++clicks; });
+        QTest::keyClick(add, Qt::Key_Return);
+        QCOMPARE(clicks, 1);
+        QVERIFY(dialog.isVisible());
+    }
+
     void detailsOpenInSight()
     {
         CLMVistaDialog dialog;
