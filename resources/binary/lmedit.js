@@ -267,6 +267,31 @@ function getReadersPlaces() {
         ? [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)] : null;
 }
 
+/**
+ * For a text that comes anew, and may have been changed in another window. Called when it is there, what this answers
+ * brings the reader back to his place; false when these are other words.
+ */
+function holdReadersPlaces() {
+    const places = getReadersPlaces();
+    if (!places)
+        return () => false;
+    const { focusNode, focusOffset } = document.getSelection();
+    const before = document.createRange();
+    before.selectNodeContents(editedText);
+    before.setEnd(focusNode, focusOffset);
+    const [words, text] = [before.toString(), editedText.textContent];
+    return () => {
+        const isSame = editedText.textContent === text;
+        if (!isSame && !(words && editedText.textContent.startsWith(words)))
+            return false;
+        if (isSame || words !== text)
+            document.getSelection().setBaseAndExtent(...findPlace(places[0]), ...findPlace(places[1]));
+        else
+            goToEnd();
+        return true;
+    };
+}
+
 /** Where one goes on who comes back to a text. */
 function goToEnd() {
     document.getSelection().selectAllChildren(editedText);
@@ -303,8 +328,7 @@ function forgetChanges() {
 }
 
 function showEditorText(html, pictures, formers = []) {
-    const before = editedText.textContent;
-    const places = getReadersPlaces();
+    const returnToPlaces = holdReadersPlaces(); // he has been reading it
     const { scrollX, scrollY } = window;
     forgetChanges();
     versions = [...formers, html];
@@ -318,12 +342,10 @@ function showEditorText(html, pictures, formers = []) {
         if (pictures.includes(picture.getAttribute("src")))
             toldPictures.set(picture, pictures.indexOf(picture.getAttribute("src")));
     AdjustDocumentColors();
-    if (places && editedText.textContent === before) { // he has been reading it
-        document.getSelection().setBaseAndExtent(...findPlace(places[0]), ...findPlace(places[1]));
+    if (returnToPlaces())
         window.scrollTo(scrollX, scrollY);
-    } else {
+    else
         goToEnd();
-    }
     tellEditorState();
 }
 

@@ -933,6 +933,8 @@ function showText(address, frame, html, state) {
     const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
     if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;
+    const isSame = address.split("#")[0] === location.href.split("#")[0];
+    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : null;
     document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
@@ -951,6 +953,7 @@ function showText(address, frame, html, state) {
     else
         showBookText(state);
     scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
+    returnToPlaces?.();
     return true;
 }
 

@@ -76,7 +76,8 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         if (m_view.IsLoading()) // the next one is wanted already
             return;
         leavePage();
-        m_hasPlace = false;
+        m_hasPlace = m_hasPlace && m_view.GetURL() == m_address; // it may come anew, with the reader's place
+        m_address = m_view.GetURL();
         m_page = isLoaded ? loaded : away;
         startInPage();
     });

@@ -216,6 +216,23 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
     }
 
+    void whatOthersWriteLeavesTheReaderInHisPlace()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>One three</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        CLMUserBookDoc* const other = open();
+        m_program->dockView(other);
+        edit(*other, m_sixteen);
+        other->GetCommands().at(lm::editItemCommand).run();
+        edit(*m_window, m_sixteen);
+        write(*m_window, " four");
+        askPage(*other, "getSelection().collapse(getTextElement().firstElementChild.firstChild, 4)");
+        m_program->documents().activate(other);
+        write(*other, "two ");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*other).simplified(), "One two three four", patience);
+    }
+
     void whatIsDeletedWhileItIsWrittenIsNoLoss()
     {
         CLMUserBookDoc* const other = open();
