@@ -3,7 +3,7 @@
 #include "base/Version.h"
 #include "kit/Icons.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QPainter>
 #include <QScreen>
 
@@ -24,10 +24,19 @@ CLMSplash::CLMSplash()
 
 void CLMSplash::Show()
 {
+    if (QApplication::activeModalWidget())
+        return;
     show();
     repaint();
     // The window system has to show the window before it takes the picture.
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+bool CLMSplash::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowBlocked)
+        hide();
+    return QWidget::event(event);
 }
 
 void CLMSplash::paintEvent(QPaintEvent*)

@@ -2,7 +2,8 @@
 
 #include <QWidget>
 
-/// The picture that shows while the program starts.
+/// The picture that shows while the program starts. It lies above all other windows, so it goes while one of them asks
+/// something.
 class CLMSplash : public QWidget
 {
 public:
@@ -13,5 +14,6 @@ public:
     void Hide() { hide(); }
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 };

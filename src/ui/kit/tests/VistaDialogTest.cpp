@@ -1,5 +1,6 @@
 #include "kit/VistaDialog.h"
 
+#include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 
 #include <QComboBox>
@@ -14,6 +15,7 @@
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 class VistaDialogTest : public QObject
@@ -35,6 +37,21 @@ private slots:
         for (const auto* const each : dialog.findChildren<QPushButton*>())
             if (each->isVisible())
                 QVERIFY(dialog.rect().contains(QRect(each->mapTo(&dialog, QPoint()), each->size())));
+    }
+
+    void thePictureOfTheStartHidesNoQuestion()
+    {
+        CLMSplash early;
+        early.Show();
+        QVERIFY(early.isVisible());
+        CLMSplash late;
+        CLMVistaDialog question;
+        QTimer::singleShot(0, &question, [&] {
+            late.Show();
+            QVERIFY(!early.isVisible() && !late.isVisible());
+            question.accept();
+        });
+        QCOMPARE(question.exec(), int(QDialog::Accepted));
     }
 
     void enterPressesTheButtonThatHasTheKeys()
