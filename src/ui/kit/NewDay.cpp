@@ -9,7 +9,7 @@
 namespace lm
 {
 
-static constexpr int aWhile = 30 * 60;
+static constexpr int aMoment = 10 * 60; ///< so long he looks something up in another program, and goes on here
 
 NewDay& NewDay::watch()
 {
@@ -27,15 +27,14 @@ NewDay::NewDay(std::function<QDateTime()> clock)
     , m_lastTouched(m_clock())
 {
     qApp->installEventFilter(this);
-    connect(&m_timer, &QTimer::timeout, this, &NewDay::look);
+    connect(&m_timer, &QTimer::timeout, this, [this] { look(); });
     m_timer.start(std::chrono::minutes(1));
 }
 
-void NewDay::look()
+void NewDay::look(int pause)
 {
     const QDateTime now = m_clock();
-    // The clock may have been put back.
-    const bool isLeft = !m_lastTouched.isValid() || std::llabs(m_lastTouched.secsTo(now)) >= aWhile;
+    const bool isLeft = std::llabs(m_lastTouched.secsTo(now)) >= pause; // the clock may have been put back
     if (now.date() != m_day && isLeft)
         emit begun(std::exchange(m_day, now.date()), now.date());
 }
@@ -44,8 +43,7 @@ bool NewDay::eventFilter(QObject*, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::ApplicationActivate:
-        m_lastTouched = {};
-        look();
+        look(aMoment);
         break;
     case QEvent::KeyPress:
     case QEvent::MouseButtonPress:

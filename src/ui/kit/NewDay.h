@@ -16,13 +16,16 @@ class NewDay : public QObject
     Q_OBJECT
 
 public:
+    static constexpr int aWhile = 30 * 60;
+
     /// The program's own.
     static NewDay& watch();
     explicit NewDay(std::function<QDateTime()> clock);
 
     /// Whose pages the windows show as today's.
     QDate date() const { return m_day; }
-    void look();
+    /// After a pause of so many seconds the reader has left.
+    void look(int pause = aWhile);
 
 signals:
     void begun(QDate before, QDate today);

@@ -22,7 +22,9 @@ private slots:
         };
         now = now.addSecs(15 * 60);
         happens(QEvent::Wheel);
-        now = now.addSecs(29 * 60);
+        now = now.addSecs(60);
+        happens(QEvent::ApplicationActivate); // he has looked something up elsewhere, and writes on
+        now = now.addSecs(28 * 60);
         day.look();
         QCOMPARE(begun.count(), 0);
         QCOMPARE(day.date(), QDate(2026, 12, 31));
