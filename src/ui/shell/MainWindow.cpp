@@ -40,6 +40,8 @@ constexpr int openingTime = 1'000;
 constexpr int showingTime = 250;
 /// Within this time a click follows the window that it brings forward, in milliseconds.
 constexpr int clickTime = 100;
+/// Within this time the window that had the keys before the ribbon has them again, in milliseconds.
+constexpr int leavingTime = 300;
 /// So near to an edge of the middle Qt docks what is dropped.
 constexpr int dockReach = 80;
 /// From one floating document to the next, and how often before the first place is taken again.
@@ -596,6 +598,13 @@ void MainWindow::leaveRibbon()
         return readOn();
     if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
         setFocus();
+    // The system gives the keys to this window first, and only after the ribbon's menu has closed.
+    m_isLeavingRibbon = true;
+    TypedAhead::hold(true);
+    QTimer::singleShot(leavingTime, this, [this] {
+        m_isLeavingRibbon = false;
+        TypedAhead::hold(false);
+    });
     QTimer::singleShot(0, this, &MainWindow::returnKeys);
 }
 
@@ -619,7 +628,8 @@ void MainWindow::awaitClick()
         if (left && left->isVisible() && hasFocus())
             return left->activateWindow();
         // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
-        followFocus(hasFocus() ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
+        const bool isNobodys = hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
+        followFocus(isNobodys ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
     });
 }

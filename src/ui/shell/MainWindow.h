@@ -155,6 +155,7 @@ private:
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
     bool m_isClickAwaited = false;
+    bool m_isLeavingRibbon = false;
     bool m_wasInPane = false;   ///< the reader, when a dialog opened
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
     QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program
