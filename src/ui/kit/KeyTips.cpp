@@ -51,6 +51,11 @@ KeyTips::KeyTips(Ribbon* ribbon)
     , m_ribbon(ribbon)
 {
     qApp->installEventFilter(this);
+    // Some keys lead elsewhere while the letters are there. Then he types for what has the keys.
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* focus) {
+        if (isActive() && focus && !m_ribbon->isAncestorOf(focus) && !m_ribbon->m_pages->isAncestorOf(focus))
+            hide();
+    });
 }
 
 /// The first letter of the caption that is still free, else any.

@@ -206,6 +206,16 @@ private slots:
         QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
+    void whoGoesElsewhereTypesThere()
+    {
+        QLineEdit note(m_window.get());
+        note.show();
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        note.setFocus(); // as F6 does
+        QTest::keyClicks(&note, "halt");
+        QCOMPARE(note.text(), "halt");
+    }
+
     void lettersWithAltAreNotTyped()
     {
         QLineEdit box(m_window.get());
