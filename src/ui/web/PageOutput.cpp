@@ -4,6 +4,7 @@
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "web/SheetFooters.h"
@@ -45,8 +46,8 @@ namespace
 {
 
 constexpr int paperMargin = 15; ///< in millimetres
-/// That the end of the program waits for, in milliseconds.
-constexpr int longestPrinting = 5000;
+/// That printing has also when the system ends the program, in milliseconds.
+constexpr int momentForPrinting = 5000;
 /// Of a PDF file, in letters.
 constexpr int longestPath = 1000;
 
@@ -437,8 +438,10 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
 
 bool finishPrinting()
 {
-    const QDeadlineTimer deadline(longestPrinting);
-    while (PrintedPage::areThereAny() && !deadline.hasExpired())
+    LateProgress progress(nullptr, QObject::tr("Your text is still being printed"));
+    const QDeadlineTimer moment(momentForPrinting);
+    while (PrintedPage::areThereAny() &&
+           (progress.OnProgress(0, QObject::tr("The program ends when that is done.")) || !moment.hasExpired()))
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 50);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return !PrintedPage::areThereAny();
