@@ -154,15 +154,15 @@ TypedAhead::~TypedAhead()
         s_keys = nullptr;
 }
 
-static bool isWrittenIn(QObject* widget)
+static bool isWrittenIn(QObject* part)
 {
     QInputMethodQueryEvent isText(Qt::ImEnabled);
-    return widget && QCoreApplication::sendEvent(widget, &isText) && isText.value(Qt::ImEnabled).toBool();
+    return part && QCoreApplication::sendEvent(part, &isText) && isText.value(Qt::ImEnabled).toBool();
 }
 
 void TypedAhead::endSentence()
 {
-    if (s_keys && isWrittenIn(QApplication::focusWidget()))
+    if (s_keys && isWrittenIn(QGuiApplication::focusObject()))
         s_keys->m_sinceLetter.start();
 }
 

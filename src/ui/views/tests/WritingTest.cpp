@@ -104,10 +104,12 @@ private:
     {
         const auto at = std::ranges::mismatch(stored, written).in2 - written.begin();
         const qsizetype word = written.lastIndexOf(',', std::max<qsizetype>(0, at - 1)) + 1;
-        const QString step = place.name() + ':' + written.mid(word, written.indexOf(',', word) + 1 - word);
-        return QString("%1: \"…%2\" is stored, not \"…%3\", after %4")
-            .arg(place.name(), stored.mid(word, 60), written.mid(word, 60),
-                 m_steps.mid(std::max<qsizetype>(0, m_steps.indexOf(step) - 15), 30).join(' '));
+        const auto stepsAround = [&](const QString& text) {
+            const QString step = place.name() + ':' + text.mid(word, text.indexOf(',', word) + 1 - word);
+            return m_steps.mid(std::max<qsizetype>(0, m_steps.indexOf(step) - 15), 30).join(' ');
+        };
+        return QString("%1: \"…%2\" is stored, not \"…%3\", after %4; and %5")
+            .arg(place.name(), stored.mid(word, 60), written.mid(word, 60), stepsAround(written), stepsAround(stored));
     }
 
     int chance(int below) { return m_chance.bounded(below); }
