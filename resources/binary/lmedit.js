@@ -260,11 +260,18 @@ function findPlace(place) {
     return [editedText, editedText.childNodes.length];
 }
 
+let hasReadersPlace = false; // else it is the engine that has put the caret somewhere
+
 /** Null when the reader hasn't been in the text yet. */
 function getReadersPlaces() {
     const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
-    return editedText.contains(anchorNode) && editedText.contains(focusNode)
+    return hasReadersPlace && editedText.contains(anchorNode) && editedText.contains(focusNode)
         ? [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)] : null;
+}
+
+/** Another text comes. */
+function forgetReadersPlace() {
+    hasReadersPlace = false;
 }
 
 /**
@@ -301,8 +308,9 @@ function goToEnd() {
 function setEditable(editable) {
     editedText.contentEditable = editable;
     if (editable) {
-        if (!editedText.contains(document.getSelection().focusNode))
+        if (!getReadersPlaces())
             goToEnd();
+        hasReadersPlace = true;
         editedText.setAttribute("role", "textbox");
         editedText.ariaMultiLine = true;
         editedText.ariaLabel = document.title;
@@ -981,6 +989,7 @@ document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
+document.addEventListener("mousedown", () => { hasReadersPlace = true; });
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginStep);

@@ -934,7 +934,7 @@ function showText(address, frame, html, state) {
     if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;
     const isSame = address.split("#")[0] === location.href.split("#")[0];
-    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : null;
+    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : window.forgetReadersPlace?.();
     document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
