@@ -107,12 +107,13 @@ void CLMBookmarksView::resizeEvent(QResizeEvent* event)
     placeChoices();
 }
 
-/// Two in a row, where both can be read.
+/// Two in a row, where both can be read, and in a low window, where they would lie over each other.
 void CLMBookmarksView::placeChoices()
 {
     constexpr int besideTexts = 230; // captions, arrows and distances
     const int readable = 2 * fontMetrics().horizontalAdvance(m_kinds->itemText(1)) + besideTexts;
-    const int inRow = width() < readable ? 1 : 2;
+    const bool isLow = height() < 8 * m_kinds->sizeHint().height(); // four rows and some of the list
+    const int inRow = width() < readable && !isLow ? 1 : 2;
     if (std::exchange(m_choicesInRow, inRow) == inRow)
         return;
     for (int i = 0; i < m_choices.size(); ++i) {
