@@ -24,6 +24,7 @@
 #include "userdata/PlanDatabase.h"
 #include "views/Links.h"
 #include "web/HtmlView.h"
+#include "web/PageOutput.h"
 #include "web/PageWindow.h"
 #include "web/WebScheme.h"
 
@@ -43,6 +44,7 @@ static constexpr int longestWait = 1'000;
 static constexpr int paintingTime = 20;
 static constexpr int longestPaintingTime = 100;
 static constexpr int settlingTime = 1'000;
+static constexpr int longestPrinting = 300'000;
 /// A start that takes so long shows a picture.
 static constexpr int longStart = 800;
 
@@ -214,7 +216,11 @@ void CLMApp::MakeFrame()
     m_startMark = std::make_unique<lm::StartMark>(LM::services().m_paths.GetDataFolder());
     m_frame = new CMainFrame(m_startMark->wasThere() ? CMainFrame::Arrangement::fresh : CMainFrame::Arrangement::last);
     m_frame->setAttribute(Qt::WA_DeleteOnClose);
-    connect(m_frame, &QObject::destroyed, this, &CLMApp::EndWhenUnused, Qt::QueuedConnection);
+    const auto end = [this] {
+        m_printingEnd.setRemainingTime(longestPrinting);
+        EndWhenUnused();
+    };
+    connect(m_frame, &QObject::destroyed, this, end, Qt::QueuedConnection);
     ShowWithPage();
     // The desktop gives it its final size only now.
     QTimer::singleShot(settlingTime, this, [this] { m_startMark.reset(); });
@@ -255,6 +261,11 @@ void CLMApp::EndWhenUnused()
 {
     if (m_frame || m_server.HasClients())
         return;
+    // A long text takes a minute until it is on paper. Who starts the program meanwhile has it at once.
+    if (lm::isPrinting() && !m_printingEnd.hasExpired()) {
+        QTimer::singleShot(longestWait, this, &CLMApp::EndWhenUnused);
+        return;
+    }
     m_server.Unregister();
     // Calls that came before that are heard of now.
     QTimer::singleShot(0, this, [this] {

@@ -4,6 +4,8 @@
 #include "app/Server.h"
 #include "locations/Ids.h"
 
+#include <QDeadlineTimer>
+
 #include <memory>
 
 class CLMProtocolHandler;
@@ -16,7 +18,8 @@ class Bookshelf;
 class StartMark;
 } // namespace lm
 
-/// The running program. It lives as long as it has a main window, or another program holds the server.
+/// The running program. It lives as long as it has a main window, another program holds the server, or a text is being
+/// printed.
 class CLMApp : public QObject
 {
     Q_OBJECT
@@ -56,6 +59,7 @@ private:
     /// Until it has stood for a while.
     std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
+    QDeadlineTimer m_printingEnd; ///< at the latest, from the end of the main window on
     bool m_isToldToEnd = false;
     bool m_isOver = false;
 };

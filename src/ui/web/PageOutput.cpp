@@ -436,6 +436,11 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
     view.printToPdf(take, layout);
 }
 
+bool isPrinting()
+{
+    return PrintedPage::areThereAny();
+}
+
 bool finishPrinting()
 {
     LateProgress progress(nullptr, QObject::tr("Your text is still being printed"));

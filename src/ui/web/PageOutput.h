@@ -33,6 +33,9 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
 /// The same for a PDF file, which is printed as it is. `done` hears when it is needed no more.
 void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
 
+/// Whether the engine still makes sheets. A long text takes it a minute, also when its window was closed.
+bool isPrinting();
+
 /// Waits until all that goes to files is there, but not for ever: then it answers with false. To be called when the
 /// program ends.
 bool finishPrinting();

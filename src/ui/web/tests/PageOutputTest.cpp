@@ -435,6 +435,7 @@ void PageOutputTest::aPageMayCloseWhileItIsPrinted()
     view->Print();
     view->PrintPreview();
     view.reset();
+    QVERIFY(lm::isPrinting());
     QVERIFY(lm::finishPrinting());
     QVERIFY(QFileInfo(path).size() > 0);
 }
