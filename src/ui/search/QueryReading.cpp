@@ -200,6 +200,9 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&
         (request.kind == SearchKind::Text || request.kind == SearchKind::Phrase)) {
+        static const QRegularExpression strongs("^[gh]\\d+$", QRegularExpression::CaseInsensitiveOption);
+        if (std::ranges::any_of(request.GetExpression(), [](const auto& term) { return term.text.contains(strongs); }))
+            return tr("This Bible has no Strong's numbers. Search one that has them, such as the King James Version.");
         for (const CLMSearchTerm& term : request.GetExpression())
             if (const QString greek = term.kind == Kind::Word ? findGreekWord(term.text, library, books) : QString();
                 !greek.isEmpty())

@@ -218,6 +218,9 @@ private slots:
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("deponent"));
         request.kind = SearchKind::References;
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("longer passage"));
+
+        SearchWord("G25", {greekTestament});
+        QTRY_VERIFY(waitForAnswer<QString>(read).value_or(QString()).contains("no Strong's numbers"));
     }
 
 private:
