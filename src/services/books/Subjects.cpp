@@ -4,10 +4,27 @@
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 
+#include <QRegularExpression>
+#include <QUrl>
+
 #include <ranges>
 
 namespace lm
 {
+
+namespace
+{
+
+/// What is left of a title when a new edition has "Grace." where there was "GRACE"; empty for verses.
+std::string lettersOf(const std::string& subject)
+{
+    static const QRegularExpression others("[^\\p{L}\\p{M}\\p{N}]+");
+    const QByteArray title = subject.starts_with("lm://word/") ? QByteArray::fromStdString(subject).split('/').value(5)
+                                                               : QByteArray();
+    return QUrl::fromPercentEncoding(title).toCaseFolded().replace(others, " ").trimmed().toStdString();
+}
+
+} // namespace
 
 std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
 {
@@ -43,12 +60,19 @@ Sections::Sections(const CLMBookStructure& structure)
     for (const Keys& same : std::views::values(m_keys))
         for (const std::int32_t key : same.size() > 1 ? same : Keys())
             m_titles[key] = structure.GetTitle(key).simplified().toStdString();
+    for (const std::string& subject : std::views::keys(m_keys))
+        if (const auto [alike, isFirst] = m_alike.try_emplace(lettersOf(subject), subject); !isFirst)
+            alike->second.clear();
+    m_alike.erase(std::string());
 }
 
 const Sections::Keys& Sections::about(const std::string& subject) const
 {
     static const Keys none;
-    const auto found = m_keys.find(subject);
+    auto found = m_keys.find(subject);
+    if (found == m_keys.end())
+        if (const auto alike = m_alike.find(lettersOf(subject)); alike != m_alike.end())
+            found = m_keys.find(alike->second);
     return found == m_keys.end() ? none : found->second;
 }
 

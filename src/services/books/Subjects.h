@@ -40,6 +40,7 @@ private:
     const Keys& about(const std::string& subject) const;
 
     std::unordered_map<std::string, Keys> m_keys;
+    std::unordered_map<std::string, std::string> m_alike; ///< by letters: the subjects that no other one resembles
     std::map<std::int32_t, std::string> m_subjects;
     std::unordered_map<std::int32_t, std::string> m_titles; ///< of those that aren't alone with their subjects
 };

@@ -168,6 +168,20 @@ private slots:
         QCOMPARE(days.find(more.placeOf(3), 3), std::optional(2));
     }
 
+    void notesStayAtTitlesWrittenOtherwise()
+    {
+        const auto titles = [](const char* one, const char* two, const char* three) {
+            return lm::Sections(Printing({{0}, {0, "", one}, {0, "", two}, {0, "", three}}));
+        };
+        const lm::Sections old = titles("GRACE", "Hope", "Peace");
+        const lm::Sections revised = titles("New", "Grace.", "Hope of Glory");
+        QCOMPARE(revised.find(old.placeOf(1), 1), std::optional(2));
+        QCOMPARE(old.find(revised.placeOf(2), 2), std::optional(1));
+        QVERIFY(!revised.find(old.placeOf(2), 2));
+        QVERIFY(!titles("Grace", "Grace!", "***").find(old.placeOf(1), 1)); // which one?
+        QVERIFY(!titles("...", "", "").find(titles("***", "", "").placeOf(1), 1));
+    }
+
     void linksFindTheirTopics()
     {
         const std::string preface = lm::subjectOf(Printing({{0}, {0}, {1}}), 1);
