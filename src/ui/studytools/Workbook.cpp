@@ -21,7 +21,7 @@ constexpr char recordName[] = "Answers";
 struct Answers {
     std::vector<QString> texts; ///< also to questions that the file had once
     // Older ones lack all that follows.
-    QString path; ///< of the workbook; of those that come with the program, only the name
+    QString path; ///< of the workbook: see placeOf()
     QString title;
     std::vector<QString> questions; ///< which each text answers
     int asked = INT_MAX;            ///< so many of them were in the workbook; those behind them had gone
@@ -89,16 +89,30 @@ QString programWorkbook(const QString& name)
     return programDataFile(QStringLiteral("workbooks/") + name);
 }
 
-/// What comes with the program is the same wherever it is installed, also where it is there twice.
+QFileInfo ownFolder()
+{
+    return QFileInfo(QFileInfo(CLMAppPaths().GetWorkbooksFolder()).canonicalFilePath());
+}
+
+/// What comes with the program is the same wherever it is installed, also where it is there twice: its name does. The
+/// reader's own folder may be copied with all his data, so its files are named from there: "workbooks/lesson.wbk".
 QString placeOf(const QFileInfo& file)
 {
     const QString path = file.canonicalFilePath();
-    return path == QFileInfo(programWorkbook(file.fileName())).canonicalFilePath() ? file.fileName() : path;
+    if (path == QFileInfo(programWorkbook(file.fileName())).canonicalFilePath())
+        return file.fileName();
+    const QFileInfo folder = ownFolder();
+    return QFileInfo(path).path() == folder.filePath() ? folder.fileName() + u'/' + QFileInfo(path).fileName() : path;
+}
+
+QString fileAt(const QString& place)
+{
+    return place.contains(u'/') ? ownFolder().dir().filePath(place) : programWorkbook(place);
 }
 
 bool isThere(const QString& place)
 {
-    return QFile::exists(place.contains(u'/') ? place : programWorkbook(place));
+    return QFile::exists(fileAt(place));
 }
 
 /// A file may have become another workbook.
@@ -248,8 +262,8 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         throw FileError(oldName, QObject::tr("it is damaged"));
     const QString folder = u'/' + QFileInfo(CLMAppPaths().GetWorkbooksFolder()).fileName() + u'/';
     if (const auto came = workbooks.find(QFileInfo(there.path).fileName());
-        came != workbooks.end() && there.path.endsWith(folder + came->first))
-        there.path = QFileInfo(came->second).canonicalFilePath();
+        came != workbooks.end() && (u'/' + there.path).endsWith(folder + came->first))
+        there.path = placeOf(QFileInfo(came->second));
     there.questions.resize(there.texts.size());
     const auto store = [](const std::string& name, const Answers& answers) {
         if (!WriteUserArchiveEntry(name, writeRecord(recordName, answers).toStdString()))
@@ -268,7 +282,7 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         if (here.path.isEmpty())
             return here.texts == there.texts ? TakenAnswers::known : TakenAnswers::differ;
         const bool hasMoved = here.title == there.title && isThere(here.path) && !isThere(there.path);
-        const bool isSame = here.path == there.path && !isAnother(there.title, there.questions, here);
+        const bool isSame = fileAt(here.path) == fileAt(there.path) && !isAnother(there.title, there.questions, here);
         if (!isSame && (there.path.isEmpty() || !hasMoved))
             continue;
         here.questions.resize(here.texts.size());

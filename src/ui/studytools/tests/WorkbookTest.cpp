@@ -95,6 +95,25 @@ private slots:
         qunsetenv("LANTERNIST_PROGRAM_DATA");
     }
 
+    void answersGoAlongWhenAllDataIsCopied()
+    {
+        forgetLastRun("copied*.xml");
+        const QByteArray before = qgetenv("LANTERNIST_SHARED");
+        const auto restore = qScopeGuard([&before] {
+            before.isNull() ? qunsetenv("LANTERNIST_SHARED") : qputenv("LANTERNIST_SHARED", before);
+        });
+        QTemporaryDir folder;
+        for (const char* const place : {"original", "copy"}) {
+            qputenv("LANTERNIST_SHARED", QFile::encodeName(folder.filePath(place)));
+            const QString path = CLMAppPaths().GetWorkbooksFolder() + "/copied.wbk";
+            lm::writeFile(path, "<Workbook Title='Copied'><Question>Why?</Question></Workbook>");
+            const lm::Workbook workbook = lm::readWorkbook(path);
+            if (place == std::string("original"))
+                QVERIFY(lm::writeAnswers(workbook, {"mine"}));
+            QCOMPARE(lm::readAnswers(workbook)[0], "mine");
+        }
+    }
+
     void answersStayWithTheirQuestions_data()
     {
         QTest::addColumn<QByteArray>("questions");
