@@ -69,8 +69,12 @@ bool SearchBooks(CLMSearchParams request, const QString& query)
     }
     request.AdjustDiacritics(query);
     if (const SearchError error = PrepareSearch(request); error != SearchError::None) {
-        ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"),
-                                     ExplainSearchError(error));
+        QString reason = ExplainSearchError(error);
+        if (error == SearchError::InvalidWord && request.kind == SearchKind::Phrase &&
+            request.origin == SearchOrigin::Ribbon)
+            reason +=
+                u' ' + MainWindow::tr("To search with AND, OR and brackets, untick \"Whole phrase\" under Search.");
+        ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"), reason);
         return false;
     }
     return services.m_query->RunSearch(request) != nullptr;
