@@ -575,7 +575,7 @@ for (const name of ["copy", "cut", "dragstart"])
 const unwanted = "script, style, link, meta, base, title, noscript, template, iframe, frame, frameset, object, embed, "
     + "applet, audio, video, source, canvas, svg, math, input, button, select, textarea";
 const harmless = new Set(["style", "title", "alt", "width", "height", "align", "valign", "color", "face", "size",
-    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "value", "type", "dir",
+    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "type", "dir",
     "lang"]);
 
 function isHarmless({ name, value }) {
@@ -667,6 +667,23 @@ function dropSpaceAtLineEnds(page) {
     }
 }
 
+/** A question that has a number of its own begins a list: else the engine gives its number to the next one, too. */
+function beginListsAtNumbers(page) {
+    for (const line of page.querySelectorAll("ol > li[value]")) {
+        const list = line.parentNode;
+        const place = [...list.querySelectorAll(":scope > li")].indexOf(line);
+        if (place === 0) {
+            list.start = line.value;
+        } else if (line.value !== list.start + place) {
+            const next = list.cloneNode();
+            next.start = line.value;
+            const content = [...list.childNodes];
+            next.append(...content.slice(content.indexOf(line)));
+            list.after(next);
+        }
+    }
+}
+
 const mostLevels = 100;
 
 /** Nobody sees so many, and thousands of them hold the engine for minutes. What lies deeper becomes one text. */
@@ -687,6 +704,7 @@ function cleanHtml(html) {
     applyRules(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     dropDeepLevels(page);
+    beginListsAtNumbers(page);
     // Word processors name the files of their pictures.
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);

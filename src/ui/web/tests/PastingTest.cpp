@@ -56,6 +56,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
+    row("numbers set by hand",
+        "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
+        "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
         "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
         "<p style=\"line-height: 1.15;\"><font style=\"font-size: 36pt\">A</font></p>");
@@ -73,8 +76,6 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2 style='background: linear-gradient(red, blue); -webkit-background-clip: text; color: transparent; "
         "-webkit-text-fill-color: transparent; filter: blur(9px); font-weight: 500'>A</h2>",
         "<h2 style=\"font-weight: 500;\">A</h2>");
-    row("numbers set by hand", "<ol start='2'><li>A</li><li value='7'>B</li></ol>",
-        "<ol start=\"2\"><li>A</li><li value=\"7\">B</li></ol>");
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
