@@ -13,7 +13,7 @@ constexpr std::int32_t newestEdition = 0x7F000000;
 /// Whether they are editions of one book.
 constexpr bool isSameBook(BookId one, BookId other)
 {
-    return one == other || (one >= 0 && other >= 0 && ((one ^ other) & numberWithoutEdition) == 0);
+    return ((one ^ other) & numberWithoutEdition) == 0;
 }
 
 } // namespace lm

@@ -488,9 +488,10 @@ BookPtr CLibrary::FindBook(std::int32_t bookId)
 {
     return read([&] {
         const BookPtr found = book("WHERE BOOKID = ?", bookId);
-        return found || bookId < 0 ? found
-                                   : book("WHERE BOOKID >= 0 AND BOOKID & ? = ? ORDER BY BOOKID DESC",
-                                          lm::numberWithoutEdition, bookId & lm::numberWithoutEdition);
+        // From the 128th edition on they are negative.
+        return found ? found
+                     : book("WHERE BOOKID & ?1 = ?2 ORDER BY BOOKID & ~?1 & 0xFFFFFFFF DESC", lm::numberWithoutEdition,
+                            bookId & lm::numberWithoutEdition);
     });
 }
 

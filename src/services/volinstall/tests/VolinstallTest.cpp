@@ -424,6 +424,19 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->EDITIONID, 3);
     }
 
+    /// The highest bit of its number belongs to the edition.
+    void aBookMayHaveMoreThan127Editions()
+    {
+        write("one/first.zid", "2130706439.127 Old");
+        const std::uint32_t entry = install("one/first.zid").books.at(0).PKID;
+        write("two/second.zid", "-2147483641.128 New");
+        QCOMPARE(install("two/second.zid").books.size(), 1u);
+        QCOMPARE(m_library->FindBook(7)->TITLE, "New");
+        QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+        write("one/first.zid", "-2147483641.128 New");
+        QCOMPARE(install("one/first.zid").books.at(0).PKID, entry);
+    }
+
     void aVolumeIniFileListsBooks()
     {
         write("cd/VOLUME.INI", "[Stats]\r\nTotal_Count=0\r\n"
