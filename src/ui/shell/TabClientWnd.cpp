@@ -167,8 +167,10 @@ TabGroup* CLMTabClientWnd::AddGroup(int workspace)
     insertWidget(workspace, group);
     connect(group, &QTabWidget::currentChanged, this, [this, group] { SetCurrentGroup(group); });
     connect(group, &QTabWidget::tabBarClicked, this, [this, group] { SetCurrentGroup(group); });
-    connect(group, &QTabWidget::tabCloseRequested, this,
-            [this, group](int tab) { emit closeRequested(group->widget(tab)); });
+    connect(group, &QTabWidget::tabCloseRequested, this, [this, group](int tab) {
+        if (!group->bar()->isSlip(tab))
+            emit closeRequested(group->widget(tab));
+    });
     connect(group, &TabGroup::menuRequested, this, &CLMTabClientWnd::menuRequested);
     connect(group->bar(), &lm::TabBar::draggedOutside, this, &CLMTabClientWnd::ShowDropPlace);
     connect(group->bar(), &lm::TabBar::droppedOutside, this,

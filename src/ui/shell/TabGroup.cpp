@@ -2,6 +2,7 @@
 
 #include "kit/Theme.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QPainter>
@@ -33,6 +34,26 @@ void TabBar::tabLayoutChange()
 {
     for (QToolButton* const arrow : findChildren<QToolButton*>(Qt::FindDirectChildrenOnly))
         arrow->raise();
+}
+
+bool TabBar::isSlip(int closedTab)
+{
+    const std::optional<QPoint> pressed = std::exchange(m_pressed, std::nullopt);
+    return pressed && closedTab != currentIndex() &&
+           (QCursor::pos() - *pressed).manhattanLength() < QApplication::startDragDistance();
+}
+
+void TabBar::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton)
+        m_pressed = event->globalPosition().toPoint();
+    QTabBar::mousePressEvent(event);
+}
+
+void TabBar::leaveEvent(QEvent* event)
+{
+    m_pressed.reset();
+    QTabBar::leaveEvent(event);
 }
 
 void TabBar::mouseMoveEvent(QMouseEvent* event)

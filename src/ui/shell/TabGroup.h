@@ -3,6 +3,8 @@
 #include <QTabBar>
 #include <QTabWidget>
 
+#include <optional>
+
 namespace lm
 {
 
@@ -17,6 +19,9 @@ class TabBar : public QTabBar
 public:
     using QTabBar::QTabBar;
 
+    /// A click on a tab may scroll the bar, and the cross of another one comes under the resting pointer.
+    bool isSlip(int closedTab);
+
 signals:
     void draggedOutside(const QPoint& globalPosition);
     void droppedOutside(const QPoint& globalPosition);
@@ -27,6 +32,8 @@ protected:
     /// Where there are so many that nobody could read them any more, the bar scrolls.
     QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index).boundedTo({leastTab, 1000}); }
     void tabLayoutChange() override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
@@ -35,6 +42,7 @@ private:
     static constexpr int leastTab = 170;
 
     bool m_isOutside = false;
+    std::optional<QPoint> m_pressed; ///< where a tab was clicked last, on the screen
 };
 
 /// One group of tabs.

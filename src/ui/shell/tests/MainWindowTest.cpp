@@ -582,6 +582,22 @@ private slots:
         QVERIFY(!program.tabs().IsHorizSplit());
     }
 
+    void aCrossThatComesUnderThePointerClosesNothingAtFirst()
+    {
+        Program program;
+        program.open();
+        program.open();
+        auto* const group = program.findChild<QTabWidget*>();
+        QTabBar* const bar = group->findChild<QTabBar*>();
+        const QPoint place = bar->tabRect(1).center();
+        QCursor::setPos(bar->mapToGlobal(place));
+        QTest::mouseClick(bar, Qt::LeftButton, {}, place);
+        emit bar->tabCloseRequested(0);
+        QCOMPARE(group->count(), 2);
+        emit bar->tabCloseRequested(0);
+        QTRY_COMPARE(group->count(), 1);
+    }
+
     void commandsGoToTheActiveDocumentFirst()
     {
         Program program;
