@@ -344,6 +344,7 @@ function showEditorText(html, pictures, formers = []) {
     versionPictures = pictures;
     isTold = true;
     toldText = html;
+    pageWords = null;
     editedText.innerHTML = html.replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
     toldPictures = new Map();
     for (const picture of editedText.querySelectorAll("img"))
@@ -1028,6 +1029,7 @@ editedText.addEventListener("beforeinput", event => {
         event.preventDefault();
 });
 editedText.addEventListener("input", event => {
+    pageWords = null;
     if (isForgetting)
         return;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons

@@ -4,7 +4,6 @@
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
-#include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "web/SheetFooters.h"
@@ -46,8 +45,8 @@ namespace
 {
 
 constexpr int paperMargin = 15; ///< in millimetres
-/// That printing has also when the system ends the program, in milliseconds.
-constexpr int momentForPrinting = 5000;
+/// That the end of the program waits for, in milliseconds.
+constexpr int longestPrinting = 5000;
 /// Of a PDF file, in letters.
 constexpr int longestPath = 1000;
 
@@ -443,10 +442,8 @@ bool isPrinting()
 
 bool finishPrinting()
 {
-    LateProgress progress(nullptr, QObject::tr("Your text is still being printed"));
-    const QDeadlineTimer moment(momentForPrinting);
-    while (PrintedPage::areThereAny() &&
-           (progress.OnProgress(0, QObject::tr("The program ends when that is done.")) || !moment.hasExpired()))
+    const QDeadlineTimer deadline(longestPrinting);
+    while (PrintedPage::areThereAny() && !deadline.hasExpired())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 50);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return !PrintedPage::areThereAny();

@@ -747,6 +747,13 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(evaluate(*m_view, erase.arg("ContentBackward")), "y");
     QCOMPARE(evaluate(*m_view, erase.arg("ContentForward")), "space");
     QCOMPARE(evaluate(*m_view, erase.arg("WordBackward")), "Joy");
+    // The words of another text are others.
+    evaluate(*m_view, "getPageWords()");
+    m_editing->ShowText({.read = [] { return QStringLiteral("<p>Grace</p>"); },
+                         .keep = [](const QString&, const QString&, bool) { return QString(); }});
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
+    QTRY_COMPARE(m_view->GetHitInfo().m_selectedText, "Grace");
     for (const QString heard : {"bold on", "bold off"}) {
         m_editing->Execute("bold");
         html();
