@@ -65,6 +65,8 @@ void explainKey(QMainWindow& window, const QKeyEvent& key)
 {
     if (key.matches(QKeySequence::Copy) && qobject_cast<QAbstractItemView*>(QApplication::focusWidget()))
         return; // a list has copied the name of its item
+    if (key.key() == 0)
+        return; // the keyboard's layout has no sign for it
     for (const QAction* const action : window.actions())
         if (!action->isEnabled() && action->shortcut() == QKeySequence(key.keyCombination()))
             sayInStatusBar(window, MainWindow::tr("%1 isn't possible here").arg(action->iconText()));

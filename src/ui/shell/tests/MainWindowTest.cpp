@@ -457,6 +457,12 @@ private slots:
         Program program;
         QVERIFY(QTest::qWaitForWindowActive(&program));
         QTRY_VERIFY(!program.commands().action(lm::closeCommand)->isEnabled());
+        QAction withoutKey("Without a key");
+        withoutKey.setEnabled(false);
+        program.addAction(&withoutKey);
+        QKeyEvent unknown(QEvent::KeyPress, 0, Qt::NoModifier); // the keyboard's layout has no sign for it
+        QApplication::sendEvent(&program, &unknown);
+        QCOMPARE(program.statusBar()->currentMessage(), QString());
         QTest::keySequence(&program, QKeySequence::Close);
         QCOMPARE(program.statusBar()->currentMessage(), "Close isn't possible here");
     }
