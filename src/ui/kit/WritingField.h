@@ -18,6 +18,8 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
+        if (event->keyCombination() == (Qt::CTRL | Qt::Key_Y)) // as in notes, whatever the desktop's key is
+            return this->redo();
         constexpr int lettersToUndo = 40;
         m_typed += int(event->text().size());
         const bool isNewText = m_last != this->document() && !event->text().isEmpty();

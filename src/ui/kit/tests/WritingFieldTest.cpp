@@ -28,6 +28,8 @@ private slots:
         QTest::keyClicks(&field, "x");
         field.undo();
         QCOMPARE(field.toPlainText(), "Blessed");
+        QTest::keyClick(&field, Qt::Key_Y, Qt::ControlModifier);
+        QCOMPARE(field.toPlainText(), "Blessedx");
     }
 
 private:
