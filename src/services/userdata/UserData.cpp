@@ -92,6 +92,10 @@ QString explainOpening(const database_error& error, const QString& path)
         return tr("The disk is full, so your notes, bookmarks and reading plans can't be opened. Make room on it, and "
                   "they are here again.\n\n%1")
             .arg(QDir::toNativeSeparators(path));
+    if (error.reason() == database_error::Reason::notOpened)
+        return tr("%1, which holds your notes, bookmarks and reading plans, can't be opened. See to it that you may "
+                  "read and write this file, then start the program again.")
+            .arg(QDir::toNativeSeparators(path));
     if (error.reason() != database_error::Reason::damaged)
         return explain(error, path);
     return tr("%1, which holds your notes, bookmarks and reading plans, is damaged. It was left as it is. Restore a "
@@ -110,7 +114,10 @@ QString open(Connection& database, const QString& path)
         database.set_busy_timeout(patience);
         requireOwnTables(database);
         if (database.execute_int("pragma user_version") > currentVersion) {
-            problem = tr("%1 was written by a newer version of this program.").arg(QDir::toNativeSeparators(path));
+            problem =
+                tr("%1, which holds your notes, bookmarks and reading plans, was written by a newer version of this "
+                   "program. They are all kept there: install that version to see them, and to write.")
+                    .arg(QDir::toNativeSeparators(path));
         } else {
             keepInOneFile(database);
             database.execute("pragma foreign_keys = on");
