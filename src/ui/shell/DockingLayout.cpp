@@ -89,6 +89,8 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     m_isClickAwaited = !isVisible() && !floatingDocks(*this).empty();
     if (m_isClickAwaited)
         TypedAhead::hold(true);
+    if (isVisible())
+        reclaimFloatingDocks(); // or the one that is shown last would be in front
     m_commands.refresh();
     return true;
 }

@@ -134,8 +134,8 @@ bool MainWindow::event(QEvent* event)
         QTimer::singleShot(0, this, [this] {
             // A book that the program was started with is in front by now.
             CLMDocBase* const active = m_documents.active();
-            LoadDockingLayout(std::exchange(m_layoutToCome, {}));
-            reclaimFloatingDocks();
+            if (!LoadDockingLayout(std::exchange(m_layoutToCome, {})))
+                reclaimFloatingDocks();
             if (active && !isReaderBeside())
                 m_documents.activate(active);
         });

@@ -360,6 +360,25 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), opened->page());
     }
 
+    void aLayoutBringsBackWhatWasInFront()
+    {
+        Program program;
+        PassageDoc* const inTabs = program.open();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        program.documents().activate(inTabs);
+        QTRY_COMPARE(QApplication::focusWidget(), inTabs->page());
+        const QByteArray layout = program.SaveDockingLayout();
+        detached->page()->window()->hide();
+        QVERIFY(program.LoadDockingLayout(layout));
+        detached->page()->window()->activateWindow(); // as the system does with one that is shown
+        QTRY_COMPARE(QApplication::focusWidget(), inTabs->page());
+        QTest::qWait(300);
+        QCOMPARE(QApplication::focusWidget(), inTabs->page());
+        QCOMPARE(GetActiveDocument(), inTabs);
+    }
+
     void aPaneComesForwardWhicheverWasRaisedLast()
     {
         Program program;
