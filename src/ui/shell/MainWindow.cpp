@@ -623,14 +623,17 @@ void MainWindow::awaitClick()
     const QPointer<QWidget> left = m_left != this ? m_left : nullptr;
     if (left)
         setFocus();
-    QTimer::singleShot(clickTime, this, [this, left] {
+    // And not from a window that has closed, as the print preview: it leads back to where the reader opened it.
+    const bool isFromDocument = documentOf(QApplication::focusWidget());
+    QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
         if (left && left->isVisible() && hasFocus())
             return left->activateWindow();
         // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
-        const bool isNobodys = hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
+        const bool isNobodys =
+            isFromDocument && hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
         followFocus(isNobodys ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
     });
