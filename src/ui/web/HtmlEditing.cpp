@@ -50,18 +50,22 @@ bool isLetter(const QKeyEvent& key)
            key.text().front().isPrint();
 }
 
-/// At the place of the reader.
-bool changesText(const QKeyEvent& key)
+/// Changes the text at the place of the reader, or takes him from there to an end, where he goes on.
+bool isForPlace(const QKeyEvent& key)
 {
-    constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
-                                                     QKeySequence::InsertLineSeparator,
-                                                     QKeySequence::Delete,
-                                                     QKeySequence::DeleteStartOfWord,
-                                                     QKeySequence::DeleteEndOfWord,
-                                                     QKeySequence::Cut,
-                                                     QKeySequence::Paste};
+    constexpr QKeySequence::StandardKey keys[] = {QKeySequence::InsertParagraphSeparator,
+                                                  QKeySequence::InsertLineSeparator,
+                                                  QKeySequence::Delete,
+                                                  QKeySequence::DeleteStartOfWord,
+                                                  QKeySequence::DeleteEndOfWord,
+                                                  QKeySequence::Cut,
+                                                  QKeySequence::Paste,
+                                                  QKeySequence::MoveToStartOfLine,
+                                                  QKeySequence::MoveToEndOfLine,
+                                                  QKeySequence::MoveToStartOfDocument,
+                                                  QKeySequence::MoveToEndOfDocument};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
-           std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
+           std::ranges::any_of(keys, [&](QKeySequence::StandardKey other) { return key.matches(other); });
 }
 
 } // namespace
@@ -313,7 +317,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) // it turns pages
         return false;
-    if (!isLetter(key) && !(m_hasPlace && changesText(key)))
+    if (!isLetter(key) && !(m_hasPlace && isForPlace(key)))
         return false;
     emit writingWanted();
     return m_isOn;

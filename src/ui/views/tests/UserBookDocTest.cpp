@@ -158,6 +158,8 @@ private slots:
             {"collapse(lines[3], 0)", Qt::Key_Backspace, "one x|y|three four"},
             {"setBaseAndExtent(lines[0].firstChild, 2, lines[2].firstChild, 2)", Qt::Key_Delete, "onree four"},
             {"collapse(lines[0].firstChild, 2)", QKeySequence::Paste, "onandree four"},
+            {"collapse(lines[0].firstChild, 2)", QKeySequence("End, Z"), "onandree fourz"},
+            {"collapse(lines[0].firstChild, 2)", QKeySequence("Ctrl+End, Y"), "onandree fourzy"},
         };
         for (const auto& [select, key, written] : steps) {
             m_window->GetCommands().at(lm::editItemCommand).run();
