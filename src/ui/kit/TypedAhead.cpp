@@ -169,11 +169,13 @@ void TypedAhead::endSentence()
 bool TypedAhead::isLostLetter(const QEvent& event)
 {
     constexpr int pause = 1'000;
-    if (!m_sinceLetter.isValid() || event.type() != QEvent::KeyPress)
+    if (!m_sinceLetter.isValid() || event.type() != QEvent::KeyPress || !event.spontaneous())
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
+    if (key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift)
+        return false;
     const bool isLetter = !key.text().isEmpty() && key.text().front().isPrint();
-    if (m_sinceLetter.restart() < pause && (isLetter || key.key() == Qt::Key_Shift))
+    if (m_sinceLetter.restart() < pause && isLetter)
         return true;
     m_sinceLetter.invalidate();
     return false;
