@@ -17,6 +17,7 @@
 #include <QDragEnterEvent>
 #include <QLayout>
 #include <QMimeData>
+#include <QScopeGuard>
 #include <QTimer>
 #include <QWindow>
 
@@ -617,6 +618,7 @@ void MainWindow::awaitClick()
     if (m_isClickAwaited || !isActiveElsewhere())
         return;
     m_isClickAwaited = true;
+    TypedAhead::hold(true); // who types at once is where he will have the keys
     qApp->installEventFilter(this);
     // From other programs some systems lead back to this window, wherever the reader was. He goes on there, unless he
     // is somewhere in this window by then, as in the find box.
@@ -626,6 +628,7 @@ void MainWindow::awaitClick()
     // And not from a window that has closed, as the print preview: it leads back to where the reader opened it.
     const bool isFromDocument = documentOf(QApplication::focusWidget());
     QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
+        const auto go = qScopeGuard([] { TypedAhead::hold(false); });
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
