@@ -133,10 +133,14 @@ public:
 private:
     std::string placeOf(std::int32_t key)
     {
-        // A Bible has each verse once, and many of them.
+        // A Bible has many verses, and only the title above one may have the same address.
+        const std::string subject = subjectOf(*m_structure, key);
+        const auto [first, last] = m_structure->GetPageRange(key);
         const bool isAlone = m_book.GetInformation()->GetCategory() == ebcBibles &&
-                             m_structure->GetReference(key)->GetKind() == CLMBookReference::Kind::Verses;
-        return isAlone ? subjectOf(*m_structure, key) : sections().placeOf(key);
+                             m_structure->GetReference(key)->GetKind() == CLMBookReference::Kind::Verses &&
+                             (key == first || subjectOf(*m_structure, key - 1) != subject) &&
+                             (key == last || subjectOf(*m_structure, key + 1) != subject);
+        return isAlone ? subject : sections().placeOf(key);
     }
 
     /// Several may be about the same: then the one that has moved as far as those before it.

@@ -236,6 +236,25 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
 
+    /// The title of a psalm has the address of its first verse.
+    void marksStayBelowTheTitleOfAPsalm()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const Section title{1, "A Psalm of David."};
+        const Section verse{1, "Give ear to my words, O LORD, consider my meditation."};
+        const Section next{2, "Hearken unto the voice of my cry."};
+        CLMNote note({joel, 2}, "note");
+        CLMBookMark highlight({joel, 1}, {6, 11}, 0xFF); // Give ear to my words
+        QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight));
+        lm::followNewPrinting(store, Printing({{0}, title, verse, next}), "first");
+        lm::followNewPrinting(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 5);
+        QCOMPARE(store.GetBookmarks(joel, 4, 4).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 4, 4).front().GetStart(), 6);
+    }
+
     void verseAfterVerseMayHaveTheSameWords()
     {
         const QTemporaryDir folder;
