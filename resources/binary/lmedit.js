@@ -106,6 +106,7 @@ function getEditorState() {
     const state = {
         link: Boolean(selection.focusNode?.parentElement?.closest("a[href]")),
         selection: !selection.isCollapsed,
+        hasPlace: hasReadersPlace,
     };
     for (const name of ["bold", "italic", "underline", "strikeThrough", "justifyLeft", "justifyCenter", "justifyRight",
         "insertUnorderedList", "insertOrderedList"])
@@ -269,6 +270,21 @@ function getReadersPlaces() {
         ? [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)] : null;
 }
 
+/** Where the reader clicked he may write on. Keys lead on from there, as they do while he writes. */
+function takePlaceAlong(event) {
+    const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
+        ArrowDown: ["forward", "line"], ArrowLeft: ["backward", "character"], ArrowRight: ["forward", "character"] };
+    const step = steps[event.key];
+    if (!step || event.shiftKey || event.altKey || editedText.isContentEditable || !getReadersPlaces())
+        return;
+    if (event.ctrlKey && step[1] === "lineboundary") {
+        document.getSelection().selectAllChildren(editedText);
+        event.key === "End" ? document.getSelection().collapseToEnd() : document.getSelection().collapseToStart();
+    } else if (!event.ctrlKey) {
+        document.getSelection().modify("move", ...step);
+    }
+}
+
 /** Another text comes. */
 function forgetReadersPlace() {
     hasReadersPlace = false;
@@ -286,15 +302,16 @@ function holdReadersPlaces() {
     const before = document.createRange();
     before.selectNodeContents(editedText);
     before.setEnd(focusNode, focusOffset);
-    const [words, text] = [before.toString(), editedText.textContent];
+    const getLength = () => getPlace(editedText, editedText.childNodes.length);
+    const [text, length, words] = [editedText.textContent, getLength(), before.toString()];
+    const rest = text.slice(words.length);
     return () => {
-        const isSame = editedText.textContent === text;
-        if (!isSame && !(words && editedText.textContent.startsWith(words)))
+        const now = editedText.textContent;
+        const isBefore = now === text || (words && rest && now.startsWith(words)); // what was changed lies behind him
+        if (!isBefore && !(words && (rest ? now.endsWith(rest) : now.startsWith(words))))
             return false;
-        if (isSame || words !== text)
-            document.getSelection().setBaseAndExtent(...findPlace(places[0]), ...findPlace(places[1]));
-        else
-            goToEnd();
+        const moved = isBefore ? 0 : getLength() - length;
+        document.getSelection().setBaseAndExtent(...findPlace(places[0] + moved), ...findPlace(places[1] + moved));
         return true;
     };
 }
@@ -364,6 +381,11 @@ function showOtherText(name) {
     if (next === undefined || engineCan(name))
         return false;
     const all = [...versions];
+    // What the engine has undone it could do again only in this text.
+    isForgetting = true;
+    while (name === "undo" && document.queryCommandEnabled("redo"))
+        document.execCommand("redo");
+    isForgetting = false;
     all[version] = editedText.innerHTML;
     const place = version + steps[name];
     const known = toldText;
@@ -601,7 +623,8 @@ function applyRules(page) {
 
 // All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
 const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)|line-height"
-    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|(page-)?break)");
+    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display"
+    + "|(page-)?break)");
 
 function isLookOfWriting(name, value, element) {
     if (name === "height") // words have their own
@@ -1008,7 +1031,14 @@ document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
-document.addEventListener("mousedown", () => { hasReadersPlace = true; });
+// A link leads elsewhere, and the bar beside the text only scrolls it.
+document.addEventListener("mousedown", event => {
+    if (event.target !== document.documentElement)
+        hasReadersPlace = editedText.isContentEditable || !event.target.closest("a[href]");
+    toldState = ""; // the program forgets it with each text
+    tellEditorState();
+});
+document.addEventListener("keydown", takePlaceAlong);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginStep);

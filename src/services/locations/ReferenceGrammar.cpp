@@ -434,7 +434,7 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("\\b(?:I|1st|First)\\s+(?=[A-Z])", anyCase), "1 "},
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
-        {QRegularExpression("\\bSt?\\. (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
+        {QRegularExpression("\\b(?:S\\.|St\\.?|Saint) (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
         {QRegularExpression("(?<=[A-Z]) (?:chapter|verse) (?=\\d)", anyCase), " "},
         {QRegularExpression("(?<=\\d),? ?(?:verses?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b

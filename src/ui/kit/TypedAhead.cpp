@@ -154,33 +154,6 @@ TypedAhead::~TypedAhead()
         s_keys = nullptr;
 }
 
-static bool isWrittenIn(QObject* part)
-{
-    QInputMethodQueryEvent isText(Qt::ImEnabled);
-    return part && QCoreApplication::sendEvent(part, &isText) && isText.value(Qt::ImEnabled).toBool();
-}
-
-void TypedAhead::endSentence()
-{
-    if (s_keys && isWrittenIn(QGuiApplication::focusObject()))
-        s_keys->m_sinceLetter.start();
-}
-
-bool TypedAhead::isLostLetter(const QEvent& event)
-{
-    constexpr int pause = 1'000;
-    if (!m_sinceLetter.isValid() || event.type() != QEvent::KeyPress || !event.spontaneous())
-        return false;
-    const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift)
-        return false;
-    const bool isLetter = !key.text().isEmpty() && key.text().front().isPrint();
-    if (m_sinceLetter.restart() < pause && isLetter)
-        return true;
-    m_sinceLetter.invalidate();
-    return false;
-}
-
 /// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, a text would take it.
 static bool isLostCommand(QObject* receiver, const QEvent& event)
 {
@@ -190,7 +163,9 @@ static bool isLostCommand(QObject* receiver, const QEvent& event)
     if ((key.modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key.text().isEmpty() ||
         !key.text().front().isPrint())
         return false;
-    return isWrittenIn(receiver);
+    QInputMethodQueryEvent isText(Qt::ImEnabled);
+    QCoreApplication::sendEvent(receiver, &isText);
+    return isText.value(Qt::ImEnabled).toBool();
 }
 
 /// Such as a workbook or the help.
@@ -203,7 +178,7 @@ static bool willHaveKeys(const QWindow& window)
 /// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (isLostCommand(receiver, *event) || isLostLetter(*event))
+    if (isLostCommand(receiver, *event))
         return true;
     if (!receiver->isWindowType())
         return false;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QAbstractNativeEventFilter>
-#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QWindow>
@@ -29,9 +28,6 @@ public:
     static void hold(bool areHeld);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
-    /// For a key that closes what the reader may be writing in. It may have been a slip, and the rest of his sentence
-    /// isn't meant for the text that comes forward: letters go until he pauses.
-    static void endSentence();
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -42,7 +38,6 @@ private:
     bool isWindowOpening() const;
     bool areWaiting() const;
     void handOn();
-    bool isLostLetter(const QEvent& event);
 
     QPointer<QWindow> m_opening; ///< was shown or called forward, and the system hasn't given it the keys yet
     std::deque<xcb_key_press_event_t> m_held;
@@ -52,7 +47,6 @@ private:
     bool m_isAtWork = false;    ///< that key
     int m_coming = 0;           ///< keys that were sent again
     bool m_areHeld = false;
-    QElapsedTimer m_sinceLetter; ///< of a sentence that has lost its text
 
     static inline TypedAhead* s_keys = nullptr;
 };

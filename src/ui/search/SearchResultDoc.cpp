@@ -33,6 +33,9 @@
 #include <QShortcut>
 #include <QToolBar>
 
+#include <algorithm>
+#include <ranges>
+
 using namespace lm;
 
 /// In milliseconds.
@@ -399,7 +402,10 @@ bool CLMSearchResultDoc::CanClose()
 std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() const
 {
     const bool isSaved = m_services.store.HasSavedResult(m_run);
-    if (!m_isFinished || (!isSaved && !m_results.hitCount()))
+    const auto isReplaced = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
+    const bool hasResults =
+        m_results.hitCount() > 0 || std::ranges::any_of(std::views::iota(0, m_results.rowCount()), isReplaced);
+    if (!m_isFinished || (!isSaved && !hasResults))
         return std::nullopt;
     // Once: when that fails, the user knows why.
     if ((!isSaved || m_isModified) && !std::exchange(m_isKept, true))

@@ -130,7 +130,6 @@ void MainWindow::addCommands()
     auto close = forActive([](MainWindow& window, CLMDocBase* document) {
         // The help, a workbook or a pane may be in front of it.
         QWidget* const front = QApplication::activeWindow();
-        TypedAhead::endSentence();
         if (front && front != &window && !qobject_cast<ViewDock*>(front))
             front->close();
         else if (document)

@@ -50,22 +50,18 @@ bool isLetter(const QKeyEvent& key)
            key.text().front().isPrint();
 }
 
-/// Changes the text at the place of the reader, or takes him from there to an end, where he goes on.
-bool isForPlace(const QKeyEvent& key)
+/// At the place of the reader.
+bool changesText(const QKeyEvent& key)
 {
-    constexpr QKeySequence::StandardKey keys[] = {QKeySequence::InsertParagraphSeparator,
-                                                  QKeySequence::InsertLineSeparator,
-                                                  QKeySequence::Delete,
-                                                  QKeySequence::DeleteStartOfWord,
-                                                  QKeySequence::DeleteEndOfWord,
-                                                  QKeySequence::Cut,
-                                                  QKeySequence::Paste,
-                                                  QKeySequence::MoveToStartOfLine,
-                                                  QKeySequence::MoveToEndOfLine,
-                                                  QKeySequence::MoveToStartOfDocument,
-                                                  QKeySequence::MoveToEndOfDocument};
+    constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
+                                                     QKeySequence::InsertLineSeparator,
+                                                     QKeySequence::Delete,
+                                                     QKeySequence::DeleteStartOfWord,
+                                                     QKeySequence::DeleteEndOfWord,
+                                                     QKeySequence::Cut,
+                                                     QKeySequence::Paste};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
-           std::ranges::any_of(keys, [&](QKeySequence::StandardKey other) { return key.matches(other); });
+           std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
 }
 
 } // namespace
@@ -90,6 +86,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         leavePage();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStateChanged, this, [this](const QJsonObject& state) {
+        m_hasPlace = state["hasPlace"].toBool();
         if (std::exchange(m_state, state) != state)
             emit stateChanged();
     });
@@ -307,8 +304,6 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 /// Whoever clicks into a text that is only shown, and types, means to write there.
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
-    if (event.type() == QEvent::MouseButtonPress)
-        m_hasPlace = true;
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
@@ -317,7 +312,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) // it turns pages
         return false;
-    if (!isLetter(key) && !(m_hasPlace && isForPlace(key)))
+    if (!isLetter(key) && !(m_hasPlace && changesText(key)))
         return false;
     emit writingWanted();
     return m_isOn;

@@ -56,23 +56,6 @@ private slots:
         QVERIFY(!isHeld(unhurried));
     }
 
-    void theRestOfASentenceIsNotForTheNextText()
-    {
-        QWidget window;
-        QLineEdit closed(&window);
-        QLineEdit next(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        const TypedAhead typed(&window);
-        closed.setFocus();
-        TypedAhead::endSentence();
-        next.setFocus();
-        QTest::keyClicks(&next, "hen I sang");
-        QTest::keyClick(&next, Qt::Key_Home); // no letter
-        QTest::keyClicks(&next, "Amen");
-        QCOMPARE(next.text(), "Amen");
-    }
-
     void lettersWithAltWriteNothing()
     {
         QLineEdit name("Sermons");

@@ -233,6 +233,16 @@ private slots:
         m_program->documents().activate(other);
         write(*other, "two ");
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other).simplified(), "One two three four", patience);
+
+        // Also where the words before him are others now.
+        other->GetCommands().at(lm::editItemCommand).run();
+        m_program->documents().activate(m_window);
+        askPage(*m_window, "getSelection().collapse(getTextElement().firstElementChild.firstChild, 0)");
+        write(*m_window, "Zero ");
+        askPage(*other, "getSelection().collapse(getTextElement().firstElementChild.firstChild, 14)");
+        m_program->documents().activate(other);
+        write(*other, "and ");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*other).simplified(), "Zero One two three and four", patience);
     }
 
     void whatIsDeletedWhileItIsWrittenIsNoLoss()

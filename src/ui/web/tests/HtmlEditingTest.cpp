@@ -224,12 +224,23 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QVERIFY(show("Luke"));
     QCOMPARE(stored["Mark"], "<p>Mark wrote of the Lord and his way</p>");
 
+    // Undone too often, all can be done again.
+    QVERIFY(show("Mark"));
+    QTest::keyClicks(keys, " the evangelist");
+    const QString written = html();
+    for (const char* const step : {"undo", "undo", "undo", "redo", "redo", "redo", "redo"}) {
+        m_editing->Execute(step);
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), written);
+    QVERIFY(show("Luke"));
+
     // Whoever writes on has nothing to do again.
     QVERIFY(replaceAll() && show("Mark") && replaceAll() && show("Luke") && show("Mark"));
     QTest::keySequence(keys, QKeySequence::Undo);
     QTest::keyClicks(keys, "!");
     QTest::keySequence(keys, QKeySequence::Redo);
-    QCOMPARE(html(), "<p>Mark wrote of the Lord and his way!</p>");
+    QCOMPARE(html(), "<p>Mark wrote of the Lord and his way the evangelist!</p>");
 
     QVERIFY(replaceAll() && show("Mark"));
     stored["Luke"] = "<p>Theophilus</p>";

@@ -76,6 +76,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2 style='background: linear-gradient(red, blue); -webkit-background-clip: text; color: transparent; "
         "-webkit-text-fill-color: transparent; filter: blur(9px); font-weight: 500'>A</h2>",
         "<h2 style=\"font-weight: 500;\">A</h2>");
+    row("lines of a psalm", "<p><span style='display: block'>A</span><span style='display: block'>B</span></p>",
+        "<p><span style=\"display: block\">A</span><span style=\"display: block\">B</span></p>");
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
