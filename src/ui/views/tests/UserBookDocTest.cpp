@@ -172,6 +172,27 @@ private slots:
         }
     }
 
+    void whoClicksInTheNextItemWritesThere()
+    {
+        QString text = "<div>one</div><div>two</div><div>three</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        QString before = "<div>God so</div>";
+        const CLMBookLocation other(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(other, before, {}), "");
+        edit(*m_window, m_sixteen);
+        write(*m_window, " loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>God so loved</div>", patience);
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('three')");
+        askPage(*m_window, "{const line = getTextElement().children[1].firstChild;"
+                           "line.parentNode.dispatchEvent(new MouseEvent('mousedown', {bubbles: true}));"
+                           "getSelection().collapse(line, 1)}");
+        write(*m_window, "xyz");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>txyzwo</div><div>three</div>", patience);
+    }
+
     /// The index and the pages don't count the same words.
     void aHitIsShownWhereItStands()
     {
