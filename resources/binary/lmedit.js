@@ -106,7 +106,6 @@ function getEditorState() {
     const state = {
         link: Boolean(selection.focusNode?.parentElement?.closest("a[href]")),
         selection: !selection.isCollapsed,
-        hasPlace: hasReadersPlace,
     };
     for (const name of ["bold", "italic", "underline", "strikeThrough", "justifyLeft", "justifyCenter", "justifyRight",
         "insertUnorderedList", "insertOrderedList"])
@@ -261,7 +260,7 @@ function findPlace(place) {
     return [editedText, editedText.childNodes.length];
 }
 
-let hasReadersPlace = false; // else it is the engine that has put the caret somewhere
+let wasWrittenIn = false;
 
 /** Null when the reader hasn't been in the text yet. */
 function getReadersPlaces() {
@@ -285,9 +284,9 @@ function takePlaceAlong(event) {
     }
 }
 
-/** Another text comes. */
-function forgetReadersPlace() {
-    hasReadersPlace = false;
+/** Another text comes. The engine still has what was written in this one, and would lead the next click astray. */
+function canTakeOtherText() {
+    return !wasWrittenIn;
 }
 
 /**
@@ -1031,13 +1030,6 @@ document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
-// A link leads elsewhere, and the bar beside the text only scrolls it.
-document.addEventListener("mousedown", event => {
-    if (event.target !== document.documentElement)
-        hasReadersPlace = editedText.isContentEditable || !event.target.closest("a[href]");
-    toldState = ""; // the program forgets it with each text
-    tellEditorState();
-});
 document.addEventListener("keydown", takePlaceAlong);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
@@ -1060,6 +1052,7 @@ editedText.addEventListener("beforeinput", event => {
 });
 editedText.addEventListener("input", event => {
     pageWords = null;
+    wasWrittenIn = true;
     if (isForgetting)
         return;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons

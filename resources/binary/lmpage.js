@@ -931,10 +931,11 @@ function showText(address, frame, html, state) {
     window.tellChange?.();
     lettersShown += html.length;
     const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
-    if (!hasFrame || lettersShown > mostLettersOfPage)
-        return false;
     const isSame = address.split("#")[0] === location.href.split("#")[0];
-    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : window.forgetReadersPlace?.();
+    if (!hasFrame || lettersShown > mostLettersOfPage || (!isSame && window.canTakeOtherText?.() === false))
+        return false;
+    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : null;
+    hasReadersPlace = hasReadersPlace && isSame;
     document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
@@ -1012,6 +1013,15 @@ function selectFromThere(event) {
             end.startContainer, end.startOffset);
 }
 
+/** Whoever clicks among the words may go on to write there. Else it is the engine that has put the caret somewhere. */
+let hasReadersPlace = false;
+
+function notePlace(event) {
+    if (event.target !== document.documentElement) // the bar beside the text only scrolls it
+        hasReadersPlace = event.target.isContentEditable || !event.target.closest?.("a[href]");
+}
+
+document.addEventListener("mousedown", notePlace);
 document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressText);
 document.addEventListener("mousemove", selectFromThere);

@@ -19,8 +19,8 @@ namespace
 std::string lettersOf(const std::string& subject)
 {
     static const QRegularExpression others("[^\\p{L}\\p{M}\\p{N}]+");
-    const QByteArray title = subject.starts_with("lm://word/") ? QByteArray::fromStdString(subject).split('/').value(5)
-                                                               : QByteArray();
+    const QByteArray title =
+        subject.starts_with("lm://word/") ? QByteArray::fromStdString(subject).split('/').value(5) : QByteArray();
     return QUrl::fromPercentEncoding(title).toCaseFolded().replace(others, " ").trimmed().toStdString();
 }
 

@@ -635,8 +635,7 @@ void MainWindow::awaitClick()
         if (left && left->isVisible() && hasFocus())
             return left->activateWindow();
         // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
-        const bool isNobodys =
-            isFromDocument && hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
+        const bool isNobodys = isFromDocument && hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
         followFocus(isNobodys ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
     });

@@ -13,6 +13,7 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPointer>
+#include <QStyle>
 
 namespace
 {
@@ -86,7 +87,6 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         leavePage();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStateChanged, this, [this](const QJsonObject& state) {
-        m_hasPlace = state["hasPlace"].toBool();
         if (std::exchange(m_state, state) != state)
             emit stateChanged();
     });
@@ -304,12 +304,17 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 /// Whoever clicks into a text that is only shown, and types, means to write there.
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
+    const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
+    if (event.type() ==
+        QEvent::MouseButtonPress) { // a link leads elsewhere, and the bar beside the text only scrolls it
+        const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
+        m_hasPlace = !m_view.GetHitInfo().m_bOverLink && static_cast<const QMouseEvent&>(event).position().x() < words;
+    }
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) // to a link, which other keys then follow
         m_hasPlace = false;
-    const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) // it turns pages
         return false;
     if (!isLetter(key) && !(m_hasPlace && changesText(key)))

@@ -254,7 +254,7 @@ private slots:
         PassageDoc* const detached = program.open();
         program.floatView(detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
-        QTest::qWait(300); // now all windows are there
+        QTest::qWait(300);  // now all windows are there
         program.setFocus(); // as after a search in the ribbon
         program.activateWindow();
         QTest::qWait(300);

@@ -99,9 +99,8 @@ private slots:
     {
         forgetLastRun("copied*.xml");
         const QByteArray before = qgetenv("LANTERNIST_SHARED");
-        const auto restore = qScopeGuard([&before] {
-            before.isNull() ? qunsetenv("LANTERNIST_SHARED") : qputenv("LANTERNIST_SHARED", before);
-        });
+        const auto restore = qScopeGuard(
+            [&before] { before.isNull() ? qunsetenv("LANTERNIST_SHARED") : qputenv("LANTERNIST_SHARED", before); });
         QTemporaryDir folder;
         for (const char* const place : {"original", "copy"}) {
             qputenv("LANTERNIST_SHARED", QFile::encodeName(folder.filePath(place)));

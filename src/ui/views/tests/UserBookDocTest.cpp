@@ -186,9 +186,13 @@ private slots:
         m_window->GetCommands().at(lm::editItemCommand).run();
         m_window->GoToSection(m_seventeen);
         waitUntil(*m_window, "getTextElement().innerText.includes('three')");
-        askPage(*m_window, "{const line = getTextElement().children[1].firstChild;"
-                           "line.parentNode.dispatchEvent(new MouseEvent('mousedown', {bubbles: true}));"
-                           "getSelection().collapse(line, 1)}");
+        const QVariantMap line = askPage(*m_window, "(() => { const range = document.createRange();"
+                                                    "range.setStart(getTextElement().children[1].firstChild, 1);"
+                                                    "const { left, top, height } = range.getBoundingClientRect();"
+                                                    "return { x: left, y: top + height / 2 }; })()")
+                                     .toMap();
+        QTest::mouseClick(FindDocView<CLMView>(m_window)->focusProxy(), Qt::LeftButton, {},
+                          QPoint(line["x"].toInt(), line["y"].toInt()));
         write(*m_window, "xyz");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>txyzwo</div><div>three</div>", patience);
     }

@@ -56,8 +56,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
-    row("numbers set by hand",
-        "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
+    row("numbers set by hand", "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
         "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
         "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
