@@ -382,7 +382,7 @@ function showOtherText(name) {
     const all = [...versions];
     // What the engine has undone it could do again only in this text.
     isForgetting = true;
-    while (name === "undo" && document.queryCommandEnabled("redo"))
+    while (name === "undo" && engineCan("redo")) // else it is what was undone in another text
         document.execCommand("redo");
     isForgetting = false;
     all[version] = editedText.innerHTML;

@@ -233,6 +233,17 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
         QVERIFY(settle());
     }
     QCOMPARE(html(), written);
+
+    // What was undone in another text stays there.
+    QVERIFY(show("Luke"));
+    QTest::keyClicks(keys, " the physician");
+    m_editing->Execute("undo");
+    QVERIFY(settle() && show("Mark"));
+    for (const char* const step : {"undo", "redo", "undo", "redo"}) {
+        m_editing->Execute(step);
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), written);
     QVERIFY(show("Luke"));
 
     // Whoever writes on has nothing to do again.
