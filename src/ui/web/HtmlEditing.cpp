@@ -305,8 +305,8 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
     const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
-    if (event.type() ==
-        QEvent::MouseButtonPress) { // a link leads elsewhere, and the bar beside the text only scrolls it
+    // A link leads elsewhere, and the bar beside the text only scrolls it.
+    if (event.type() == QEvent::MouseButtonPress) {
         const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
         m_hasPlace = !m_view.GetHitInfo().m_bOverLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
