@@ -435,8 +435,9 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("\\b(?:S\\.|St\\.?|Saint) (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
-        {QRegularExpression("(?<=[A-Z]) (?:chapter|verse) (?=\\d)", anyCase), " "},
-        {QRegularExpression("(?<=\\d),? ?(?:verses?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
+        {QRegularExpression("(?<=\\d)\\.? ?[ªº]"), ""}, // 1.ª Juan
+        {QRegularExpression("(?<=\\pL) (?:chapter|cap[ií]tulo|verse|vers[ií]culo) (?=\\d)", anyCase), " "},
+        {QRegularExpression("(?<=\\d),? ?(?:verses?|vers[ií]culos?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b
         {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
         {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
@@ -520,8 +521,10 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
         const auto isThere = [&](const BCVRange& passage) {
             return !map.ClipRange(passage.start.translation, passage).IsEmpty();
         };
-        // "John 3,40", which has 36; but "Ps 23, 24" are two chapters
-        const bool isItsChapter = isVerse && place.start.v == 0 && (passages->size() < 2 || !isThere(passages->at(1)));
+        // "John 3,40", which has 36, and "Ps 23, 7"; but "Ps 23, 24" are two chapters
+        const bool isTwoChapters =
+            passages->size() > 1 && isThere(passages->at(1)) && place.start.c < passages->at(1).start.c;
+        const bool isItsChapter = isVerse && place.start.v == 0 && !isTwoChapters;
         if (!isItsChapter && isThere(place))
             return place;
         isVerse = place.start.v != 0;

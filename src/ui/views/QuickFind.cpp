@@ -24,8 +24,8 @@ bool refuse(const QString& message, const QString& text)
     return false;
 }
 
-/// Such as "Jan. 7", "1/7 2010" or, as most of Europe writes it, "7.1."; an invalid day for anything else. The year
-/// doesn't matter to books of days, but February has 29 days in this one.
+/// Such as "Jan. 7", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and "7.1.2010"; an invalid day for
+/// anything else. The year doesn't matter to books of days, but February has 29 days in this one.
 QDate parseDay(const QString& text)
 {
     constexpr int anyYear = 2008;
@@ -34,16 +34,16 @@ QDate parseDay(const QString& text)
         "^(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:tember)?|oct(?:ober)?|"
         "nov(?:ember)?|dec(?:ember)?)\\.*\\s*(\\d+)$",
         QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression numbers("^(\\d+)[-/](\\d+)\\s*(\\d*)$");
-    static const QRegularExpression dayFirst("^(\\d+)\\.\\s*(\\d+)\\.?$");
+    static const QRegularExpression numbers("^(\\d+)([-/.])\\s*(\\d+)[-/.]?\\s*(\\d*)$");
 
     if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
         return QDate(anyYear, months.indexOf(day.captured(1).left(3).toLower()) + 1, day.captured(2).toInt());
-    if (const QRegularExpressionMatch day = dayFirst.match(text); day.hasMatch())
-        return QDate(anyYear, day.captured(2).toInt(), day.captured(1).toInt());
     const QRegularExpressionMatch day = numbers.match(text);
-    const int year = day.captured(3).isEmpty() ? anyYear : day.captured(3).toInt();
-    return year < 1400 || year > 10000 ? QDate() : QDate(year, day.captured(1).toInt(), day.captured(2).toInt());
+    const int first = day.captured(1).toInt(), second = day.captured(3).toInt(), typed = day.captured(4).toInt();
+    const int year = day.captured(4).isEmpty() ? anyYear : typed < 100 ? typed + 2000 : typed;
+    if (year < 1400 || year > 10000)
+        return {};
+    return day.captured(2).startsWith(u'.') ? QDate(year, second, first) : QDate(year, first, second);
 }
 
 /// What the text names in the book's own terms; an empty reference for what the book lacks.

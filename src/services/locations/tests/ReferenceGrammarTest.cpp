@@ -255,6 +255,8 @@ private slots:
         row("Cantares 2:1; Hch 8:37; 1 Ts 4:16", "22 2:1, 44 8:37, 52 4:16");
         row("San Juan 3:16; san lucas 6:20", "43 3:16, 42 6:20");
         row("S. Juan 3:16; S. Lucas 6:20", "43 3:16, 42 6:20");
+        row("1ª Juan 2:1; 1a Juan 4:8; 1.º Samuel 3:4; 2º samuel 7", "62 2:1, 62 4:8, 9 3:4, 10 7:0");
+        row("Juan capítulo 3 versículo 16; Hechos 2, versiculos 1-4", "43 3:16, 44 2:1-44 2:4");
         row("Éx 3:1; Lc 2:1; Gá 5:22; Ef 2:8", "2 3:1, 42 2:1, 48 5:22, 49 2:8");
         row("1 Mateo 5:3", "nothing");
         row("cantar Juan 3:16", "nothing");
@@ -289,6 +291,7 @@ private slots:
         row("1. Joh 4,7", "62 4:7");
         row("Jude 3,4", "65 1:3");
         row("John 3,40", "");
+        row("Ps 23, 7", "");
         row("Ps 23, 24", "19 23:0");
         row("Rom 8, 1.2", "45 8:0");
         row("ps 23", "19 23:0");

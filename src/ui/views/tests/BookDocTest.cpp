@@ -240,7 +240,7 @@ private slots:
         answerDialog([](QDialog& dialog) { dialog.accept(); });
         QVERIFY(!QuickFind("John 99:99"));
         for (const auto& [typed, end] :
-             {std::pair("John 3:40", "verse 36"), {"Jn 3,40", "verse 36"}, {"Jude 30", "verse 25"}}) {
+             {std::pair("John 3:40", "verse 36"), {"Jn 3,40", "verse 36"}, {"Ps 23, 7", "verse 6"}, {"Jude 30", "verse 25"}}) {
             QString told;
             answerDialog([&told](QDialog& dialog) {
                 for (const QLabel* const label : dialog.findChildren<QLabel*>())
@@ -323,6 +323,12 @@ private slots:
         study.m_day -= 1;                     // it was the page of that day
         QVERIFY(study.Apply(*m_program, problems));
         QCOMPARE(shown(), today);
+
+        for (const char* const typed : {"24.12.2009", "24. 12. 09", "12/24/2009", "12/24 2009"}) {
+            document->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today)));
+            QVERIFY2(QuickFind(typed), typed);
+            QCOMPARE(shown(), QDate(today.year(), 12, 24));
+        }
     }
 
     void versesSideBySideAreNamedAsInTheDefaultBible()
