@@ -356,17 +356,20 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
     return names.empty() ? name : QString::fromStdString(names.front());
 }
 
-/// The names in front of numbers, and whole ones alone.
-void completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
+/// The names in front of numbers, and whole ones alone. False at the first that is no book's: the text is something
+/// else.
+bool completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
 {
     static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d)| ?(?:[-;,]|$))",
                                             QRegularExpression::UseUnicodePropertiesOption);
     for (qsizetype at = 0;;) {
         const QRegularExpressionMatch match = written.match(text, at);
         if (!match.hasMatch())
-            return;
+            return true;
         const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
         const QString name = isName ? completedName(match.captured(), map, translation) : match.captured();
+        if (!map.FindBookNumber(name.toStdString(), translation))
+            return false;
         text.replace(match.capturedStart(), match.capturedLength(), name);
         at = match.capturedStart() + name.size();
     }
@@ -435,7 +438,7 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("\\b(?:II|2nd|Second)\\s+(?=[A-Z])", anyCase), "2 "},
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("\\b(?:S\\.|St\\.?|Saint) (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
-        {QRegularExpression("(?<=\\d)\\.? ?[ªº]"), ""}, // 1.ª Juan
+        {QRegularExpression("(?<=\\d)\\.? ?[ªº]"), ""},                          // 1.ª Juan
         {QRegularExpression("(?<=\\pL) (?:chapter|cap[ií]tulo|verse|vers[ií]culo) (?=\\d)", anyCase), " "},
         {QRegularExpression("(?<=\\d),? ?(?:verses?|vers[ií]culos?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
         {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b
@@ -452,9 +455,9 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
     for (const Habit& habit : habits)
         text.replace(habit.written, QLatin1String(habit.meant));
     completeEnds(text);
-    completeNames(text, map, translation);
     std::vector<BCVRange> ranges;
-    if (!CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges))
+    if (!completeNames(text, map, translation) ||
+        !CLMReferenceParser(map, translation).Parse(text.toStdString(), ranges))
         return std::nullopt;
     for (BCVRange& range : isOpen ? std::span(ranges) : std::span<BCVRange>())
         if (const BCVRange present = map.ClipRange(translation, range); !present.IsEmpty())
