@@ -154,14 +154,16 @@ void ReportTable::keyPressEvent(QKeyEvent* event)
         emit rowChosen(currentData());
 }
 
-/// Until the user chooses their widths.
+/// Until the user chooses their widths. Where there is no room to read them all, the table moves sideways.
 void ReportTable::fitColumns()
 {
+    constexpr int readableLetters = 16;
     const bool isChosen = m_fitted && *m_fitted != widths(*this);
     if (isChosen || !isVisible() || !model()->rowCount())
         return;
+    const int readable = fontMetrics().averageCharWidth() * readableLetters;
     // One long title mustn't push the other columns out of sight.
-    const int most = viewport()->width() * 2 / (header()->count() + 1);
+    const int most = std::max(viewport()->width() * 2 / (header()->count() + 1), readable);
     const int last = header()->count() - 1;
     int left = viewport()->width();
     QList<int> fitting;
@@ -171,13 +173,14 @@ void ReportTable::fitColumns()
         left -= fitting.back();
     }
     // Nor may it cut the last one, where dates stand: the widest ones give way.
-    const int lastWanted = std::max(sizeHintForColumn(last), header()->sectionSizeHint(last));
-    for (int missing = std::min(lastWanted, most) - left; missing > 0 && last > 0; --missing)
-        --*std::ranges::max_element(fitting);
+    const int lastWanted = std::min(std::max(sizeHintForColumn(last), header()->sectionSizeHint(last)), most);
+    for (int missing = lastWanted - left; missing > 0 && last > 0; --missing)
+        if (int& widest = *std::ranges::max_element(fitting); widest > readable)
+            --widest;
     for (int column = 0; column < last; ++column)
         setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));
     if (header()->stretchLastSection())
-        setColumnWidth(last, header()->minimumSectionSize()); // it takes what is left, but never less than it had
+        setColumnWidth(last, lastWanted); // it takes what is left, but never less than it had
     m_fitted = widths(*this);
 }
 

@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QProgressBar>
+#include <QScrollBar>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
@@ -246,6 +247,20 @@ private slots:
             QTRY_VERIFY(width > wanted || table.columnWidth(0) < wanted);
             table.hide();
         }
+    }
+
+    /// As History beside panes on both sides, where letters are large.
+    void narrowTablesCanBeRead()
+    {
+        const QString place = QStringLiteral("Psalm 23");
+        ReportTable table(
+            {QStringLiteral("Date"), QStringLiteral("Book"), QStringLiteral("Address"), QStringLiteral("Action")});
+        table.addRow({place, place, place, place});
+        table.resize(table.fontMetrics().horizontalAdvance(place) * 2, 100);
+        table.show();
+        for (int column = 0; column < 4; ++column)
+            QTRY_COMPARE_GE(table.columnWidth(column), table.fontMetrics().horizontalAdvance(place));
+        QVERIFY(table.horizontalScrollBar()->isVisible());
     }
 
     void everyIconIsDrawn()
