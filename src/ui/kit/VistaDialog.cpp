@@ -293,9 +293,17 @@ void CLMVistaDialog::fitScreen()
 {
     const QSize room = roomOn(*screen());
     const QSize wanted = sizeHint().expandedTo(size()); // what scrolls asks for less
+    // Pages behind others don't say by themselves that they need less now.
+    const auto makeRoomAround = [this](const QWidget* part) {
+        for (QWidget* around = part->parentWidget(); around != this; around = around->parentWidget())
+            if (around->layout())
+                around->layout()->activate();
+    };
     if (layout()->totalMinimumSize().width() > room.width())
-        for (QComboBox* const list : findChildren<QComboBox*>())
+        for (QComboBox* const list : findChildren<QComboBox*>()) {
             list->setMinimumWidth(list->minimumSizeHint().width() / 2); // it can do with a part of its longest entry
+            makeRoomAround(list);
+        }
     // Lines that wrap need more height than they say, as a message on hundreds of books.
     const auto getLeast = [this] {
         QSize least = layout()->totalMinimumSize();
@@ -312,9 +320,7 @@ void CLMVistaDialog::fitScreen()
         if (spare <= 0)
             continue;
         list->setMinimumHeight(list->minimumHeight() - spare);
-        for (QWidget* around = list->parentWidget(); around != this; around = around->parentWidget())
-            if (around->layout())
-                around->layout()->activate();
+        makeRoomAround(list);
         least = getLeast();
     }
     if (least.height() > room.height() && !m_scroller) {

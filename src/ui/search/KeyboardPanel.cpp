@@ -108,7 +108,7 @@ CLMKeyboardDialog_::CLMKeyboardDialog_(CLMKeyboardInput& input, QWidget* parent)
     auto* const mode = new QHBoxLayout;
     mode->addWidget(makeLabel(tr("In&put Mode:"), m_layout));
     mode->addWidget(m_layout, 1);
-    mode->addWidget(m_state);
+    mode->addWidget(m_state, 1);
     form()->addRow(mode);
     form()->addRow(m_problem);
     form()->addRow(MakeKeys());

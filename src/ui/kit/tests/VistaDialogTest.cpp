@@ -101,6 +101,29 @@ private slots:
         QVERIFY(dialog.height() <= dialog.screen()->availableSize().height());
     }
 
+    void longEntriesGiveWayAlsoOnPagesBehindOthers()
+    {
+        CLMVistaDialog dialog;
+        const int screen = dialog.screen()->availableSize().width();
+        auto* const behind = new QWidget;
+        auto* const choice = new QComboBox(behind);
+        choice->addItem(QString(screen * 5 / 4 / dialog.fontMetrics().horizontalAdvance(u'x'), u'x'));
+        auto* const row = new QHBoxLayout;
+        row->addWidget(choice);
+        (new QFormLayout(behind))->addRow(row);
+        auto* const pages = new QTabWidget;
+        pages->addTab(new QWidget, QStringLiteral("Book List"));
+        pages->addTab(behind, QStringLiteral("Keyboard"));
+        dialog.body()->addWidget(pages);
+        auto* const tall = new QWidget;
+        tall->setMinimumHeight(3000);
+        dialog.body()->addWidget(tall);
+        dialog.addOkCancel();
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        QTRY_VERIFY(!dialog.findChild<QScrollArea*>()->horizontalScrollBar()->isVisible());
+    }
+
     void partsThatComeLaterLeaveTheButtonsOnTheScreen()
     {
         class Growing : public CLMVistaDialog
