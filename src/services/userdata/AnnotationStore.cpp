@@ -367,11 +367,12 @@ void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
     bookmark.m_created = now();
     changeRows(database,
                "insert into BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, NAME, MTEXT, "
-               "CREATED, CATEGORY) values (?, ?, nullif(?, -1), nullif(?, -1), nullif(?, -1), ?, ?, ?, ?, ?, " +
+               "CREATED, AROUND, CATEGORY) values (?, ?, nullif(?, -1), nullif(?, -1), nullif(?, -1), ?, ?, ?, ?, ?, "
+               "?, " +
                    existingCategory + ")",
                bookmark.m_book, bookmark.m_section, bookmark.m_word, bookmark.m_words.first, bookmark.m_words.last,
                bookmark.m_wordCounter, bookmark.m_color, bookmark.m_name, bookmark.m_text, bookmark.m_created,
-               bookmark.m_category);
+               bookmark.m_verse, bookmark.m_category);
     bookmark.m_id = int(database.last_insert_id());
 }
 
@@ -419,10 +420,10 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 {
     return read([&](Connection& database) {
         sqlite3_statement statement(database,
-                                    "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', PRINTING <> '' from NOTES "
+                                    "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING <> '' from NOTES "
                                     "where BOOKID = ?1 and PRINTING <> ?2 union all "
                                     "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), "
-                                    "ifnull(MEND, POSITION), SUBJECT, AROUND, "
+                                    "ifnull(MEND, POSITION), SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), "
                                     "PRINTING <> '' from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
@@ -433,7 +434,8 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
                              .words = {rows.get_int(3), rows.get_int(4)},
                              .subject = rows.get_string(5),
                              .around = rows.get_string(6),
-                             .isKnown = rows.get_int(7) != 0});
+                             .text = rows.get_string(7),
+                             .isKnown = rows.get_int(8) != 0});
         return found;
     });
 }

@@ -89,7 +89,8 @@ public:
         std::int32_t section; ///< -1 when the present printing lacks its place
         lm::WordRange words;  ///< -1 for a note
         std::string subject;  ///< the address of what the section is about
-        std::string around;   ///< the words there, and the address of the verse
+        std::string around;   ///< the words there, and the address of the verse; of a new one only its key
+        std::string text;     ///< what a highlight covers
         bool isKnown;         ///< false until followNewPrinting() has looked for these two
     };
     /// Those that don't have their place in this printing yet.

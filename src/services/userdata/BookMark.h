@@ -54,6 +54,8 @@ public:
     void SetCategory(std::int32_t category) { m_category = category; }
     void SetName(std::string name) { m_name = std::move(name); }
     void SetText(std::string text) { m_text = std::move(text); }
+    /// The one in which it begins, of the sections on its page. The book's file may no longer tell it.
+    void SetVerse(std::int32_t section) { m_verse = section; }
 
 private:
     friend class CLMAnnotationStore;
@@ -69,5 +71,6 @@ private:
     std::int32_t m_category = -1;
     std::string m_name;
     std::string m_text;
+    std::int32_t m_verse = 0;
     QString m_created; // read by few, so only turned into a time for them
 };

@@ -29,7 +29,11 @@ public:
     };
 
     explicit PageWords(const CLMMemBufPtr& page)
-        : PageWords(page ? QString::fromStdString(page->ToString()) : QString())
+        : PageWords(page ? QString::fromStdString(page->ToString()).section("<p class='damage'>", 0, 0) : QString())
+    {
+    }
+    explicit PageWords(const std::string& text)
+        : PageWords(QString::fromStdString(text).toHtmlEscaped())
     {
     }
 
@@ -98,8 +102,16 @@ public:
         if (mark.kind == Mark::Kind::Note)
             return;
         const PageWords& words = page(mark.section);
-        mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last) + '\n' +
-                      placeOf(sectionAt(mark.section, mark.words.first));
+        if (mark.words.last <= words.all().last) {
+            mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last) + '\n' +
+                          placeOf(sectionAt(mark.section, mark.words.first));
+            return;
+        }
+        // Another file was copied over this one, and the reader marked the page that he still saw.
+        const PageWords own(mark.text);
+        const std::int32_t verse = QString::fromStdString(mark.around).toInt();
+        mark.around =
+            own.around(1) + '\n' + own.around(own.all().last) + '\n' + (verse ? placeOf(verse) : std::string());
     }
 
     void find(Mark& mark)

@@ -90,6 +90,7 @@ bool CLMView::CreateBookmark(int word)
         return false;
     CLMBookMark bookmark(*page, word);
     bookmark.SetName(GetSectionTitle().toStdString());
+    bookmark.SetVerse(m_section);
     return CLMBookmarkDialog(this, GetAnnotations(), bookmark).exec() == QDialog::Accepted;
 }
 
@@ -102,6 +103,7 @@ bool CLMView::CreateHighlight(const lm::WordsToMark& words)
     const std::string name = NameSection(words.section);
     highlight.SetName(name.empty() ? GetSectionTitle().toStdString() : name);
     highlight.SetText(words.text.toStdString());
+    highlight.SetVerse(m_structure->ParseAnchor(words.section, m_section).value_or(m_section));
     return GetAnnotations().AddHighlight(highlight, NameSection(words.next));
 }
 

@@ -236,6 +236,37 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
 
+    /// The page is still before the reader's eyes when another edition has been copied over the open book.
+    void marksStayWhoseBookCanNoLongerBeRead()
+    {
+        class Overwritten : public Printing
+        {
+            using Printing::Printing;
+            CLMMemBufPtr GetContent(const CLMLocation&, CLMPageRequest) const override
+            {
+                return std::make_shared<CLMMemBuf>("<p class='damage'>The text can't be read any further, not even "
+                                                   "where somebody has marked his page near the very start of it.</p>");
+            }
+        };
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {15, 16}, 0xFF);
+        highlight.SetText("ye old");
+        highlight.SetVerse(2);
+        CLMBookMark bookmark({joel, 1}, 33);
+        bookmark.SetName("Sunday");
+        bookmark.SetVerse(3);
+        QVERIFY(store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
+        lm::followNewPrinting(store, Overwritten(first), "first");
+        lm::followNewPrinting(store, Printing({{0}, {0}, {1, "Ye old ones."}, first[2], first[3]}), "second");
+        const std::vector<CLMBookMark> marks = store.GetBookmarks(joel, 2, 2);
+        QCOMPARE(marks.size(), 2u);
+        QCOMPARE(marks[0].GetStart(), 6);
+        QCOMPARE(marks[0].GetEnd(), 7);
+        QCOMPARE(marks[1].GetWordPosition(), 18);
+    }
+
     /// The title of a psalm has the address of its first verse.
     void marksStayBelowTheTitleOfAPsalm()
     {
