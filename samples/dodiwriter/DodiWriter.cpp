@@ -59,9 +59,7 @@ DodiWriter::DodiWriter(const About& about)
 {
     beginPage();
     begin({.name = about.title});
-    Run large;
-    large.halfPoints = 40;
-    text(about.title, large);
+    text(about.title, {.halfPoints = 40, .bold = true});
     for (const QString& line : {about.author, about.copyright}) {
         if (!line.isEmpty())
             newParagraph();

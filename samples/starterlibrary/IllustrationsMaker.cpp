@@ -112,7 +112,6 @@ QString shortName(const QByteArray& passage, const QByteArray& before)
 void addDrawing(DodiWriter& book, const Drawing& drawing, const DrawnPicture& picture)
 {
     book.addFile(picture.name, picture.file);
-    book.beginPage();
     book.beginSection(1, drawing.title);
     book.text(drawing.title, heading);
     book.newParagraph();
@@ -137,8 +136,12 @@ DodiWriter makeIllustrations(const DodiWriter::About& about, const QString& fold
     for (const Drawing& drawing : drawings)
         pictures.push_back(std::async(std::launch::async, makePicture, drawing.source));
     DodiWriter book(about);
-    for (std::size_t i = 0; i < drawings.size(); ++i)
+    book.newParagraph();
+    for (std::size_t i = 0; i < drawings.size(); ++i) {
+        if (i > 0) // the book opens with its first picture
+            book.beginPage();
         addDrawing(book, drawings[i], pictures[i].get());
+    }
     return book;
 }
 
