@@ -45,6 +45,7 @@ public:
         const QString title = m_text[std::size_t(key)].title;
         return key == 0 && title == "Preface" ? "Joel" : title;
     }
+    bool IsHeading(std::int32_t key) const override { return GetTitle(key) == "Title"; }
     std::int32_t FindNextPageKey(std::int32_t key) const override
     {
         const std::int32_t next = GetPageRange(key).last + 1;
@@ -273,17 +274,29 @@ private slots:
         const QTemporaryDir folder;
         CLMAnnotationStore store;
         QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        const Section title{1, "A Psalm of David."};
+        const Section title{1, "A Psalm of David.", "Title"};
         const Section verse{1, "Give ear to my words, O LORD, consider my meditation."};
         const Section next{2, "Hearken unto the voice of my cry."};
         CLMNote note({joel, 2}, "note");
         CLMBookMark highlight({joel, 1}, {6, 11}, 0xFF); // Give ear to my words
         QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight));
         lm::followNewPrinting(store, Printing({{0}, title, verse, next}), "first");
+        std::vector<CLMAnnotationStore::Mark> marks = store.GetMarksOfOtherPrintings(joel, {});
         lm::followNewPrinting(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
-        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 5);
-        QCOMPARE(store.GetBookmarks(joel, 4, 4).size(), 1u);
-        QCOMPARE(store.GetBookmarks(joel, 4, 4).front().GetStart(), 6);
+        const auto stay = [&store] {
+            const std::vector<CLMBookMark> highlights = store.GetBookmarks(joel, 4, 4);
+            return store.GetNotesInRange(joel).front().GetSectionKey() == 5 && highlights.size() == 1 &&
+                   highlights.front().GetStart() == 6;
+        };
+        QVERIFY(stay());
+        // Older marks tell no more than the verse.
+        for (CLMAnnotationStore::Mark& mark : marks) {
+            mark.subject = lm::subjectIn(mark.subject);
+            mark.around = lm::subjectIn(mark.around);
+        }
+        QVERIFY(store.PlaceMarks(marks, "first"));
+        lm::followNewPrinting(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
+        QVERIFY(stay());
     }
 
     void verseAfterVerseMayHaveTheSameWords()
