@@ -80,6 +80,12 @@ std::vector<NotesOfSection> findNotesToJoin(Connection& database)
     return found;
 }
 
+/// Bookmarks and highlights that equal an older one, since both were made in editions that are one now.
+const std::string repeatedMarks =
+    "from BOOKMARKS where SECTIONKEY >= 0 and PKID not in (select min(PKID) from BOOKMARKS "
+    "group by BOOKID, SECTIONKEY, PRINTING, POSITION, MSTART, MEND, COLOR, CATEGORY, "
+    "iif(POSITION is null, '', NAME || char(10) || MTEXT))";
+
 /// Null for none, and for one that was deleted meanwhile.
 const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";
 
@@ -242,7 +248,10 @@ bool CLMAnnotationStore::DeleteNotes(lm::BookId book)
 
 void CLMAnnotationStore::JoinNotes()
 {
-    if (read(findNotesToJoin).empty())
+    const auto hasRepeated = [](Connection& database) {
+        return database.execute_int("select exists (select 1 " + repeatedMarks + ")") != 0;
+    };
+    if (read(findNotesToJoin).empty() && !read(hasRepeated))
         return;
     arrange([](Connection& database) {
         for (const NotesOfSection& notes : findNotesToJoin(database)) {
@@ -252,6 +261,7 @@ void CLMAnnotationStore::JoinNotes()
             for (const std::int32_t other : notes.others)
                 changeRows(database, "delete from NOTES where PKID = ?", other);
         }
+        changeRows(database, "delete " + repeatedMarks);
         return true;
     });
 }

@@ -55,7 +55,7 @@ public:
     /// All notes on a book.
     bool DeleteNotes(lm::BookId book);
     /// A page shows one note of each section. Where several have come together, from another computer or edition, the
-    /// oldest takes in the texts of the others.
+    /// oldest takes in the texts of the others. Of equal bookmarks and highlights, one stays.
     void JoinNotes();
 
     /// Bookmarks and highlights, in the order in which they were made.

@@ -297,6 +297,31 @@ private slots:
         QTEST(editor.shown.last(), "joined");
     }
 
+    /// The reader had marked the same in another edition, which is no longer there.
+    void equalMarksOfTwoEditionsAreOne()
+    {
+        for (const BookId edition : {BookId(7), BookId(8)}) {
+            CLMBookMark highlight({edition, 3}, {5, 9}, 0xFF);
+            CLMBookMark longer({edition, 3}, {20, edition == BookId(7) ? 25 : 26}, 0xFF);
+            CLMBookMark bookmark({edition, 3}, 5);
+            CLMBookMark other({edition, 3}, 5);
+            other.SetName(edition == BookId(7) ? "Sunday" : "Monday");
+            CLMBookMark waiting({edition, -1}, {5, 9}, 0xFF);
+            for (CLMBookMark* const mark : {&highlight, &longer, &bookmark, &other, &waiting})
+                QVERIFY(m_store->UpdateBookmark(*mark));
+        }
+        QSignalSpy opened(m_store.get(), &CLMAnnotationStore::opened);
+        m_store->JoinNotes();
+        QCOMPARE(m_store->GetBookmarks(BookId(7)).size(), 5u);
+        QVERIFY(m_store->MoveMarks(BookId(8), BookId(7)));
+        m_store->JoinNotes();
+        QCOMPARE(m_store->GetBookmarks(BookId(7)).size(), 8u);
+        QTRY_COMPARE(opened.size(), 2);
+        m_store->JoinNotes(); // has nothing to do any longer
+        QTest::qWait(50);
+        QCOMPARE(opened.size(), 2);
+    }
+
     void notesThatAFullDiskKeptFromTheirPlaceAreTriedAgain()
     {
         const QByteArray disk = QFile::encodeName(m_folder->path());
