@@ -183,14 +183,21 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
             books.emplace_back(installed.books.front().BOOKID);
         m_notices.tell(installed.problems.join(u'\n'));
     }
+    // A window that closes may ask something first.
+    if (QWidget* const question = QApplication::activeModalWidget())
+        question->activateWindow();
     CreateMainWindow(address, books);
 }
 
 void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books)
 {
     // The window lets events through while it is made, another request among them. One that was closed goes first.
-    if (m_splash || (m_frame && !m_frame->isVisible())) {
-        QTimer::singleShot(longestWait, this, [=, this] { CreateMainWindow(address, books); });
+    if (m_splash || (m_frame && (m_frame->IsClosing() || !m_frame->isVisible()))) {
+        ++m_requests;
+        QTimer::singleShot(longestWait, this, [=, this] {
+            --m_requests;
+            CreateMainWindow(address, books);
+        });
         return;
     }
     if (!m_frame && !m_isToldToEnd)
@@ -257,9 +264,14 @@ void CLMApp::ShowWithPage()
     m_frame->windowHandle()->setVisible(true);
 }
 
+bool CLMApp::IsUsed() const
+{
+    return m_frame || m_splash || m_requests || m_server.HasClients();
+}
+
 void CLMApp::EndWhenUnused()
 {
-    if (m_frame || m_server.HasClients())
+    if (IsUsed())
         return;
     // A long text takes a minute until it is on paper. Who starts the program meanwhile has it at once.
     if (lm::isPrinting() && !m_printingEnd.hasExpired()) {
@@ -269,7 +281,7 @@ void CLMApp::EndWhenUnused()
     m_server.Unregister();
     // Calls that came before that are heard of now.
     QTimer::singleShot(0, this, [this] {
-        if (m_frame || m_server.HasClients())
+        if (IsUsed())
             m_server.Register(QDBusConnection::sessionBus());
         else
             Quit();

@@ -45,6 +45,8 @@ private:
     void MakeFrame();
     /// The window is built unseen, and shows once, with the first page in it.
     void ShowWithPage();
+    /// A window that somebody waits for counts as one that is there.
+    bool IsUsed() const;
     void EndWhenUnused();
     void End();
     void Quit();
@@ -59,6 +61,7 @@ private:
     /// Until it has stood for a while.
     std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
+    int m_requests = 0; ///< that wait until the window before is gone
     QDeadlineTimer m_printingEnd; ///< at the latest, from the end of the main window on
     bool m_isToldToEnd = false;
     bool m_isOver = false;

@@ -39,6 +39,7 @@
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QLocale>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
 
@@ -321,6 +322,7 @@ void CMainFrame::saveCommandBars()
 
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
+    const QScopedValueRollback closing(m_isClosing, true);
     // Searches come back as they are, saved or not.
     const auto canEnd = [](CLMDocBase& document) {
         return document.GetDocumentKind() == dtSearchResults || document.CanClose();

@@ -26,6 +26,8 @@ public:
     /// A sentence for the user about each thing of last time that doesn't come back.
     QStringList GetProblems() const { return m_problems; }
 
+    /// While it stores what was written, and asks the reader if that fails.
+    bool IsClosing() const { return m_isClosing; }
     /// Closes it for the system, which may not wait until somebody answers.
     void End();
 
@@ -67,6 +69,7 @@ private:
     CLMStudyView m_workspace; ///< as it comes back at the next start
     QStringList m_problems;
     bool m_isToldToEnd = false;
+    bool m_isClosing = false;
     QTimer m_saveTimer;
     QTimer m_leaveTimer;
 };

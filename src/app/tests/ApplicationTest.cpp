@@ -1,0 +1,87 @@
+#include "app/Application.h"
+#include "app/SingleInstance.h"
+#include "base/tests/FullDisk.h"
+#include "core/Settings.h"
+#include "core/SettingsFile.h"
+#include "frame/MainFrame.h"
+#include "kit/TaskDialog.h"
+#include "web/WebScheme.h"
+#include "zidwriter/ZidWriter.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QtTest>
+
+/// The program from its start to its end, within the test.
+class ApplicationTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void whoStartsItWhileItsWindowClosesHasOne();
+};
+
+void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
+{
+    const QTemporaryDir home;
+    qputenv("LANTERNIST_SHARED", home.filePath("shared").toUtf8());
+    qputenv("LANTERNIST_DATA", home.filePath("data").toUtf8());
+    CLMSettings::Reset(std::make_unique<CLMSettings>());
+    CLMSettings::Instance()->m_firstrun = false;
+    CLMSettings::Instance()->m_defaultbooksasked = true;
+    QVERIFY(QDir().mkpath(home.filePath("shared/books")) && QDir().mkpath(home.filePath("data")));
+    QCOMPARE(SaveSettings(), QString());
+    lm::ZidWriter writer({.id = 4711,
+                          .kind = lm::ZidWriter::Kind::Verses,
+                          .title = "Small",
+                          .abbreviation = "KJV",
+                          .category = "Bibles",
+                          .syncType = "verse"});
+    writer.beginNode({.sync = {1, 1, 1}});
+    writer.text("In the beginning");
+    writer.write(home.filePath("shared/books/small.zid"));
+
+    CSingleInstance instance;
+    const auto startAgain = [&instance] { emit instance.secondInstance({}); };
+    QPointer<CMainFrame> last;
+    int windows = 0;
+    std::optional<FullDisk> fullDisk;
+    bool isAsked = false;
+    QTimer user;
+    connect(&user, &QTimer::timeout, &user, [&] {
+        if (auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            if (!std::exchange(isAsked, true))
+                return startAgain();
+            fullDisk.reset();
+            return question->done(lm::idRetry);
+        }
+        for (QWidget* const window : QApplication::topLevelWidgets()) {
+            auto* const frame = qobject_cast<CMainFrame*>(window);
+            if (!frame || frame == last || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
+                continue;
+            last = frame;
+            if (++windows == 1) // the program asks something before it closes this one
+                fullDisk.emplace(0);
+            else if (windows == 2)
+                connect(frame, &QObject::destroyed, &instance, startAgain, Qt::QueuedConnection);
+            // A timer is silent until its last call has returned.
+            QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection);
+            return;
+        }
+    });
+    user.start(100);
+    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QVERIFY(isAsked);
+    QCOMPARE(windows, 3);
+}
+
+int main(int argc, char** argv)
+{
+    lm::registerWebScheme();
+    QApplication application(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false);
+    ApplicationTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "ApplicationTest.moc"
