@@ -58,8 +58,11 @@ Sections::Sections(const CLMBookStructure& structure)
         }
     }
     for (const Keys& same : std::views::values(m_keys))
-        for (const std::int32_t key : same.size() > 1 ? same : Keys())
+        for (const std::int32_t key : same.size() > 1 ? same : Keys()) {
             m_titles[key] = structure.GetTitle(key).simplified().toStdString();
+            if (structure.IsHeading(key) && !structure.HasKey(key))
+                m_headings.insert(key);
+        }
     for (const std::string& subject : std::views::keys(m_keys))
         if (const auto [alike, isFirst] = m_alike.try_emplace(lettersOf(subject), subject); !isFirst)
             alike->second.clear();
@@ -124,6 +127,9 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
     } else if (parts.size() > 1 && about(parts[1].toStdString()).empty()) {
         return std::nullopt; // with its day or sermon: the evening of another day isn't this one
     }
+    const auto isHeading = [this](std::int32_t other) { return m_headings.contains(other); };
+    if (parts.size() == 1 && !std::ranges::all_of(keys, isHeading))
+        std::erase_if(keys, isHeading);
     if (keys.empty())
         return key == 0 ? std::optional(0) : std::nullopt;
     return *std::ranges::min_element(keys, {}, [key](std::int32_t other) { return std::abs(other - key); });

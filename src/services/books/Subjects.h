@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -30,7 +31,8 @@ public:
     /// and behind it that are alone with their subjects, how many introductions stand between them before this one, and
     /// its title: a month and its first day are about the same day.
     std::string placeOf(std::int32_t key) const;
-    /// The subject alone will do: then it is the nearest to the key of those that are about it.
+    /// The subject alone will do: then it is the nearest to the key of those that are about it. The title of a psalm has
+    /// the address of the first verse below it; that address alone means the verse.
     std::optional<std::int32_t> find(const std::string& place, std::int32_t key) const;
     /// Whether only one is about the same.
     bool isAlone(const std::string& place) const;
@@ -43,6 +45,7 @@ private:
     std::unordered_map<std::string, std::string> m_alike; ///< by letters: the subjects that no other one resembles
     std::map<std::int32_t, std::string> m_subjects;
     std::unordered_map<std::int32_t, std::string> m_titles; ///< of those that aren't alone with their subjects
+    std::set<std::int32_t> m_headings;                      ///< of these, what stands among verses and is none
 };
 
 /// The subject in a place.

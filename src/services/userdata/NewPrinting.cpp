@@ -123,7 +123,7 @@ public:
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
         if (!verse.empty())
-            mark.section = findPlace(verse, old).value_or(-1);
+            mark.section = sections().find(verse, old).value_or(-1);
         if (mark.section < 0)
             return;
         const PageWords& words = page(mark.section);
@@ -155,20 +155,10 @@ private:
         return isAlone ? subject : sections().placeOf(key);
     }
 
-    /// A mark may know only the address of a psalm's first verse, and that is also the address of the title above it.
-    std::optional<std::int32_t> findPlace(const std::string& place, std::int32_t key)
-    {
-        std::optional<std::int32_t> found = sections().find(place, key);
-        while (found && m_structure->IsHeading(*found) && *found < m_structure->GetPageRange(*found).last &&
-               subjectOf(*m_structure, *found + 1) == place)
-            ++*found;
-        return found;
-    }
-
     /// Several may be about the same: then the one that has moved as far as those before it.
     std::int32_t findSection(const Mark& mark)
     {
-        const std::int32_t found = findPlace(mark.subject, mark.section + m_shift).value_or(-1);
+        const std::int32_t found = sections().find(mark.subject, mark.section + m_shift).value_or(-1);
         if (mark.section >= 0 && sections().isAlone(mark.subject))
             m_shift = found - mark.section;
         return found;

@@ -295,8 +295,11 @@ private slots:
             mark.around = lm::subjectIn(mark.around);
         }
         QVERIFY(store.PlaceMarks(marks, "first"));
-        lm::followNewPrinting(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
+        const Printing second({{0}, {0}, {0}, {0}, title, verse, next});
+        lm::followNewPrinting(store, second, "second");
         QVERIFY(stay());
+        // Nor does a window that was closed.
+        QCOMPARE(lm::findSubject(second, lm::subjectOf(Printing({{0}, title, verse}), 2), 2), std::optional(5));
     }
 
     void verseAfterVerseMayHaveTheSameWords()
