@@ -728,6 +728,12 @@ function cleanHtml(html) {
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     dropDeepLevels(page);
     beginListsAtNumbers(page);
+    for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program
+        const link = page.createElement("a");
+        link.href = words.dataset.lmVerse;
+        link.append(...words.childNodes);
+        words.replaceWith(link);
+    }
     // Word processors name the files of their pictures.
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);

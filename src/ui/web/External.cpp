@@ -1,5 +1,6 @@
 #include "web/External.h"
 
+#include "locations/LinkInfo.h"
 #include "markup/PassageText.h"
 
 #include <QBuffer>
@@ -11,6 +12,7 @@
 #include <QMetaMethod>
 #include <QMimeData>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QThread>
 #include <QUrl>
 
@@ -107,11 +109,33 @@ lm::WordsToMark toWordsToMark(const QJsonObject& words)
             .next = words["next"].toString().toStdString()};
 }
 
+/// To other programs these are words; a note that they are pasted into makes them links again.
+std::string withMarkedVerses(const std::string& html)
+{
+    static const QRegularExpression link("<a [^>]*?href=\"([^\"]*)\"[^>]*>(.*?)</a>",
+                                         QRegularExpression::DotMatchesEverythingOption);
+    const QString text = QString::fromStdString(html);
+    QString marked;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& found : link.globalMatch(text)) {
+        const std::string address = found.captured(1).toStdString();
+        CLMLinkInfo info;
+        info.Parse(address);
+        if (info.GetKind() != ELinkKind::Verses && info.GetKind() != ELinkKind::ZidVerse)
+            continue;
+        const QString url = QString::fromStdString(ConvertBookLinkToUrl(address, {}).value_or(address));
+        marked += text.sliced(done, found.capturedStart() - done) + "<span data-lm-verse=\"" + url.toHtmlEscaped() +
+                  "\">" + found.captured(2) + "</span>";
+        done = found.capturedEnd();
+    }
+    return (marked + text.sliced(done)).toStdString();
+}
+
 } // namespace
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(html);
+    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedVerses(html));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)
