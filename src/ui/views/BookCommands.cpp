@@ -158,8 +158,7 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu) const
         addCommands(menu, {copyPassageCommand});
     addCommands(menu, {enhancedCopyCommand, selectAllCommand});
     addCommands(menu, {isBible ? sendPassageCommand : sendDocumentCommand, 0, highlightCommand});
-    addColourMenu(menu);
-    AddDeleteHighlight(menu);
+    AddHighlightChanges(menu);
     menu.addSeparator();
     if (hit.m_bOverBookmark)
         addCommands(menu, {editBookmarkCommand, removeBookmarkCommand, 0});
@@ -167,11 +166,18 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu) const
 }
 
 /// Without a selection, for the highlight on which the menu was opened.
-void CLMBookDoc::AddDeleteHighlight(QMenu& menu) const
+void CLMBookDoc::AddHighlightChanges(QMenu& menu) const
 {
     const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
+    const QMenu* const colours = addColourMenu(menu);
     if (m_view->HtmlHasTextSelection() || hit.m_firstHighlightedWord < 1)
         return addCommands(menu, {deleteHighlightCommand});
+    // The command has made it the colour of the next highlight by then.
+    connect(colours, &QMenu::triggered, m_view,
+            [view = m_view, first = hit.m_firstHighlightedWord, last = hit.m_lastHighlightedWord] {
+                view->RecolorHighlight(first, last);
+                say(tr("highlighted in %1").arg(GetHighlightColorName(view->GetHighlightColor())));
+            });
     const QAction& command = *MainWindow::get()->commands().action(deleteHighlightCommand);
     connect(menu.addAction(command.icon(), command.text()), &QAction::triggered, m_view,
             [view = m_view, first = hit.m_firstHighlightedWord, last = hit.m_lastHighlightedWord] {

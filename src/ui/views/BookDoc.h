@@ -78,7 +78,7 @@ private:
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
     void BuildWordMenu(QMenu& menu) const;
-    void AddDeleteHighlight(QMenu& menu) const;
+    void AddHighlightChanges(QMenu& menu) const;
 
     lm::BookWindow* m_window;
     CLMView* m_view;

@@ -116,11 +116,12 @@ void addDisplayMenus(QMenu& menu, unsigned which)
                     {0, strongsNumbersCommand});
 }
 
-void addColourMenu(QMenu& menu)
+QMenu* addColourMenu(QMenu& menu)
 {
     QMenu* const colours = menu.addMenu(QObject::tr("Highlight Color"));
     for (const HighlightColor& color : highlightColors())
         colours->addAction(allCommands().action(color.command));
+    return colours;
 }
 
 void addWebSearchMenu(QMenu& menu, const CLMHtmlView& page)

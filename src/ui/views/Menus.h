@@ -25,7 +25,7 @@ void addWordSearches(QMenu& menu, const CLMHtmlView& page);
 enum DisplayMenu : unsigned { fontMenus = 1, layoutMenu = 2 };
 void addDisplayMenus(QMenu& menu, unsigned which);
 /// The colours that the user can highlight with.
-void addColourMenu(QMenu& menu);
+QMenu* addColourMenu(QMenu& menu);
 /// Looks up what is selected, else the word, with one of the user's search engines.
 void addWebSearchMenu(QMenu& menu, const CLMHtmlView& page);
 

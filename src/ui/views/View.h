@@ -91,6 +91,8 @@ public:
     bool EditBookmark(std::int32_t id) override;
     bool DeleteBookmark(std::int32_t id) override;
     std::int32_t GetHighlightColor() override;
+    /// The highlight of exactly these words gets the colour that the reader chose last.
+    void RecolorHighlight(std::int32_t first, std::int32_t last);
     /// Whether what the reader selected has one.
     bool CanDeleteHighlight();
 

@@ -132,6 +132,19 @@ std::int32_t CLMView::GetHighlightColor()
     return CLMSettings::Instance()->m_highlightColor;
 }
 
+void CLMView::RecolorHighlight(std::int32_t first, std::int32_t last)
+{
+    const std::shared_ptr<CLMBookLocation> page = GetMarkedPage();
+    if (!page)
+        return;
+    for (CLMBookMark& mark : GetAnnotations().GetBookmarks(page->GetBookId(), page->GetSection(), page->GetSection())) {
+        if (mark.IsHighlight() && mark.GetStart() == first && mark.GetEnd() == last) {
+            mark.SetColor(GetHighlightColor());
+            GetAnnotations().UpdateBookmark(mark);
+        }
+    }
+}
+
 bool CLMView::CanDeleteHighlight()
 {
     const CLMHtmlHitInfo& hit = GetHitInfo();

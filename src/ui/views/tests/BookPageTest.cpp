@@ -6,6 +6,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
 
@@ -18,7 +19,7 @@
 namespace
 {
 
-constexpr int green = 463, hugeSize = 168; // commands
+constexpr int red = 459, green = 463, hugeSize = 168; // commands
 
 } // namespace
 
@@ -53,7 +54,7 @@ private slots:
         QTRY_VERIFY(askPage(*again, "document.querySelector('.highlight') === null").toBool());
     }
 
-    void theHighlightThatIsPointedAtIsDeleted()
+    void theHighlightThatIsPointedAtChangesItsColourAndIsDeleted()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
         bible->ShowLocation(verse(3, 16));
@@ -79,6 +80,9 @@ private slots:
         QTRY_COMPARE(canDeleteAt(13), 12);
         QMenu menu;
         QVERIFY(bible->BuildContextMenu(menu));
+        m_program->commands().action(red)->trigger();
+        QCOMPARE(store.FindBookmarks("").front().GetColor(), GetHighlightColorFromCommand(green));
+        QCOMPARE(store.FindBookmarks("").back().GetColor(), GetHighlightColorFromCommand(red));
         for (QAction* const action : menu.actions())
             if (action->text() == "Delete Highlight")
                 action->trigger();
