@@ -159,7 +159,27 @@ TakenAnswers fillIn(Answers& here, const Answers& there)
 struct StoredAnswers {
     std::string entry; ///< where they are to be kept
     Answers answers;
+    std::string former = {}; ///< where they are until then, when the file had another name
 };
+
+/// The answers of a file that lay there under another name, when its folder can still be seen.
+void findRenamed(const Workbook& workbook, StoredAnswers& found)
+{
+    const std::vector<QString> questions = namesOf(workbook);
+    for (const std::string& entry :
+         FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), QStringLiteral("*.xml")))) {
+        Answers stored;
+        readRecord(QByteArray::fromStdString(ReadUserArchiveText(entry).value_or("")), recordName, stored);
+        if (!stored.path.isEmpty() && !isThere(stored.path) && QFileInfo(fileAt(stored.path)).dir().exists() &&
+            stored.title == workbook.title &&
+            std::ranges::find_first_of(questions, stored.questions) != questions.end()) {
+            stored.path = found.answers.path;
+            found.answers = stored;
+            found.former = entry;
+            return;
+        }
+    }
+}
 
 /// Workbooks of one name may lie in several folders. Answers that don't tell whose they are show up in all of these;
 /// those of a workbook that has gone belong to one that has none of its own.
@@ -171,8 +191,11 @@ StoredAnswers findAnswers(const Workbook& workbook)
         const std::string entry = entryFor(file.completeBaseName(), number);
         const std::optional<std::string> text = ReadUserArchiveText(entry);
         if (!text) {
-            if (found.entry.empty())
+            if (found.entry.empty()) {
                 found.entry = entry;
+                if (found.answers.texts.empty())
+                    findRenamed(workbook, found);
+            }
             return found;
         }
         Answers stored;
@@ -251,7 +274,11 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     found.answers.questions = namesOf(workbook);
     found.answers.asked = int(workbook.questions.size());
     keepOthers(found.answers, before, places);
-    return WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString());
+    if (!WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString()))
+        return false;
+    if (!found.former.empty())
+        RemoveUserArchiveEntry(found.former);
+    return true;
 }
 
 TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks)

@@ -62,6 +62,29 @@ private slots:
         QCOMPARE(lm::readAnswers(make("moved"))[0], "mine");
     }
 
+    void answersStayWithAFileThatGetsAnotherName()
+    {
+        forgetLastRun("class*.xml");
+        QTemporaryDir folder;
+        const auto read = [&](const char* name) { return lm::readWorkbook(folder.filePath(name)); };
+        const auto make = [&](const char* name, const char* title) {
+            lm::writeFile(folder.filePath(name), QByteArray("<Workbook Title='") + title +
+                                                     "'><Question>Who?</Question><Question>Why?</Question></Workbook>");
+            return read(name);
+        };
+        const auto rename = [&](const char* from, const char* to) { return QDir(folder.path()).rename(from, to); };
+        QVERIFY(lm::writeAnswers(make("class.wbk", "Mark"), {"a", "b"}));
+        QCOMPARE(lm::readAnswers(make("class copy.wbk", "Mark"))[0], ""); // the other one is still there
+        QVERIFY(QFile::remove(folder.filePath("class copy.wbk")));
+        QVERIFY(rename("class.wbk", "class 2027.wbk"));
+        QCOMPARE(lm::readAnswers(make("class luke.wbk", "Luke"))[0], "");
+        QCOMPARE(lm::readAnswers(read("class 2027.wbk")), (std::vector<QString>{"a", "b"}));
+        QVERIFY(lm::writeAnswers(read("class 2027.wbk"), {"a", "later"}));
+        QCOMPARE(lm::readAnswers(read("class 2027.wbk")), (std::vector<QString>{"a", "later"}));
+        QVERIFY(rename("class 2027.wbk", "class.wbk"));
+        QCOMPARE(lm::readAnswers(read("class.wbk")), (std::vector<QString>{"a", "later"}));
+    }
+
     void aFileThatBecameAnotherWorkbookHasNoAnswers()
     {
         forgetLastRun("monthly*.xml");
