@@ -257,16 +257,19 @@ void CLMBookManagerDialog::DownloadAndInstall()
     const QStringList report = InstallAll(results, books);
     FillBookList();
     m_downloadButton->setEnabled(!m_checked.empty());
-    ShowMessageTaskDialog(this, report.join(u'\n'), tr("Download Results"), OkButton, lm::TaskIcon::information);
+    const QString title =
+        m_checked.empty() ? tr("Download Results")
+                          : tr("Download Results: %1 of %2 not installed").arg(m_checked.size()).arg(results.size());
+    ShowMessageTaskDialog(this, report.join(u'\n'), title, OkButton, lm::TaskIcon::information);
 }
 
-/// Those that are in the library then are no longer ticked. The answer has a line for each.
+/// Those that are in the library then are no longer ticked. The answer has a line for each, the others first.
 QStringList CLMBookManagerDialog::InstallAll(const std::vector<CLMDownloadResult>& results,
                                              const std::vector<int>& books)
 {
     CProgressWnd progress(this, tr("Installing books"), false);
     progress.SetRange(0, int(results.size()));
-    QStringList report;
+    QStringList installed, others;
     for (std::size_t i = 0; i < results.size(); ++i) {
         const bool isThere = results[i].state == CLMDownloadResult::completed;
         progress.SetText(results[i].name);
@@ -275,11 +278,12 @@ QStringList CLMBookManagerDialog::InstallAll(const std::vector<CLMDownloadResult
             progress.Show();
         progress.PeekAndPump();
         const QString problem = isThere ? Install(results[i].file) : results[i].problem;
-        if (isThere && problem.isEmpty())
+        const bool isInstalled = isThere && problem.isEmpty();
+        if (isInstalled)
             m_checked.erase(books[i]);
-        report += results[i].name + describe(results[i].state, problem);
+        (isInstalled ? installed : others) += results[i].name + describe(results[i].state, problem);
     }
-    return report;
+    return others + installed;
 }
 
 /// The answer is why it isn't in the library now, or empty.
