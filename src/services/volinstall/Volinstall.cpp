@@ -1,6 +1,7 @@
 #include "volinstall/Volinstall.h"
 
 #include "base/BookPath.h"
+#include "base/ChosenFile.h"
 #include "base/SafeFile.h"
 #include "books/user/UserBookManager.h"
 #include "library/BookPackage.h"
@@ -388,6 +389,7 @@ _sBook CLMVolinstall::EnterPdf(const QString& file)
 {
     if (const BookPtr present = m_library.FindBookByLocation(file))
         return *present;
+    lm::checkPdfFile(file);
     for (const BookPtr& book : m_library.FindBooksByCategory(ebcPdfBooks)) {
         if (QFileInfo(book->LOCATION).fileName() == QFileInfo(file).fileName() && IsGone(book->LOCATION)) {
             book->LOCATION = file;

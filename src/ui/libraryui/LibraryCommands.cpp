@@ -1,5 +1,7 @@
 #include "libraryui/LibraryCommands.h"
 
+#include "base/ChosenFile.h"
+#include "base/SafeFile.h"
 #include "base/XmlData.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProgressWnd.h"
@@ -167,18 +169,26 @@ void AddPdfBook(QWidget* parent, const FolderPtr& folder)
 {
     CLMAddPdfDialog dialog(parent);
     dialog.SetCheck([](const BookEntry& entry) {
-        const bool isTaken = library().FindBook(entry.title) != nullptr;
-        return BookEntry{isTaken ? message("PDFBookExists") : QString(), {}};
+        BookEntry problem;
+        if (library().FindBook(entry.title))
+            problem.title = message("PDFBookExists");
+        try {
+            if (const QString path = typedPath(entry.address); QFileInfo::exists(path)) // else its disk may be out
+                checkPdfFile(path);
+        } catch (const FileError& error) {
+            problem.address = QString::fromUtf8(error.what());
+        }
+        return problem;
     });
     if (dialog.exec() == QDialog::Accepted)
-        addRecord(parent,
-                  {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle(), dialog.GetLocation(), folder});
+        addRecord(parent, {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle(),
+                           typedPath(dialog.GetLocation()), folder});
 }
 
 void EditPdfBook(QWidget* parent, BookId book)
 {
     CLMEditPdfBookDialog dialog(parent);
-    edit(dialog, book, std::identity());
+    edit(dialog, book, typedPath);
 }
 
 void AddWebPage(QWidget* parent, const QString& url, const QString& title, const FolderPtr& folder)

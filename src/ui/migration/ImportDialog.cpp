@@ -1,5 +1,6 @@
 #include "migration/ImportDialog.h"
 
+#include "base/ChosenFile.h"
 #include "core/AppPaths.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
@@ -84,8 +85,9 @@ void CLMImportDialog::SetFolders(const std::vector<QString>& folders)
 
 void CLMImportDialog::browse(bool forFolder)
 {
-    const QString place = forFolder ? QFileDialog::getExistingDirectory(this, tr("Import"), m_place->currentText())
-                                    : QFileDialog::getOpenFileName(this, tr("Import"), m_place->currentText());
+    const QString before = lm::typedPath(m_place->currentText());
+    const QString place = forFolder ? QFileDialog::getExistingDirectory(this, tr("Import"), before)
+                                    : QFileDialog::getOpenFileName(this, tr("Import"), before);
     if (!place.isEmpty())
         m_place->setEditText(QDir::toNativeSeparators(place));
 }
@@ -101,7 +103,7 @@ QString CLMImportDialog::askForPlace() const
 void CLMImportDialog::look()
 {
     QString problem;
-    const QString place = QDir::fromNativeSeparators(m_place->currentText().trimmed());
+    const QString place = lm::typedPath(m_place->currentText());
     m_source = lm::findEarlierData(place, CLMAppPaths(), problem);
     m_problem->tell(place.isEmpty() ? askForPlace() : problem);
     const auto isThere = [this](const Choice& choice) { return !(m_source.*choice.file).isEmpty(); };

@@ -1,5 +1,6 @@
 #include "views/LinkDialogs.h"
 
+#include "base/ChosenFile.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/maps/MapFile.h"
@@ -187,7 +188,7 @@ void CLMMediaLinkDialog::browse()
 {
     const QString filters = tr("Pictures (*.png *.jpg *.jpeg *.gif *.bmp *.tif *.tiff);;Sounds (*.wav *.mp3 *.wma "
                                "*.snd);;Videos (*.mpg *.avi *.mov);;All files (*)");
-    const QString file = QFileDialog::getOpenFileName(this, windowTitle(), m_file->text(), filters);
+    const QString file = QFileDialog::getOpenFileName(this, windowTitle(), lm::typedPath(m_file->text()), filters);
     if (!file.isEmpty())
         m_file->setText(file);
 }
@@ -199,7 +200,7 @@ QString CLMMediaLinkDialog::GetFileName() const
 
 void CLMMediaLinkDialog::accept()
 {
-    const QFileInfo file(m_file->text());
+    const QFileInfo file(lm::typedPath(m_file->text()));
     if (!file.isFile())
         return refuse(this, tr("There is no such file"), tr("Choose another one with \"Browse...\"."));
     const std::string path = file.absoluteFilePath().toStdString();

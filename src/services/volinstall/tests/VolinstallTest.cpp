@@ -352,8 +352,8 @@ private slots:
 
     void pdfFilesOfAFolderAreTaken()
     {
-        write("Papers/One.pdf", "");
-        write("Papers/More/Two.PDF", "");
+        write("Papers/One.pdf", "%PDF-1.4");
+        write("Papers/More/Two.PDF", "\n%PDF-1.7");
         for (int time = 0; time < 2; ++time) {
             QCOMPARE(install("Papers").problems, QStringList());
             QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
@@ -366,6 +366,9 @@ private slots:
         install("Articles");
         QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
         QCOMPARE(m_library->FindBook("Two")->LOCATION, path("Articles/More/Two.PDF"));
+        write("Articles/Letter.pdf", "PK"); // only called so
+        QVERIFY(install("Articles").problems.join("").contains("Letter.pdf"));
+        QCOMPARE(titles(), QStringList({"Another book", "One", "Two"}));
     }
 
     void whatLiesOnADiskThatIsOutIsntGone()

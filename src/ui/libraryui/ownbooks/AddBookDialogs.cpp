@@ -1,5 +1,6 @@
 #include "libraryui/ownbooks/AddBookDialogs.h"
 
+#include "base/ChosenFile.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
@@ -86,7 +87,7 @@ CLMAddPdfDialog::CLMAddPdfDialog(QWidget* parent, const Words& words)
     browse->setAutoDefault(false);
     m_locationRow->addWidget(browse);
     connect(browse, &QPushButton::clicked, this, [this] {
-        const QString file = QFileDialog::getOpenFileName(this, tr("Choose a PDF file"), m_location->text(),
+        const QString file = QFileDialog::getOpenFileName(this, tr("Choose a PDF file"), typedPath(m_location->text()),
                                                           tr("PDF Files (*.pdf);;All Files (*)"));
         if (file.isEmpty())
             return;

@@ -419,7 +419,7 @@ private slots:
         const std::uint32_t folder = m_library->AddFolder("Maps", id("PDF Books"));
         m_pane->ReloadTree();
         QFile file(m_folder->filePath("Holy Land.pdf"));
-        QVERIFY(file.open(QFile::WriteOnly));
+        QVERIFY(file.open(QFile::WriteOnly) && file.write("%PDF-1.4") > 0 && file.flush());
         m_pane->InstallBooks({file.fileName()}, folder);
         QCOMPARE(m_pane->GetSelectedItem()->TITLE, "Holy Land");
         QCOMPARE(m_tree->chosen()->parent()->text(0), "Maps");

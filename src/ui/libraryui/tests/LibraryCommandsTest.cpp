@@ -79,6 +79,9 @@ private slots:
         QTest::addColumn<QStringList>("texts");
         QTest::addColumn<QString>("location"); // of the new book; empty when it is refused
         QTest::newRow("PDF file") << int(ebcPdfBooks) << QStringList{"Sermons", "/tmp/a.pdf"} << "/tmp/a.pdf";
+        QTest::newRow("PDF file at home")
+            << int(ebcPdfBooks) << QStringList{"Sermons", "~/no/a.pdf"} << QDir::homePath() + "/no/a.pdf";
+        QTest::newRow("no PDF file") << int(ebcPdfBooks) << QStringList{"Sermons", "/etc/passwd"} << "";
         QTest::newRow("PDF without a title") << int(ebcPdfBooks) << QStringList{" ", "/tmp/a.pdf"} << "";
         QTest::newRow("PDF of a known title") << int(ebcPdfBooks) << QStringList{"Young", "/tmp/a.pdf"} << "";
         QTest::newRow("page") << int(ebcWebPages) << QStringList{"Home", "example.org"} << "http://example.org";
