@@ -86,6 +86,19 @@ bool isDiskFull(const QString& path)
     return disk.isValid() && !disk.isReadOnly() && disk.bytesAvailable() < leastRoom;
 }
 
+/// By what may pass: a full disk, another program, or its rights.
+bool isHeldUp(const QString& path)
+{
+    if (isDiskFull(path))
+        return true;
+    try {
+        Connection(path, Connection::Access::existing).execute("begin immediate");
+        return false;
+    } catch (const database_error& error) {
+        return error.reason() != database_error::Reason::damaged;
+    }
+}
+
 QString explainOpening(const database_error& error, const QString& path)
 {
     if (error.reason() != database_error::Reason::damaged && isDiskFull(path))
@@ -144,7 +157,7 @@ UserDataStore::UserDataStore()
 {
     m_waitForRoom.setInterval(patience);
     connect(&m_waitForRoom, &QTimer::timeout, this, [this] {
-        if (!isDiskFull(m_path))
+        if (!isHeldUp(m_path))
             Open(m_path);
     });
 }
@@ -170,7 +183,7 @@ bool UserDataStore::Open(const QString& path)
 
 void UserDataStore::WaitForRoom()
 {
-    if (isDiskFull(m_path))
+    if (isHeldUp(m_path))
         m_waitForRoom.start();
 }
 

@@ -23,8 +23,8 @@ bool changeRows(sqlite3x::sqlite3_connection& database, std::string_view sql, co
 /// One owner's way to "userdata.db3", which notes, reading plans, feeds and saved searches share. Each owner has a
 /// connection of its own; any thread may use it. What is stored survives a killed program and a power cut.
 ///
-/// While the file can't be used there is nothing to read, and every change fails. One that a full disk kept from being
-/// opened is opened as soon as there is room.
+/// While the file can't be used there is nothing to read, and every change fails. One that a full disk, another
+/// program or missing rights kept from being opened is opened as soon as that has passed.
 class UserDataStore : public DatabaseOwner
 {
     Q_OBJECT

@@ -321,6 +321,23 @@ private slots:
         QVERIFY(CLMAnnotationStore().Open(m_path));
     }
 
+    void whatAnotherProgramHeldAtTheStartComesBack()
+    {
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "before"));
+        }
+        sqlite3x::sqlite3_connection other(m_path);
+        other.execute("begin exclusive");
+        CLMAnnotationStore store;
+        QVERIFY(!store.Open(m_path));
+        QSignalSpy opened(&store, &CLMAnnotationStore::opened);
+        QVERIFY2(!opened.wait(6'000), "it is still held");
+        other.execute("rollback");
+        QVERIFY(opened.wait(10'000));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void anEmptiedFileIsTold()
     {
         lm::writeFile(m_path, {});
