@@ -10,29 +10,6 @@ let isChanged = false; // what can be done again before that belongs to another 
 let isTold = true;
 let isForgetting = false;
 
-/** Where two texts differ: from which letter on, how many letters of the former, and what stands there now. */
-function getChange(before, now) {
-    // How many letters are the same, by halves, as comparing long texts at once costs next to nothing.
-    const countSame = (most, isSame) => {
-        let same = 0;
-        for (let step = most; step > 0;)
-            if (same + step <= most && isSame(same, same + step))
-                same += step;
-            else
-                step >>= 1;
-        return same;
-    };
-    const shorter = Math.min(before.length, now.length);
-    let start = countSame(shorter, (from, to) => before.slice(from, to) === now.slice(from, to));
-    if (/[\ud800-\udbff]/.test(now[start - 1]))
-        --start; // half a letter
-    let end = countSame(shorter - start, (from, to) =>
-        before.slice(before.length - to, before.length - from) === now.slice(now.length - to, now.length - from));
-    if (end > 0 && /[\udc00-\udfff]/.test(now[now.length - end]))
-        --end;
-    return [start, before.length - end - start, now.slice(start, now.length - end)];
-}
-
 const inert = document.implementation.createHTMLDocument(); // loads no pictures
 let toldPictures = new Map(); // to their numbers
 
@@ -235,84 +212,10 @@ function runEditorCommand(name, value) {
     hearLook(name);
 }
 
-// Marks of a search, which pages have that are only read.
-const markNames = "span, font";
-
-/** A place as a number that holds as long as the text is the same: so many letters and elements begin before it. */
-function getPlace(node, offset) {
-    const before = document.createRange();
-    before.selectNodeContents(editedText);
-    before.setEnd(node, offset);
-    const elements = [...editedText.querySelectorAll(`:not(${markNames})`)];
-    return before.toString().length + elements.filter(element => before.intersectsNode(element)).length;
-}
-
-function findPlace(place) {
-    const nodes = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
-    for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
-        const isText = node.nodeType === Node.TEXT_NODE;
-        if (isText && place <= node.length)
-            return [node, place];
-        if (!isText && !node.matches(markNames) && place === 0)
-            return [node.parentNode, [...node.parentNode.childNodes].indexOf(node)];
-        place -= isText ? node.length : Number(!node.matches(markNames));
-    }
-    return [editedText, editedText.childNodes.length];
-}
-
-let wasWrittenIn = false;
-
-/** Null when the reader hasn't been in the text yet. */
-function getReadersPlaces() {
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
-    return hasReadersPlace && editedText.contains(anchorNode) && editedText.contains(focusNode)
-        ? [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)] : null;
-}
-
-/** Where the reader clicked he may write on. Keys lead on from there, as they do while he writes. */
-function takePlaceAlong(event) {
-    const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
-        ArrowDown: ["forward", "line"], ArrowLeft: ["backward", "character"], ArrowRight: ["forward", "character"] };
-    const step = steps[event.key];
-    if (!step || event.shiftKey || event.altKey || editedText.isContentEditable || !getReadersPlaces())
-        return;
-    if (event.ctrlKey && step[1] === "lineboundary") {
-        document.getSelection().selectAllChildren(editedText);
-        event.key === "End" ? document.getSelection().collapseToEnd() : document.getSelection().collapseToStart();
-    } else if (!event.ctrlKey) {
-        document.getSelection().modify("move", ...step);
-    }
-}
-
-/** Another text comes. The engine still has what was written in this one, and would lead the next click astray. */
-function canTakeOtherText() {
-    return !wasWrittenIn;
-}
-
-/**
- * For a text that comes anew, and may have been changed in another window. Called when it is there, what this answers
- * brings the reader back to his place; false when these are other words.
- */
-function holdReadersPlaces() {
-    const places = getReadersPlaces();
-    if (!places)
-        return () => false;
-    const { focusNode, focusOffset } = document.getSelection();
-    const before = document.createRange();
-    before.selectNodeContents(editedText);
-    before.setEnd(focusNode, focusOffset);
-    const getLength = () => getPlace(editedText, editedText.childNodes.length);
-    const [text, length, words] = [editedText.textContent, getLength(), before.toString()];
-    const rest = text.slice(words.length);
-    return () => {
-        const now = editedText.textContent;
-        const isBefore = now === text || (words && rest && now.startsWith(words)); // what was changed lies behind him
-        if (!isBefore && !(words && (rest ? now.endsWith(rest) : now.startsWith(words))))
-            return false;
-        const moved = isBefore ? 0 : getLength() - length;
-        document.getSelection().setBaseAndExtent(...findPlace(places[0] + moved), ...findPlace(places[1] + moved));
-        return true;
-    };
+/** The next one begins at its top, wherever the reader was in this one. */
+function leaveText() {
+    document.getSelection().removeAllRanges();
+    window.scrollTo(0, 0);
 }
 
 /** Where one goes on who comes back to a text. */
@@ -324,9 +227,8 @@ function goToEnd() {
 function setEditable(editable) {
     editedText.contentEditable = editable;
     if (editable) {
-        if (!getReadersPlaces())
+        if (!isReaderIn(editedText))
             goToEnd();
-        hasReadersPlace = true;
         editedText.setAttribute("role", "textbox");
         editedText.ariaMultiLine = true;
         editedText.ariaLabel = document.title;
@@ -352,8 +254,7 @@ function forgetChanges() {
 }
 
 function showEditorText(html, pictures, formers = []) {
-    const returnToPlaces = holdReadersPlaces(); // he has been reading it
-    const { scrollX, scrollY } = window;
+    const returnToPlace = holdReadersPlace();
     forgetChanges();
     versions = [...formers, html];
     version = formers.length;
@@ -367,9 +268,7 @@ function showEditorText(html, pictures, formers = []) {
         if (pictures.includes(picture.getAttribute("src")))
             toldPictures.set(picture, pictures.indexOf(picture.getAttribute("src")));
     AdjustDocumentColors();
-    if (returnToPlaces())
-        window.scrollTo(scrollX, scrollY);
-    else
+    if (!returnToPlace())
         goToEnd();
     tellEditorState();
 }
@@ -396,51 +295,8 @@ function showOtherText(name) {
     return true;
 }
 
-/** Somebody else has changed it, too: who writes amid the text stays where he is. */
-function renewEditorText(html, pictures) {
-    const selection = document.getSelection();
-    const behind = document.createRange();
-    if (editedText.contains(selection.focusNode)) {
-        behind.selectNodeContents(editedText);
-        behind.setStart(selection.focusNode, selection.focusOffset);
-    }
-    if (!behind.toString().trim()) {
-        showEditorText(html, pictures);
-        return;
-    }
-    const mark = document.createTextNode("\ue000caret\ue000"); // nobody writes that
-    behind.insertNode(mark);
-    const marked = getTextToTell();
-    const copy = inert.createElement("div"); // writes it as this page does
-    copy.innerHTML = html;
-    const next = copy.innerHTML;
-    const [start, removed, added] = getChange(marked.replace(mark.data, ""), next);
-    let place = marked.indexOf(mark.data);
-    if (place >= start + removed && place > start)
-        place += added.length - removed;
-    else if (place > start) { // what stood here has gone
-        showEditorText(html, pictures);
-        return;
-    }
-    showEditorText(next.slice(0, place) + mark.data + next.slice(place), pictures);
-    toldText = html;
-    const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
-    let text = texts.nextNode();
-    while (text && !text.data.includes(mark.data))
-        text = texts.nextNode();
-    if (!text) {
-        showEditorText(html, pictures);
-        return;
-    }
-    const at = text.data.indexOf(mark.data);
-    text.deleteData(at, mark.length);
-    selection.collapse(text, at);
-    showCaret();
-}
-
 /** The page is there; without a text it brings its own. */
 function startEditing(editable, html, pictures) {
-    forgetChanges();
     setEditable(editable);
     toldText = "";
     if (html !== null)
@@ -1036,7 +892,6 @@ document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
-document.addEventListener("keydown", takePlaceAlong);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", beginStep);
@@ -1058,7 +913,6 @@ editedText.addEventListener("beforeinput", event => {
 });
 editedText.addEventListener("input", event => {
     pageWords = null;
-    wasWrittenIn = true;
     if (isForgetting)
         return;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons

@@ -573,6 +573,7 @@ function beginReading(place) {
     readingPlace = place;
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
+    document.addEventListener("keydown", takePlaceAlong);
     keepPlaceInReading();
     if (!place && window.scrollY > 0)
         noteReadingPlace(); // the way back led to it
@@ -626,6 +627,8 @@ function followLink(event) {
     if (!link || address.startsWith("#") || (link.isContentEditable && !event.ctrlKey))
         return;
     event.preventDefault();
+    if (event.detail && !link.isContentEditable && document.getSelection().isCollapsed)
+        document.getSelection().removeAllRanges(); // it leads elsewhere, and is no place to write
     external.OpenLink(address);
 }
 
@@ -920,6 +923,137 @@ function getTextToSend(title) {
     return (heading.textContent && heading.outerHTML) + page.innerHTML;
 }
 
+// ---- The reader's place in a text is what is selected there, mostly a mere caret where he has clicked or written last. It
+// stays with its words when the text comes anew, and whoever begins to write goes on there.
+
+function isReaderIn(text) {
+    const { anchorNode, focusNode } = document.getSelection();
+    return text.contains(anchorNode) && text.contains(focusNode);
+}
+
+// Marks of a search, which pages have that are only read.
+const markNames = "span, font";
+const textsAndElements = NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT;
+
+/** A place as a number that holds as long as the text is the same: so many letters and elements begin before it. */
+function getPlace(node, offset) {
+    const before = document.createRange();
+    before.selectNodeContents(getTextElement());
+    before.setEnd(node, offset);
+    const elements = [...getTextElement().querySelectorAll(`:not(${markNames})`)];
+    return before.toString().length + elements.filter(element => before.intersectsNode(element)).length;
+}
+
+function findPlace(place) {
+    const nodes = document.createTreeWalker(getTextElement(), textsAndElements);
+    for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+        const isText = node.nodeType === Node.TEXT_NODE;
+        if (isText && place <= node.length)
+            return [node, place];
+        if (!isText && !node.matches(markNames) && place === 0)
+            return [node.parentNode, [...node.parentNode.childNodes].indexOf(node)];
+        place -= isText ? node.length : Number(!node.matches(markNames));
+    }
+    return [getTextElement(), getTextElement().childNodes.length];
+}
+
+/** The letters of the text, and a sign for each element, so that places are numbers in it. */
+function getLetters() {
+    const nodes = document.createTreeWalker(getTextElement(), textsAndElements);
+    let letters = "";
+    while (nodes.nextNode())
+        letters += nodes.currentNode.data ?? (nodes.currentNode.matches(markNames) ? "" : "\n");
+    return letters;
+}
+
+/** Where two texts differ: from which letter on, how many letters of the former, and what stands there now. */
+function getChange(before, now) {
+    // How many letters are the same, by halves, as comparing long texts at once costs next to nothing.
+    const countSame = (most, isSame) => {
+        let same = 0;
+        for (let step = most; step > 0;)
+            if (same + step <= most && isSame(same, same + step))
+                same += step;
+            else
+                step >>= 1;
+        return same;
+    };
+    const shorter = Math.min(before.length, now.length);
+    let start = countSame(shorter, (from, to) => before.slice(from, to) === now.slice(from, to));
+    if (/[\ud800-\udbff]/.test(now[start - 1]))
+        --start; // half a letter
+    let end = countSame(shorter - start, (from, to) =>
+        before.slice(before.length - to, before.length - from) === now.slice(now.length - to, now.length - from));
+    if (end > 0 && /[\udc00-\udfff]/.test(now[now.length - end]))
+        --end;
+    return [start, before.length - end - start, now.slice(start, now.length - end)];
+}
+
+/** Where a place is once others have changed the text: the words around it tell that. When they have gone, it is the end. */
+function followPlace(place, before, now) {
+    const [start, removed, added] = getChange(before, now);
+    if (place >= start + removed)
+        return place + added.length - removed;
+    if (place <= start)
+        return place;
+    for (let most = 64; most >= 4; most >>= 1) {
+        for (const [left, right] of [[most, most], [most, 0], [0, most]]) {
+            const from = Math.max(0, place - left);
+            const found = now.indexOf(before.slice(from, place + right), Math.max(0, start - left));
+            if (found >= 0)
+                return found + place - from;
+        }
+    }
+    return now.length;
+}
+
+/** Before the text comes anew. What this answers leads the reader back then; false when he hasn't been there. */
+function holdReadersPlace() {
+    if (!isReaderIn(getTextElement()))
+        return () => false;
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
+    const places = [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)];
+    const before = getLetters();
+    const { scrollX, scrollY } = window;
+    return () => {
+        const now = getLetters();
+        const [anchor, focus] = places.map(place => followPlace(place, before, now));
+        const getWords = (text, from, to) => text.slice(Math.min(from, to), Math.max(from, to));
+        const isSame = getWords(now, anchor, focus) === getWords(before, ...places); // else he hasn't selected them
+        document.getSelection().setBaseAndExtent(...findPlace(isSame ? anchor : focus), ...findPlace(focus));
+        window.scrollTo(scrollX, scrollY);
+        return true;
+    };
+}
+
+/** Somebody has changed it in another window. Whoever writes here has that already. */
+function renewText(html) {
+    if (getTextElement().isContentEditable)
+        return;
+    const returnToPlace = holdReadersPlace();
+    getTextElement().innerHTML = html;
+    pageWords = selectedText = null;
+    AdjustDocumentColors();
+    returnToPlace();
+}
+
+/** Keys lead on from there, as they do while he writes. */
+function takePlaceAlong(event) {
+    const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
+        ArrowDown: ["forward", "line"], ArrowLeft: ["backward", "character"], ArrowRight: ["forward", "character"] };
+    const step = steps[event.key];
+    const selection = document.getSelection();
+    const text = getTextElement();
+    if (!step || event.shiftKey || event.altKey || text.isContentEditable || !selection.isCollapsed || !isReaderIn(text))
+        return;
+    if (!event.ctrlKey) {
+        selection.modify("move", ...step);
+    } else if (step[1] === "lineboundary") {
+        selection.selectAllChildren(text);
+        event.key === "End" ? selection.collapseToEnd() : selection.collapseToStart();
+    }
+}
+
 // ---- Another text in the frame of this page
 
 // What a text leaves behind, some 25 times its size, may stay as long as the page is there.
@@ -931,11 +1065,8 @@ function showText(address, frame, html, state) {
     window.tellChange?.();
     lettersShown += html.length;
     const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
-    const isSame = address.split("#")[0] === location.href.split("#")[0];
-    if (!hasFrame || lettersShown > mostLettersOfPage || (!isSame && window.canTakeOtherText?.() === false))
+    if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;
-    const returnToPlaces = isSame ? window.holdReadersPlaces?.() : null;
-    hasReadersPlace = hasReadersPlace && isSame;
     document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
@@ -954,7 +1085,6 @@ function showText(address, frame, html, state) {
     else
         showBookText(state);
     scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
-    returnToPlaces?.();
     return true;
 }
 
@@ -1013,15 +1143,6 @@ function selectFromThere(event) {
             end.startContainer, end.startOffset);
 }
 
-/** Whoever clicks among the words may go on to write there. Else it is the engine that has put the caret somewhere. */
-let hasReadersPlace = false;
-
-function notePlace(event) {
-    if (event.target !== document.documentElement) // the bar beside the text only scrolls it
-        hasReadersPlace = event.target.isContentEditable || !event.target.closest?.("a[href]");
-}
-
-document.addEventListener("mousedown", notePlace);
 document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressText);
 document.addEventListener("mousemove", selectFromThere);

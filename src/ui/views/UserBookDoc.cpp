@@ -284,7 +284,12 @@ std::vector<CLMUserBookDoc*> CLMUserBookDoc::FindWindows(const CLMBook& book)
 /// Who edits it has them already.
 void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
 {
-    if (m_page->GetSection() == section && !m_edited)
+    if (m_page->GetSection() != section || m_edited)
+        return;
+    const CLMMemBufPtr text = GetBook()->GetContent(CLMBookLocation(*GetBookId(), section), {});
+    if (text && m_page->ShowsBook())
+        m_page->CallPageScript("renewText", {QString::fromUtf8(text->bytes())}); // a new page wouldn't know his place
+    else
         m_page->Refresh();
 }
 

@@ -72,13 +72,14 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     , m_view(view)
 {
     s_all.push_back(this);
-    connect(&view, &QWebEngineView::loadStarted, this, &HtmlEditing::leavePage);
+    connect(&view, &QWebEngineView::loadStarted, this, [this] {
+        m_hasPlace = false;
+        leavePage();
+    });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
         if (m_view.IsLoading()) // the next one is wanted already
             return;
         leavePage();
-        m_hasPlace = m_hasPlace && m_view.GetURL() == m_address; // it may come anew, with the reader's place
-        m_address = m_view.GetURL();
         m_page = isLoaded ? loaded : away;
         startInPage();
     });
@@ -453,18 +454,16 @@ QJsonArray HtmlEditing::takeOrders()
         later(order.answered);
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
-    bool isNext = false;
+    QJsonArray orders;
     if (order.text && order.text != m_shown) {
-        isNext = !m_shown->GetShortHtml().isNull();
+        if (!m_shown->GetShortHtml().isNull())
+            orders += QJsonArray{"leaveText"};
         if (!m_shown->Store())
             later([this, unkept = m_shown] { emit textUnkept(unkept); });
         showNow(order.text);
     }
-    QJsonArray orders;
     if (m_version != m_shown->GetVersion())
-        orders += takeText(m_version ? "renewEditorText" : "showEditorText");
-    if (isNext) // it begins at its top, wherever the reader was in the one before
-        orders += QJsonArray{"scrollTo", 0, 0};
+        orders += takeText("showEditorText");
     if (!order.call.isEmpty())
         orders += order.call;
     return orders;

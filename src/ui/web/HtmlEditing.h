@@ -140,7 +140,6 @@ private:
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
     bool m_hasPlace = false;   ///< in a text that is only shown: the reader has clicked into it, or written there
-    std::string m_address;     ///< of the page
     bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
     bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;

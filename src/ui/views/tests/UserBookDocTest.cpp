@@ -186,13 +186,7 @@ private slots:
         m_window->GetCommands().at(lm::editItemCommand).run();
         m_window->GoToSection(m_seventeen);
         waitUntil(*m_window, "getTextElement().innerText.includes('three')");
-        const QVariantMap line = askPage(*m_window, "(() => { const range = document.createRange();"
-                                                    "range.setStart(getTextElement().children[1].firstChild, 1);"
-                                                    "const { left, top, height } = range.getBoundingClientRect();"
-                                                    "return { x: left, y: top + height / 2 }; })()")
-                                     .toMap();
-        QTest::mouseClick(FindDocView<CLMView>(m_window)->focusProxy(), Qt::LeftButton, {},
-                          QPoint(line["x"].toInt(), line["y"].toInt()));
+        click(*m_window, 1, 1);
         write(*m_window, "xyz");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>txyzwo</div><div>three</div>", patience);
     }
@@ -268,6 +262,25 @@ private slots:
         m_program->documents().activate(other);
         write(*other, "and ");
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other).simplified(), "Zero One two three and four", patience);
+    }
+
+    /// Two windows show the item, and he has never written in the other one.
+    void whoClicksWhereOthersWriteWritesThere()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>one</div><div>two</div><div>three</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        CLMUserBookDoc* const other = open();
+        m_program->dockView(other);
+        other->GoToSection(m_sixteen);
+        waitUntil(*other, "getTextElement().innerText.includes('three')");
+        edit(*m_window, m_sixteen);
+        click(*m_window, 0, 1);
+        write(*m_window, "A");
+        click(*other, 2, 1);
+        waitUntil(*other, "getTextElement().innerText.includes('oAne')");
+        write(*other, "B");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>oAne</div><div>two</div><div>tBhree</div>", patience);
     }
 
     void whatIsDeletedWhileItIsWrittenIsNoLoss()
@@ -459,6 +472,22 @@ private:
         if (!editItem.isChecked())
             editItem.run();
         waitUntil(document, "Boolean(window.runEditorCommand) && getTextElement().isContentEditable");
+    }
+
+    /// Before a letter of one of its lines.
+    void click(CLMUserBookDoc& document, int line, int letter)
+    {
+        const QVariantMap at = askPage(document, QString("(() => { const range = document.createRange();"
+                                                         "range.setStart(getTextElement().children[%1].firstChild, %2);"
+                                                         "const { left, top, height } = range.getBoundingClientRect();"
+                                                         "return { x: left, y: top + height / 2 }; })()")
+                                                     .arg(line)
+                                                     .arg(letter))
+                                   .toMap();
+        m_program->documents().activate(&document);
+        FindDocView<CLMView>(&document)->setFocus();
+        QTest::mouseClick(FindDocView<CLMView>(&document)->focusProxy(), Qt::LeftButton, {},
+                          QPoint(at["x"].toInt(), at["y"].toInt()));
     }
 
     /// What the page is asked must hold once: on a busy machine it may be too late to answer a second time.
