@@ -5,6 +5,7 @@
 
 #include <QFormLayout>
 #include <QLineEdit>
+#include <QTreeWidgetItemIterator>
 #include <QVBoxLayout>
 
 CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
@@ -31,6 +32,10 @@ CLMSelectTopicDialog::CLMSelectTopicDialog(const CLMBook& book, QWidget* parent)
         root->setExpanded(true);
         m_topics->setCurrentItem(root);
     }
+    // What the reader wrote himself is not much, and his typing finds what is open.
+    if (book.GetInformation()->GetCategory() == ebcUserBooks)
+        for (QTreeWidgetItemIterator item(m_topics); *item; ++item)
+            (*item)->setExpanded(true);
     m_topics->setFocus();
     resize(480, 560);
 }
