@@ -180,7 +180,7 @@ void ReportTable::fitColumns()
     for (int column = 0; column < last; ++column)
         setColumnWidth(column, std::max(fitting[column], header()->minimumSectionSize()));
     if (header()->stretchLastSection())
-        setColumnWidth(last, lastWanted); // it takes what is left, but never less than it had
+        setColumnWidth(last, std::min(lastWanted, readable)); // it takes what is left, but never less than it had
     m_fitted = widths(*this);
 }
 
