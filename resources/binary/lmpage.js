@@ -823,6 +823,8 @@ function getPlaceText() {
     // Whoever is led into a long text hears it from there on.
     if (destination && text.contains(destination) && !destination.closest(".parallel"))
         whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
+    else if (destination?.id === "wanted")
+        whole.selectNode(destination);
     const marks = getMarks();
     if (marks.length > 0 || isReading())
         endBehindVerse(whole);
@@ -855,8 +857,33 @@ function stepInReading(step) {
     return (destination.name ? `${destination.textContent.trim()}: ` : "") + getRangeText(heard);
 }
 
+/** Whoever listens goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
+function goByEar(event, goOn) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const isOther = event.shiftKey || event.ctrlKey || event.altKey || event.target.matches("input, textarea, select");
+    if (step && !isOther && !event.target.isContentEditable && describedText && goOn(step))
+        event.preventDefault();
+}
+
+let heardText = ""; // a piece of the text that the reader has gone on to
+
+/** Of verses side by side, a page may show one, and the program knows the next. */
+function readOn(step) {
+    const isPassage = document.querySelector(".bookView") && !document.querySelector(".bookView > h1");
+    if (isPassage && step > 0)
+        external.GoNextPage();
+    else if (isPassage)
+        external.GoPrevPage();
+    else if ((heardText = stepInReading(step)))
+        external.FireSelectionChange();
+    return isPassage || heardText !== "";
+}
+
+/** What the reader has gone on to, changed, chosen, or has come to with the caret. */
 function getHeardSelection() {
-    return window.takeChangedLook?.() || GetSelectedText() || (window.getTextAtCaret?.() ?? "");
+    const text = heardText;
+    heardText = "";
+    return text || window.takeChangedLook?.() || GetSelectedText() || (window.getTextAtCaret?.() ?? "");
 }
 
 // ---- Paper
@@ -1165,6 +1192,7 @@ document.addEventListener("selectionchange", OnBodySelect);
 if (document.body.className === "simple") {
     AdjustDocumentColors();
     document.addEventListener("keydown", event => beginSelection(event));
+    document.addEventListener("keydown", event => goByEar(event, readOn));
     window.keepReadingPlace = keepLines;
     watchReadingPlace();
     window.addEventListener("scroll", watchDestination, { passive: true });

@@ -219,16 +219,13 @@ function keepMarkerInSight() {
         moveMarker(verse);
 }
 
-/** Whoever listens to a Bible goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
-function goByEar(event) {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const isOther = event.shiftKey || event.ctrlKey || event.altKey || event.target.isContentEditable;
-    const next = step && !isOther && isBible() && describedText ? findVerse(last + step, step) : -1;
+function goToVerse(step) {
+    const next = isBible() ? findVerse(last + step, step) : -1;
     if (next < 0)
-        return;
-    event.preventDefault();
+        return false;
     ScrollIntoAnchor(next);
     moveMarker(next);
+    return true;
 }
 
 /** The verse whose number lies at the point; -1 anywhere else. */
@@ -700,7 +697,7 @@ sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", event => beginSelection(event, () => last < 0 ? null : getVerseRange(last)));
 document.addEventListener("keydown", beginWayBack);
 document.addEventListener("keydown", event => { isAtLink = event.key === "Tab"; });
-document.addEventListener("keydown", goByEar);
+document.addEventListener("keydown", event => goByEar(event, goToVerse));
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);

@@ -1,5 +1,8 @@
 #include "views/parallel/PassagesPage.h"
 
+#include "shell/CommandIds.h"
+#include "shell/MainWindow.h"
+
 void lm::PassagesPage::Navigate(const std::string& url)
 {
     if (IsWaiting())
@@ -18,4 +21,14 @@ void lm::PassagesPage::Rearrange()
     connect(
         this, &QWebEngineView::loadFinished, this, [this] { CallPageScript("beginAnew"); }, Qt::SingleShotConnection);
     CLMHtmlView::Navigate(GetAddress());
+}
+
+void lm::PassagesPage::GoNextPage()
+{
+    MainWindow::get()->commands().run(nextSectionCommand);
+}
+
+void lm::PassagesPage::GoPrevPage()
+{
+    MainWindow::get()->commands().run(previousSectionCommand);
 }

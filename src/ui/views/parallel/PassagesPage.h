@@ -22,6 +22,9 @@ public:
     void SetHoldsOthers(bool holdsOthers) { m_holdsOthers = holdsOthers; }
     bool ShowsBible() const override { return !m_holdsOthers; }
 
+    /// For whoever listens, these are the next verses, and those before.
+    void GoNextPage() override;
+    void GoPrevPage() override;
     void ReadingPlaceChanged(const std::string& place) override { m_place.Note(place); }
     std::string GetReadingPlace() override { return m_place.Get(); }
     void SetReadingPlace(std::string place) { m_place.Set(std::move(place)); }

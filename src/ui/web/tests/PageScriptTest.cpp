@@ -93,6 +93,7 @@ private slots:
     void theCurrentVerseIsOneInSight();
     void upLeadsBackAsDownLedOn();
     void whoListensMissesNoVerse();
+    void otherPagesAreHeardVerseByVerse();
     void anotherWindowSizeKeepsTheVersesInSight();
     void otherLettersKeepTheReadersPlace();
     void aNarrowerWindowKeepsItsFirstLine();
@@ -592,6 +593,28 @@ void PageScriptTest::whoListensMissesNoVerse()
         QTRY_COMPARE(number(atLink), verse);
         QTest::qWait(verse % 8 ? 0 : 150); // the page has scrolled
     }
+}
+
+void PageScriptTest::otherPagesAreHeardVerseByVerse()
+{
+    const auto show = [this](const QByteArray& text) {
+        return showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes());
+    };
+    QVERIFY(show("<p><a name='3'><sup>3</sup></a>Joy</p><p><a name='4'><sup>4</sup></a>Peace</p>"));
+    QCOMPARE(evaluate(*m_view, "describePage('Found', 'en'); scrollToAnchor('3');"
+                               "document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));"
+                               "getHeardSelection()")
+                 .toString(),
+             "4: Peace");
+
+    QVERIFY(show("<table class='parallel bookView'><tr><td><h4>KJV</h4></td></tr><tr><td>Joy</td></tr>"
+                 "<tr id='wanted'><td>Peace</td></tr><tr><td>Love</td></tr></table>"));
+    QVERIFY(evaluate(*m_view, "describePage('Bibles', 'en'); scrollToAnchor(''); getPlaceText()")
+                .toString()
+                .endsWith(": Peace"));
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
+    QTRY_COMPARE(m_view->told, QStringList({"next page", "previous page"}));
 }
 
 void PageScriptTest::theSameLinesComeBack()
