@@ -276,7 +276,11 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     keepOthers(found.answers, before, places);
     if (!WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString()))
         return false;
-    if (!found.former.empty())
+    // The file may have been copied since, and the copy has its answers from there, too.
+    const auto isCopy = [&](const Workbook& other) {
+        return other.title == workbook.title && other.path != workbook.path;
+    };
+    if (!found.former.empty() && std::ranges::none_of(listWorkbooks(), isCopy))
         RemoveUserArchiveEntry(found.former);
     return true;
 }

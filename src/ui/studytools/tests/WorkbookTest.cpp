@@ -85,6 +85,25 @@ private slots:
         QCOMPARE(lm::readAnswers(read("class.wbk")), (std::vector<QString>{"a", "later"}));
     }
 
+    void whoBeginsAnewInACopyLosesNoAnswers()
+    {
+        forgetLastRun("class*.xml");
+        const QByteArray before = qgetenv("LANTERNIST_SHARED");
+        const auto restore = qScopeGuard(
+            [&before] { before.isNull() ? qunsetenv("LANTERNIST_SHARED") : qputenv("LANTERNIST_SHARED", before); });
+        QTemporaryDir shared;
+        qputenv("LANTERNIST_SHARED", QFile::encodeName(shared.path()));
+        const QDir folder(CLMAppPaths().GetWorkbooksFolder());
+        const auto read = [&](const char* name) { return lm::readWorkbook(folder.filePath(name)); };
+        lm::writeFile(folder.filePath("class.wbk"), "<Workbook Title='Mark'><Question>Who?</Question></Workbook>");
+        QVERIFY(lm::writeAnswers(read("class.wbk"), {"a"}));
+        QVERIFY(QFile::rename(folder.filePath("class.wbk"), folder.filePath("class 2026.wbk")));
+        QVERIFY(QFile::copy(folder.filePath("class 2026.wbk"), folder.filePath("class 2027.wbk")));
+        QVERIFY(lm::writeAnswers(read("class 2027.wbk"), {""}));
+        QCOMPARE(lm::readAnswers(read("class 2026.wbk"))[0], "a");
+        QCOMPARE(lm::readAnswers(read("class 2027.wbk"))[0], "");
+    }
+
     void aFileThatBecameAnotherWorkbookHasNoAnswers()
     {
         forgetLastRun("monthly*.xml");
