@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
+#include "kit/ScreenReader.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
 #include "shell/MainWindow.h"
@@ -25,6 +26,12 @@ ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCa
     m_layout->addWidget(m_tree, 1);
     setFocusProxy(m_tree);
     connect(m_tree, &CLMTOCTree::sectionSelected, this, &ContentsPane::OnTreeSelChanged);
+    // The keys stay here, so the text itself isn't heard.
+    connect(m_tree, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem* item) {
+        if (m_book)
+            say(tr("%1 is open in %2")
+                    .arg(item->text(0), QString::fromStdString(m_book->GetInformation()->GetTitle())));
+    });
     if (services.m_events)
         connect(services.m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &ContentsPane::FindBook);
 }
