@@ -161,10 +161,17 @@ void CLMSearchResultDoc::ShowLocation(const CLMLocationPtr& location)
     const auto* hit = dynamic_cast<const CLMSearchLocation*>(location.get());
     if (!hit)
         return;
+    m_awaited.clear();
     if (m_services.store.request(hit->GetRun()) || m_services.store.LoadResult(hit->GetRun(), m_services.bookMap)) {
         m_services.runner.followWriting(hit->GetRun(), m_services.notes);
         ShowRun(hit->GetRun());
         OnSync(location, true);
+    } else if (!m_services.store.IsOpen()) {
+        m_awaited = MakeSearchUrl(hit->GetRun(), hit->GetBookId(), hit->GetSection());
+        connect(
+            &m_services.store, &CLMSearchStore::opened, this, [this, location] { ShowLocation(location); },
+            Qt::SingleShotConnection);
+        m_page->ShowMessage(tr("This search can't be read now"), m_services.store.GetProblem());
     } else {
         m_page->ShowMessage(tr("This search is no longer kept"), tr("Its results may have been deleted."));
     }
@@ -405,6 +412,11 @@ std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() cons
     const auto isReplaced = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
     const bool hasResults =
         m_results.hitCount() > 0 || std::ranges::any_of(std::views::iota(0, m_results.rowCount()), isReplaced);
+    if (!m_awaited.empty()) {
+        std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
+        entry->m_strURL = m_awaited;
+        return entry;
+    }
     if (!m_isFinished || (!isSaved && !hasResults))
         return std::nullopt;
     // Once: when that fails, the user knows why.

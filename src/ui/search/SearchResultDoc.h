@@ -83,6 +83,7 @@ private:
     lm::ReadingLine* m_reading;
     QString m_caption;
     lm::RunKey m_run;
+    std::string m_awaited; ///< the place to show once kept searches can be read
     lm::ResultHit m_hit;   ///< that is shown
     QTimer m_rewritten;    ///< until the reader rests from writing the text that is shown
     QElapsedTimer m_found; ///< since the first hit came

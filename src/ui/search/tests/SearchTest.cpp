@@ -7,6 +7,7 @@
 #include "libraryui/LibMan.h"
 #include "libraryui/LibrarySelectCtrl.h"
 #include "libraryui/LibraryUi.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "searchui/BookSearchDialog.h"
@@ -264,6 +265,29 @@ private slots:
 
         QVERIFY(m_program->documents().close(searchWindow()));
         QVERIFY(!services().m_searches->IsKept(run));
+    }
+
+    void aSearchThatCantBeReadAtTheStartIsNotForgotten()
+    {
+        SearchWord("truth", {webster});
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        const std::optional<CLMStudyViewEntry> before = searchWindow()->CreateStudyViewEntry();
+        QVERIFY(before);
+        CLMSearchStore& store = *services().m_searches;
+        const RunKey run = searchWindow()->GetRun();
+        const QString path = store.GetPath();
+        store.Close();
+        store.RemoveResult(run); // from memory, as at the next start
+        auto* const later = dynamic_cast<CLMSearchResultDoc*>(
+            OpenDocumentFile(GetDocTypePseudoName(dtSearchResults)));
+        QVERIFY(later);
+        later->ShowLocation(CreateLocationFromUrl(before->m_strURL));
+        const std::optional<CLMStudyViewEntry> meanwhile = later->CreateStudyViewEntry();
+        QVERIFY(meanwhile);
+        QCOMPARE(meanwhile->m_strURL, before->m_strURL);
+        QVERIFY(store.Open(path));
+        QCOMPARE(later->GetRun(), run);
+        QCOMPARE(rows(later).size(), 3);
     }
 
     void unsavedSearchesAreAskedAboutWhenOthersTakeTheirPlace()
