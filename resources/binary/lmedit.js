@@ -650,20 +650,7 @@ function linesToHtml(text) {
 
 let isMoving = false; // what is dropped next was taken out of this text
 
-/**
- * Pictures that were copied alone: as files, or in a browser, which gives their address, too, but nothing is fetched from
- * there. The program has them at once, while reading them here takes time, and the reader may go on to another text.
- */
-function pastePictures(event) {
-    const html = event.clipboardData.getData("text/html");
-    const page = new DOMParser().parseFromString(html, "text/html");
-    const address = page.querySelector("img")?.getAttribute("src");
-    if (html && (!address || /^data:/.test(address) || page.body.textContent.trim()))
-        return;
-    const pictures = external.ReadCopiedPictures();
-    if (!pictures.length)
-        return;
-    event.preventDefault();
+function insertPictures(pictures) {
     const chosen = getLooks();
     // The engine would take long for all of them.
     document.execCommand("insertHTML", false, "<img class=pasted>".repeat(pictures.length));
@@ -673,6 +660,23 @@ function pastePictures(event) {
     });
     restoreLooks(chosen);
     showCaret();
+}
+
+/**
+ * One that was copied alone in a browser, which gives its address, too, but nothing is fetched from there. The program has
+ * it at once, while reading it here takes time, and the reader may go on to another text.
+ */
+function pastePicture(event) {
+    const html = event.clipboardData.getData("text/html");
+    const page = new DOMParser().parseFromString(html, "text/html");
+    const address = page.querySelector("img")?.getAttribute("src");
+    if (html && (!address || /^data:/.test(address) || page.body.textContent.trim()))
+        return;
+    const picture = external.ReadCopiedPicture();
+    if (!picture)
+        return;
+    event.preventDefault();
+    insertPictures([picture]);
 }
 
 function pasteClean(event) {
@@ -903,7 +907,7 @@ editedText.addEventListener("keydown", event => {
     if (showOtherText(name))
         event.preventDefault();
 });
-editedText.addEventListener("paste", pastePictures);
+editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("dragend", () => isDragged = false);
 editedText.addEventListener("drop", moveWithinJoinedLine);

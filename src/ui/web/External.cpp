@@ -13,11 +13,9 @@
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QRegularExpression>
-#include <QThread>
 #include <QUrl>
 
 #include <array>
-#include <future>
 
 namespace
 {
@@ -488,14 +486,8 @@ int CLMExternal::AddEditorPicture(const QString& source)
 
 QString CLMExternal::ReadPicture(const QString& address) const
 {
-    constexpr qint64 largest = 64 << 20;
-    QFile file(QUrl(address).toLocalFile());
-    const QString kind = QMimeDatabase().mimeTypeForFile(file.fileName()).name();
     // Only the reader's own texts take any, and not those of books.
-    if (!m_view.m_addEditorPicture || !kind.startsWith(u"image/") || file.size() > largest ||
-        !file.open(QIODevice::ReadOnly))
-        return {};
-    return addressOf(file.readAll(), kind);
+    return m_view.m_addEditorPicture ? lm::readPicture(address) : QString();
 }
 
 bool lm::arePictures(const QList<QUrl>& files)
@@ -505,45 +497,27 @@ bool lm::arePictures(const QList<QUrl>& files)
     });
 }
 
-/// The reader waits for all of them, and each photo takes a moment.
-QStringList CLMExternal::ReadPictures(const QList<QUrl>& files) const
+QString lm::readPicture(const QUrl& address)
 {
-    constexpr qsizetype most = 16 << 20;
-    const int atOnce = QThread::idealThreadCount();
-    QStringList pictures;
-    qsizetype letters = 0;
-    for (qsizetype first = 0; first < files.size(); first += atOnce) {
-        std::vector<std::future<QString>> next;
-        for (const QUrl& file : files.mid(first, atOnce))
-            next.push_back(std::async([this, file] { return ReadPicture(file.toString()); }));
-        for (std::future<QString>& picture : next) {
-            pictures += picture.get();
-            letters += pictures.last().size();
-            if (pictures.last().isEmpty() || letters > most)
-                return {};
-        }
-    }
-    return pictures;
+    constexpr qint64 largest = 64 << 20;
+    QFile file(address.toLocalFile());
+    const QString kind = QMimeDatabase().mimeTypeForFile(file.fileName()).name();
+    if (!kind.startsWith(u"image/") || file.size() > largest || !file.open(QIODevice::ReadOnly))
+        return {};
+    return addressOf(file.readAll(), kind);
 }
 
-QJsonArray CLMExternal::ReadCopiedPictures() const
+QString CLMExternal::ReadCopiedPicture() const
 {
     const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
-    if (!copied || !m_view.m_addEditorPicture)
+    if (!copied || !m_view.m_addEditorPicture || (!copied->hasHtml() && copied->hasText())) // the engine pastes that
         return {};
-    if (const QStringList pictures = ReadPictures(copied->urls()); !pictures.isEmpty())
-        return QJsonArray::fromStringList(pictures);
-    if (!copied->hasHtml() && copied->hasText()) { // the engine pastes that, or the names of the files
-        if (lm::arePictures(copied->urls()))
-            emit picturesUnread();
-        return {};
-    }
     QByteArray png = copied->data("image/png");
     if (png.isEmpty()) {
         QBuffer buffer(&png);
         qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
     }
-    return png.isEmpty() ? QJsonArray() : QJsonArray{addressOf(png, "image/png")};
+    return png.isEmpty() ? QString() : addressOf(png, "image/png");
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

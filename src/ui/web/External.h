@@ -53,6 +53,8 @@ struct TypedReference {
 
 /// Files that are pictures, by their names.
 bool arePictures(const QList<QUrl>& files);
+/// As a data address; empty when there is none, or it is damaged or too large. Any thread may ask.
+QString readPicture(const QUrl& file);
 
 } // namespace lm
 
@@ -209,10 +211,8 @@ public:
     Q_INVOKABLE int AddEditorPicture(const QString& source);
     /// The picture in a file that was copied by another program, as a data address; empty when there is none.
     Q_INVOKABLE QString ReadPicture(const QString& address) const;
-    /// All of them or, if one can't be read or a text would become too long for its page, none.
-    QStringList ReadPictures(const QList<QUrl>& files) const;
-    /// Those that the clipboard holds as files, or beside a text that only names them.
-    Q_INVOKABLE QJsonArray ReadCopiedPictures() const;
+    /// The one that the clipboard holds, maybe beside a text that only names it.
+    Q_INVOKABLE QString ReadCopiedPicture() const;
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
     /// The same; the answer is what the page is to do next, see HtmlEditing.
     Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);
@@ -226,8 +226,6 @@ signals:
     void editorStarted();
     void editorStateChanged(const QJsonObject& state);
     void editorTextTouched();
-    /// The clipboard holds pictures as files, and they can't be pasted.
-    void picturesUnread() const;
 
 private:
     const lm::PageMark* GetMark(int index) const;

@@ -1,6 +1,7 @@
 #include "web/HtmlEditing.h"
 
 #include "base/Resources.h"
+#include "kit/ProgressWnd.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 
@@ -14,6 +15,9 @@
 #include <QMimeData>
 #include <QPointer>
 #include <QStyle>
+#include <QThreadPool>
+
+#include <atomic>
 
 namespace
 {
@@ -49,6 +53,20 @@ bool isLetter(const QKeyEvent& key)
 {
     return !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !key.text().isEmpty() &&
            key.text().front().isPrint();
+}
+
+/// Threads that read pictures. The common ones help to paint, and the windows would stand still with them.
+QThreadPool& readers()
+{
+    static auto* const pool = new QThreadPool(qApp);
+    return *pool;
+}
+
+/// That the clipboard holds as files; the engine would paste their names.
+QList<QUrl> copiedPictures()
+{
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    return data && !data->hasHtml() && lm::arePictures(data->urls()) ? data->urls() : QList<QUrl>();
 }
 
 /// At the place of the reader.
@@ -91,13 +109,15 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         if (std::exchange(m_state, state) != state)
             emit stateChanged();
     });
-    connect(&view.GetExternal(), &CLMExternal::picturesUnread, this, &HtmlEditing::pictureUnread);
     connect(&view.GetExternal(), &CLMExternal::editorTextTouched, this, [this] {
         m_isTouched = true;
         askSoon();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStarted, this, &HtmlEditing::becomeReady);
-    view.m_addEditorPicture = [this](const QString& source) { return m_shown->AddPicture(source); };
+    view.m_addEditorPicture = [this](const QString& source) {
+        s_sinceAnswer.start(); // many photos take the page seconds
+        return m_shown->AddPicture(source);
+    };
     view.m_changeEditor = [this](const QJsonArray& made) { change(made); };
     view.m_nextForEditor = [this] { return takeOrders(); };
 
@@ -170,8 +190,8 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     // Pages may not read the clipboard.
     if (command != u"paste")
         return give({.call = {"runEditorCommand", command, value}});
-    lookAtClipboard();
-    put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
+    if (!pastePictures())
+        put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
 }
 
 void HtmlEditing::Ask(std::function<void()> answered)
@@ -247,13 +267,84 @@ void HtmlEditing::askSoon()
         m_askTimer.start(std::min(pause, longestPause));
 }
 
-/// The engine pastes nothing then, and doesn't say so.
-void HtmlEditing::lookAtClipboard()
+/// False when the engine is to paste what the clipboard holds.
+bool HtmlEditing::pastePictures()
 {
+    if (const QList<QUrl> files = copiedPictures(); !files.isEmpty()) {
+        insertPictures(files);
+        return true;
+    }
+    // Then the engine pastes nothing, and doesn't say so.
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
     if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
         qvariant_cast<QImage>(data->imageData()).isNull())
         emit pictureUnread();
+    return false;
+}
+
+/// Reading photos takes seconds. The program goes on meanwhile, and what the reader does in this text waits for them.
+/// If one can't be read, or the text would become too long for its page, none comes.
+void HtmlEditing::insertPictures(const QList<QUrl>& files)
+{
+    struct Pictures {
+        std::vector<QString> read;
+        std::atomic<qsizetype> count = 0;
+        std::atomic<qsizetype> letters = 0;
+        std::atomic<bool> areWanted = true;
+    };
+    constexpr qsizetype most = 16 << 20;
+    constexpr int moment = 20;
+    constexpr int longWork = 500;
+
+    const auto pictures = std::make_shared<Pictures>();
+    pictures->read.resize(files.size());
+    for (qsizetype i = 0; i < files.size(); ++i)
+        readers().start([pictures, file = files[i], &picture = pictures->read[i]] {
+            if (pictures->areWanted) {
+                picture = lm::readPicture(file);
+                if (picture.isEmpty() || (pictures->letters += picture.size()) > most)
+                    pictures->areWanted = false;
+            }
+            ++pictures->count;
+        });
+
+    const auto waits = std::make_shared<int>(1);
+    const auto insert = [this, pictures, typed = ++m_typed] {
+        if (pictures->areWanted)
+            send(
+                {.call = {"insertPictures", QJsonArray::fromStringList({pictures->read.begin(), pictures->read.end()})},
+                 .typed = typed});
+    };
+    put({.pass = insert, .waits = waits});
+    askSoon();
+
+    auto* const look = new QTimer(this);
+    look->start(moment);
+    const auto follow = [=, this, progress = QPointer<CProgressWnd>(), time = QDeadlineTimer(longWork)]() mutable {
+        s_sinceAnswer.start(); // nobody is stuck
+        const bool isGivenUp = progress && progress->isHidden();
+        if (!isGivenUp && pictures->areWanted && pictures->count < files.size()) {
+            if (!progress && time.hasExpired()) {
+                progress = new CProgressWnd(m_view.window(), tr("Inserting pictures"));
+                progress->SetRange(0, int(files.size()));
+                connect(look, &QObject::destroyed, progress, &QObject::deleteLater);
+            }
+            if (progress) {
+                progress->SetPos(int(pictures->count));
+                progress->SetText(files[std::min<qsizetype>(pictures->count, files.size() - 1)].fileName());
+            }
+            return;
+        }
+        look->stop();
+        look->deleteLater();
+        if (isGivenUp)
+            pictures->areWanted = false;
+        else if (!pictures->areWanted)
+            emit pictureUnread();
+        *waits = 0;
+        flow();
+    };
+    connect(look, &QTimer::timeout, this, follow);
 }
 
 bool HtmlEditing::eventFilter(QObject*, QEvent* event)
@@ -282,14 +373,16 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
     if (type == QEvent::ShortcutOverride) {
         if (isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
-        return isStanding;
+        // Told of this key, the engine would paste at the next one.
+        return isStanding ||
+               (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && !copiedPictures().isEmpty());
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
         askSoon();
     }
-    if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste))
-        lookAtClipboard();
+    if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())
+        return true;
     if (type == QEvent::Drop) // and goes on here, not where it was taken from
         later([this] {
             m_view.setFocus();
@@ -334,14 +427,10 @@ bool HtmlEditing::takePictures(QDropEvent& event)
     event.accept();
     if (event.type() != QEvent::Drop)
         return true;
-    const QStringList pictures = m_view.GetExternal().ReadPictures(files);
-    if (pictures.isEmpty()) {
-        emit pictureUnread();
-        return true;
-    }
     const QPointF place = event.position() / m_view.zoomFactor();
     give({.call = {"goToPlace", place.x(), place.y()}});
-    Execute("insertHTML", "<img src=\"" + pictures.join("\"><img src=\"") + "\">");
+    m_view.setFocus(); // he goes on writing
+    insertPictures(files);
     later([this] { m_view.activateWindow(); });
     return true;
 }

@@ -107,7 +107,8 @@ private:
     void later(std::function<void()> what);
 
     void askSoon();
-    void lookAtClipboard();
+    bool pastePictures();
+    void insertPictures(const QList<QUrl>& files);
     bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }

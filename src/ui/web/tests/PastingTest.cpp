@@ -1,13 +1,18 @@
 #include "EditingTester.h"
 
+#include "kit/ProgressWnd.h"
+
 #include <QClipboard>
 #include <QImage>
 #include <QMimeData>
+#include <QPushButton>
 #include <QRandomGenerator>
 #include <QRegularExpression>
+#include <QSemaphore>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThreadPool>
 
 /// What comes into a text from elsewhere.
 class PastingTest : public EditingTester
@@ -27,6 +32,8 @@ private slots:
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
+    void theReaderWritesOnWhilePicturesAreRead_data();
+    void theReaderWritesOnWhilePicturesAreRead();
     void photosOfACameraFitIntoTheText();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
@@ -233,6 +240,55 @@ void PastingTest::filesOfPicturesAreDropped()
     QDropEvent drop(behind, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &drop);
     QTRY_VERIFY2(html().startsWith("<p id=\"first\">Peace<img src=\"data:image/png;base64,"), qPrintable(html()));
+}
+
+void PastingTest::theReaderWritesOnWhilePicturesAreRead_data()
+{
+    QTest::addColumn<bool>("isGivenUp");
+    QTest::newRow("and waits") << false;
+    QTest::newRow("and gives up") << true;
+}
+
+void PastingTest::theReaderWritesOnWhilePicturesAreRead()
+{
+    QFETCH(bool, isGivenUp);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.png");
+    QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
+    auto* const data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(file)});
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src="), qPrintable(html()));
+
+    auto* const readers = qApp->findChild<QThreadPool*>();
+    QVERIFY(readers);
+    readers->setMaxThreadCount(1);
+    const auto disk = std::make_shared<QSemaphore>();
+    readers->start([disk] { disk->acquire(); }); // takes its time
+    const auto end = qScopeGuard([disk] { disk->release(); });
+    const auto stored = std::make_shared<QString>();
+    const auto keep = [stored](const QString& text, const QString&, bool) {
+        *stored = text;
+        return QString();
+    };
+    m_editing->ShowText({.read = [] { return QString("<p>See:</p>"); }, .keep = keep});
+    QVERIFY(settle());
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTest::keyClicks(m_view->focusProxy(), "and read");
+    m_editing->ShowText("<p>Another</p>");
+
+    const auto findProgress = [this] { return m_view->findChild<CProgressWnd*>(); };
+    QTRY_VERIFY(findProgress());
+    QVERIFY(stored->isEmpty());
+    if (isGivenUp)
+        findProgress()->findChild<QPushButton*>()->click();
+    disk->release();
+    QVERIFY(settle());
+    static const QRegularExpression source("\"data:[^\"]*\"");
+    QCOMPARE(stored->replace(source, "x").replace("&nbsp;", " "),
+             isGivenUp ? "<p>See:and read</p>" : "<p>See:<img src=x>and read</p>");
+    QTRY_VERIFY(!findProgress());
 }
 
 /// As they are, a folder of them would stop the page.
