@@ -4,6 +4,7 @@
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "web/SheetFooters.h"
@@ -32,6 +33,7 @@
 #include <QShortcut>
 #include <QStackedLayout>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWebEngineView>
 
@@ -148,6 +150,7 @@ public:
 
     ~PrintedPage()
     {
+        delete m_progress;
         s_pages.erase(m_page);
         if (m_view)
             m_page->setParent(m_view);
@@ -158,7 +161,38 @@ public:
     PrintedPage(const PrintedPage&) = delete;
     PrintedPage& operator=(const PrintedPage&) = delete;
 
-    bool hasView() const { return m_view; }
+    /// A long text takes the engine a minute. Then a window says so, and the reader may give up: the engine goes on,
+    /// but nobody waits for it.
+    void showProgress(const std::function<void()>& givenUp)
+    {
+        constexpr int moment = 20;
+        constexpr int longWork = 500;
+        m_look.callOnTimeout([this, givenUp, isShown = false, time = QDeadlineTimer(longWork)]() mutable {
+            if (!time.hasExpired())
+                return;
+            if (!std::exchange(isShown, true)) {
+                QWidget* const window = m_view && m_view->isVisible() ? m_view->window() : QApplication::activeWindow();
+                m_progress = new CProgressWnd(window, QObject::tr("Printing"));
+                m_progress->SetRange(0, 0);
+                m_progress->SetText(QObject::tr("The sheets are being made..."));
+            }
+            m_isGivenUp = m_progress && m_progress->isHidden();
+            if (!m_progress || m_isGivenUp)
+                m_look.stop();
+            if (m_isGivenUp)
+                givenUp();
+        });
+        m_look.start(moment);
+    }
+
+    /// The sheets are there. False when the reader has given them up.
+    bool endProgress()
+    {
+        m_look.stop();
+        delete m_progress;
+        return !m_isGivenUp;
+    }
+
     static bool areThereAny() { return !s_pages.empty(); }
     /// The engine forgets whoever wants a page printed that it is printing already.
     static bool isPrinted(const QWebEngineView& view) { return s_pages.contains(view.page()); }
@@ -167,6 +201,9 @@ private:
     static inline std::set<QWebEnginePage*> s_pages;
     const QPointer<QWebEngineView> m_view;
     QWebEnginePage* const m_page;
+    QPointer<CProgressWnd> m_progress; ///< goes with its window
+    QTimer m_look;
+    bool m_isGivenUp = false;
 };
 
 /// The sheets as they will be, with buttons below. It opens at once, since a long text takes the engine seconds.
@@ -422,16 +459,20 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
         return;
     }
     const QPageLayout layout = printer->pageLayout();
-    const auto take = [=, page = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
-        const auto end = [done, page] {
-            if (done && page->hasView())
-                done();
-        };
+    const auto page = std::make_shared<PrintedPage>(view);
+    const auto end = [done, guard] {
+        if (done && guard)
+            done();
+    };
+    const auto take = [=](const QByteArray& pdf) {
+        if (!page->endProgress())
+            return;
         if (const auto file = SheetFile::make(pdf, layout, source))
-            deliver(*printer, file->path(), [end, file] { end(); });
+            deliver(*printer, file->path(), [end, file, page] { end(); });
         else
             end();
     };
+    page->showProgress(end);
     view.printToPdf(take, layout);
 }
 

@@ -1,6 +1,7 @@
 #include "PageTester.h"
 
 #include "core/Settings.h"
+#include "kit/ProgressWnd.h"
 #include "markup/PageFrames.h"
 #include "web/OfflineDocument.h"
 #include "web/PageOutput.h"
@@ -14,6 +15,7 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPushButton>
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
@@ -88,6 +90,7 @@ private slots:
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
     void whoPrintsTooMuchIsTold();
+    void whoGivesUpALongPrintGetsNoFile();
 
 private:
     TestPages m_pages;
@@ -479,6 +482,26 @@ void PageOutputTest::whoPrintsTooMuchIsTold()
     });
     message.start(20);
     QTRY_VERIFY(isTold);
+}
+
+void PageOutputTest::whoGivesUpALongPrintGetsNoFile()
+{
+    const QTemporaryDir folder;
+    for (const QString name : {"given up.pdf", "a.pdf"}) {
+        auto view = std::make_unique<CLMHtmlView>();
+        view->show();
+        QVERIFY(showPage(*view, QByteArray("<p style='break-after: page'>In the beginning</p>").repeated(600)));
+        QTimer::singleShot(0, [&] { printTo(folder.filePath(name)); });
+        view->Print();
+        QTRY_VERIFY(view->findChild<CProgressWnd*>());
+        if (name != "a.pdf") {
+            view->findChild<CProgressWnd*>()->findChild<QPushButton*>()->click();
+            QTest::qWait(100);
+            view.reset(); // and the progress with it
+        }
+        QTRY_VERIFY_WITH_TIMEOUT(!lm::isPrinting(), 60000);
+    }
+    QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList("a.pdf"));
 }
 
 WEB_TEST_MAIN(PageOutputTest)
