@@ -43,6 +43,24 @@ CLMView* takeView(CLMBookCache& books)
     return view;
 }
 
+/// Keeps the place of the note until it has come, so that the text doesn't move then.
+class NoteToCome : public QWidget
+{
+public:
+    explicit NoteToCome(std::function<void()> clicked)
+        : m_clicked(std::move(clicked))
+    {
+        setAutoFillBackground(true);
+        setBackgroundRole(QPalette::Base);
+    }
+
+protected:
+    void mousePressEvent(QMouseEvent*) override { m_clicked(); }
+
+private:
+    const std::function<void()> m_clicked;
+};
+
 } // namespace
 
 BookWindow::BookWindow(CLMBookCache& books)
@@ -100,12 +118,28 @@ void BookWindow::SetNotesVisible(bool visible)
 {
     if (std::exchange(m_areNotesVisible, visible) == visible)
         return;
-    if (m_notes)
-        m_notes->setVisible(visible);
-    else if (!m_view->ShowsBook()) // the text comes first
-        connect(m_view, &CLMView::loadFinished, this, &BookWindow::MakeNotes, Qt::SingleShotConnection);
-    else
-        MakeNotes();
+    if (m_reading->count() > 1)
+        m_reading->widget(1)->setVisible(visible);
+    if (!visible || m_notes || !LM::services().m_notes)
+        return;
+    if (m_view->ShowsBook())
+        return MakeNotes();
+    if (m_reading->count() == 1) {
+        addBelowText(new NoteToCome([this] {
+            MakeNotes();
+            m_notes->setFocus();
+        }));
+        placeNote();
+    }
+    // The text comes first.
+    connect(m_view, &CLMView::loadFinished, this, &BookWindow::MakeNotes, Qt::SingleShotConnection);
+}
+
+void BookWindow::addBelowText(QWidget* note)
+{
+    m_reading->addWidget(note);
+    m_reading->setStretchFactor(0, 1);
+    watchBorder(m_reading);
 }
 
 void BookWindow::SetNotesHeight(int height)
@@ -127,9 +161,10 @@ void BookWindow::MakeNotes()
     if (m_notes || !m_areNotesVisible || !services.m_notes)
         return;
     m_notes = new CLMHtmlEditorPane(*services.m_notes, *services.m_annotations);
-    m_reading->addWidget(m_notes);
-    m_reading->setStretchFactor(0, 1);
-    watchBorder(m_reading);
+    if (m_reading->count() > 1)
+        m_reading->replaceWidget(1, m_notes)->deleteLater();
+    else
+        addBelowText(m_notes);
     connect(qApp, &QApplication::focusChanged, m_notes, [this](QWidget*, const QWidget* focus) {
         // The ribbon is used for either.
         if (isAncestorOf(focus) && std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) != m_isWriting)
@@ -148,7 +183,7 @@ void BookWindow::resizeEvent(QResizeEvent* event)
 /// Where there is no room for text and note, the one that has the keys is there alone.
 void BookWindow::placeNote()
 {
-    if (!m_notes || !m_areNotesVisible)
+    if (m_reading->count() == 1 || !m_areNotesVisible)
         return;
     const int room = m_reading->height();
     const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
@@ -162,7 +197,7 @@ void BookWindow::placeNote()
 
 bool BookWindow::AreNotesInSight() const
 {
-    return m_areNotesVisible && (!m_notes || m_reading->sizes().back() > 0);
+    return m_areNotesVisible && (m_reading->count() == 1 || m_reading->sizes().back() > 0);
 }
 
 void BookWindow::keepLengths(const QSplitter& panes)

@@ -55,6 +55,7 @@ protected:
 
 private:
     BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* reading);
+    void addBelowText(QWidget* note);
     void placeNote();
     void loadContents();
     void followReader();

@@ -1,6 +1,7 @@
 #include "ReadingDesk.h"
 
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -70,6 +71,21 @@ private slots:
         QTest::keyClicks(QApplication::focusWidget(), "t Dieu");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Ét Dieu"), patience);
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
+    }
+
+    void whoClicksWhereTheNoteWillStandWritesInIt()
+    {
+        const CLMBookDoc* const bible = openAt("John 3:16");
+        CLMSettings::Instance()->m_showinlinenotes = true;
+        const auto restore = qScopeGuard([] { CLMSettings::Instance()->m_showinlinenotes = false; });
+        auto* const other = dynamic_cast<CLMBookDoc*>(m_program->documents().open(bible->GetPathName()));
+        QVERIFY(other && !paneOf(*other));
+        QWidget* const window = other->GetMainView();
+        const QPoint place = window->rect().bottomRight() - QPoint(50, 30);
+        QWidget* const clicked = window->childAt(place);
+        QTest::mouseClick(clicked, Qt::LeftButton, {}, clicked->mapFrom(window, place));
+        QTest::keyClicks(QApplication::focusWidget(), "Early");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*other).contains("Early"), patience);
     }
 
     void aSizeIsTypedInItsBox()
