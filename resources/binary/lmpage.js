@@ -1146,16 +1146,20 @@ function isBetweenLetters({ target, clientX, clientY }, place) {
     return other?.startContainer !== place.startContainer || other.startOffset !== place.startOffset;
 }
 
+let pressedChosen = null; // a place in what is chosen, which may be dragged away
+
 function pressText(event) {
     const link = event.target.closest?.("a[href]");
     const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
     const place = isAlone && document.caretRangeFromPoint(event.clientX, event.clientY);
-    drawnFrom = null;
-    if (place?.startContainer.nodeType !== Node.TEXT_NODE)
+    drawnFrom = pressedChosen = null;
+    if (place?.startContainer?.nodeType !== Node.TEXT_NODE)
         return;
     const isAtStart = link && !link.isContentEditable && (place.startOffset === 0 || !link.contains(place.startContainer));
     const isWritten = event.target.isContentEditable && !document.activeElement.isContentEditable; // from now on
     const isHeld = getSelectionRange()?.isPointInRange(place.startContainer, place.startOffset);
+    if (isHeld && !event.target.isContentEditable)
+        pressedChosen = place;
     if (!isAtStart && (isWritten || isHeld || !isBetweenLetters(event, place)))
         return;
     drawnFrom = place;
@@ -1170,6 +1174,15 @@ function selectFromThere(event) {
             end.startContainer, end.startOffset);
 }
 
+/** It wasn't dragged. The engine would leave no place where the reader clicked. */
+function leaveChosen(event) {
+    if (!pressedChosen || event.defaultPrevented)
+        return;
+    event.preventDefault();
+    document.getSelection().collapse(pressedChosen.startContainer, pressedChosen.startOffset);
+}
+
+document.addEventListener("click", leaveChosen);
 document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressText);
 document.addEventListener("mousemove", selectFromThere);

@@ -398,7 +398,8 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
 /// Whoever clicks into a text that is only shown, and types, means to write there.
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
-    const bool isScrolling = m_view.page()->contentsSize().height() > m_view.height();
+    const double height = m_view.page()->contentsSize().height() / m_view.devicePixelRatio();
+    const bool isScrolling = height >= m_view.height() + 1;
     // A link leads elsewhere, and the bar beside the text only scrolls it.
     if (event.type() == QEvent::MouseButtonPress) {
         const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);

@@ -283,6 +283,20 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>oAne</div><div>two</div><div>tBhree</div>", patience);
     }
 
+    void whoClicksIntoTheChosenWordWritesThere()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>one</div><div>two</div><div>three</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('three')");
+        askPage(*m_window, "getSelection().selectAllChildren(getTextElement().children[1])");
+        waitUntil(*m_window, "getSelection().toString() === 'two'");
+        click(*m_window, 1, 1);
+        write(*m_window, "A");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one</div><div>tAwo</div><div>three</div>", patience);
+    }
+
     void whatIsDeletedWhileItIsWrittenIsNoLoss()
     {
         CLMUserBookDoc* const other = open();
