@@ -134,9 +134,9 @@ void CLMImportDialog::accept()
         m_bar->setValue(percent);
         m_step->setText(text);
     });
-    connect(m_import, &lm::Import::done, this, [this] {
+    connect(m_import, &lm::Import::done, this, [this](const lm::ImportReport& report) {
         hide();
-        auto* const summary = new CLMImportSummary(parentWidget());
+        auto* const summary = new CLMImportSummary(parentWidget(), lm::readImportLog(report));
         summary->setAttribute(Qt::WA_DeleteOnClose);
         // Whoever waits for the end of the import has something else to ask then.
         connect(summary, &QDialog::finished, this, [this] { CLMVistaDialog::accept(); });
@@ -153,12 +153,11 @@ void CLMImportDialog::reject()
         CLMVistaDialog::reject();
 }
 
-CLMImportSummary::CLMImportSummary(QWidget* parent)
+CLMImportSummary::CLMImportSummary(QWidget* parent, const std::vector<lm::ImportReport>& reports)
     : CLMVistaDialog(parent)
 {
     setWindowTitle(tr("Import Summary"));
     SetMainIcon(QStringLiteral("import-summary"));
-    const std::vector<lm::ImportReport> reports = lm::readImportLog();
     SetMainInstruction(reports.empty()             ? tr("Nothing has been imported yet")
                        : reports.front().isWhole() ? tr("Everything came over")
                                                    : tr("Some things didn't come over"));

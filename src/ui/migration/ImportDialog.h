@@ -2,6 +2,7 @@
 
 #include "kit/VistaDialog.h"
 #include "migration/EarlierData.h"
+#include "migration/ImportReport.h"
 
 #include <QPointer>
 
@@ -62,5 +63,6 @@ private:
 class CLMImportSummary : public CLMVistaDialog
 {
 public:
-    explicit CLMImportSummary(QWidget* parent);
+    explicit CLMImportSummary(QWidget* parent,
+                              const std::vector<lm::ImportReport>& reports = lm::readImportLog());
 };

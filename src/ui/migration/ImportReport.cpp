@@ -97,6 +97,14 @@ std::vector<ImportReport> readImportLog()
     }
 }
 
+std::vector<ImportReport> readImportLog(const ImportReport& last)
+{
+    std::vector<ImportReport> reports = readImportLog();
+    if (reports.empty() || reports.front().toHtml() != last.toHtml())
+        reports.insert(reports.begin(), last);
+    return reports;
+}
+
 void addToImportLog(const ImportReport& report)
 {
     Log log{readImportLog()};
@@ -105,7 +113,7 @@ void addToImportLog(const ImportReport& report)
     try {
         writeFile(logFile(), writeRecord(recordName, log));
     } catch (const FileError&) {
-        // The user has just seen what is in it.
+        // The user sees this one all the same.
     }
 }
 

@@ -30,6 +30,8 @@ struct ImportReport {
 
 /// The log of all imports, the last one first. A log that can't be written is no reason to stop.
 std::vector<ImportReport> readImportLog();
+/// With this one in front, which a full disk may not have taken.
+std::vector<ImportReport> readImportLog(const ImportReport& last);
 void addToImportLog(const ImportReport& report);
 
 } // namespace lm

@@ -91,6 +91,15 @@ private slots:
 
     void cleanup() { m_library.reset(); }
 
+    void anImportIsShownWhenNoLogTookIt()
+    {
+        lm::addToImportLog({.source = "a year ago"});
+        const lm::ImportReport now{.source = "now"};
+        QCOMPARE(lm::readImportLog(now).front().source, "now");
+        lm::addToImportLog(now);
+        QCOMPARE(lm::readImportLog(now).size(), 2u);
+    }
+
     void booksComeOnceWithTitleAndFolder()
     {
         const lm::ImportPart first = import();
