@@ -112,7 +112,15 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
         return keys.size() == 1 ? std::optional(keys.front()) : std::nullopt;
     };
     Keys keys = about(parts[0].toStdString());
-    if (const auto before = parts.size() > 1 && parts[1].isEmpty() ? std::optional(0) : only(1)) {
+    // A book, its first chapter and verse follow each other: they need no preface before them. Each sermon's
+    // introduction needs its sermon.
+    const auto areTogether = [&] {
+        return keys.size() > 1 && std::none_of(m_subjects.find(keys.front()), m_subjects.find(keys.back()),
+                                               [this](const auto& other) { return isAlone(other.second); });
+    };
+    const bool needsNone =
+        parts.size() > 1 && (parts[1].isEmpty() || (about(parts[1].toStdString()).empty() && areTogether()));
+    if (const auto before = needsNone ? std::optional(0) : only(1)) {
         const auto after = only(2);
         std::erase_if(keys, [&](std::int32_t other) { return other < *before || (after && other > *after); });
         const std::string title = parts.value(4).toStdString();

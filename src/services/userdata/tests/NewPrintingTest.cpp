@@ -169,6 +169,19 @@ private slots:
         QCOMPARE(days.find(more.placeOf(3), 3), std::optional(2));
     }
 
+    /// The book, its chapter and its first verse have one address, two articles one title.
+    void notesNeedNoPrefaceBeforeThem()
+    {
+        const auto printing = [](const char* preface) {
+            const Section bank{0, "", "Bank"};
+            return lm::Sections(Printing({{0}, {0, "", preface}, bank, bank, {1, "", "Joel"}, {1, "", "1"}, {2}}));
+        };
+        const lm::Sections first = printing("Preface to the First Edition");
+        const lm::Sections second = printing("Preface to the Second Edition");
+        for (const std::int32_t key : {2, 3, 4, 5})
+            QCOMPARE(second.find(first.placeOf(key), key), std::optional(key));
+    }
+
     void notesStayAtTitlesWrittenOtherwise()
     {
         const auto titles = [](const char* one, const char* two, const char* three) {
