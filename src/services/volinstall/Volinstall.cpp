@@ -345,8 +345,14 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
 {
     const BookPtr former = LeaveFile(book);
     const BookPtr present = former ? former : m_library.FindEdition(book.BOOKID);
-    if (!present)
-        return Store(book);
+    if (!present) {
+        _sBook added = book;
+        // It stands beside its other editions, wherever the reader has put them.
+        const BookPtr other = m_library.FindBook(book.BOOKID);
+        if (other && other->CATEGORY == book.CATEGORY)
+            added.PARENTID = other->PARENTID;
+        return Store(added);
+    }
     const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);
     if (read.LOCATION.isEmpty())
         return *present;

@@ -427,6 +427,18 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->EDITIONID, 3);
     }
 
+    void aNewEditionStandsBesideTheOldOne()
+    {
+        write("one/first.zid", "16777223.1 Words");
+        write("two/second.zid", "33554439.2 More Words");
+        const _sBook old = install("one/first.zid").books.at(0);
+        const std::uint32_t mine = m_library->AddFolder("Mine", old.PARENTID);
+        QVERIFY(m_library->MoveBook(old.PKID, mine));
+        const _sBook added = install("two/second.zid").books.at(0);
+        QVERIFY(added.PKID != old.PKID);
+        QCOMPARE(added.PARENTID, mine);
+    }
+
     /// The highest bit of its number belongs to the edition.
     void aBookMayHaveMoreThan127Editions()
     {
