@@ -49,12 +49,16 @@ public:
     void mergeBookmarks()
     {
         leaveHighlightedWords();
-        sqlite3_statement old(m_database, "select PKID, POSITION is null from old.BOOKMARKS order by PKID");
+        sqlite3_statement old(m_database, "select PKID, POSITION is null, NAME from old.BOOKMARKS order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int mark = row.get_int(0);
             const bool isHighlight = row.get_int(1) != 0;
             if (isKnown(mark, isHighlight)) {
-                ++m_merged.known;
+                if (isHighlight ||
+                    isKnown(mark, isHighlight, "here.NAME = mark.NAME and instr(here.MTEXT, mark.MTEXT)"))
+                    ++m_merged.known;
+                else
+                    m_merged.otherBookmarks += QString::fromStdString(row.get_string(2));
                 continue;
             }
             addBookmark(mark);
@@ -142,9 +146,9 @@ private:
     }
 
     /// In another printing, words have other numbers.
-    bool isKnown(int mark, bool isHighlight)
+    bool isKnown(int mark, bool isHighlight, const std::string& condition = "true")
     {
-        const char* const sql = isHighlight
+        const std::string sql = isHighlight
                                     ? "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
                                       "(BOOKID) where mark.PKID = ? and here.POSITION is null and "
                                       "(here.SECTIONKEY = mark.SECTIONKEY and here.MSTART <= mark.MEND and "
@@ -154,7 +158,7 @@ private:
                                       "(BOOKID, CREATED) where mark.PKID = ? and here.POSITION is not null and "
                                       "(here.SECTIONKEY = mark.SECTIONKEY and here.POSITION = mark.POSITION or "
                                       "here.AROUND <> '' and here.AROUND = mark.AROUND)";
-        return sqlite3_statement(m_database, sql).bind_all(mark).execute_int() > 0;
+        return sqlite3_statement(m_database, sql + " and " + condition).bind_all(mark).execute_int() > 0;
     }
 
     void addBookmark(int mark)

@@ -36,12 +36,18 @@ std::int32_t findEdition(std::int32_t book)
     return here ? here->BOOKID : book;
 }
 
+constexpr int mostNames = 5;
+
+QString nameFirst(const QStringList& names, qsizetype count)
+{
+    return names.mid(0, mostNames).join(QStringLiteral("; ")) + (count > mostNames ? QStringLiteral("; …") : QString());
+}
+
 /// The first of them, by their places.
 QString nameNotes(const std::vector<std::int32_t>& notes)
 {
-    constexpr std::size_t most = 5;
     QStringList names;
-    for (const std::int32_t number : notes | std::views::take(most)) {
+    for (const std::int32_t number : notes | std::views::take(mostNames)) {
         const std::optional<CLMNote> note = services().m_annotations->GetNote(number);
         const CLMBookPtr book = note ? services().m_bookCache->GetBook(note->GetBookId()) : nullptr;
         const QString title =
@@ -50,7 +56,7 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
                      ? title + QStringLiteral(", ") + book->GetStructure()->GetTitle(note->GetSectionKey())
                      : title;
     }
-    return names.join(QStringLiteral("; ")) + (notes.size() > most ? QStringLiteral("; …") : QString());
+    return nameFirst(names, qsizetype(notes.size()));
 }
 
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
@@ -80,6 +86,12 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
         part.problems.push_back(Import::tr("Notes that you have here with another text: %1 (%2). They stay as they are "
                                            "here; the other text is still in %3.")
                                     .arg(QString::number(merged.differs.size()), nameNotes(merged.differs),
+                                         QDir::toNativeSeparators(userData)));
+    if (!merged.otherBookmarks.isEmpty())
+        part.problems.push_back(Import::tr("Bookmarks that you have here with another name or other words: %1 (%2). "
+                                           "They stay as they are here; the others are still in %3.")
+                                    .arg(QString::number(merged.otherBookmarks.size()),
+                                         nameFirst(merged.otherBookmarks, merged.otherBookmarks.size()),
                                          QDir::toNativeSeparators(userData)));
     return part;
 }

@@ -112,6 +112,35 @@ private slots:
         QCOMPARE(m_store.GetAllBookmarks().front().GetLocation().GetBookId(), BookId(8));
     }
 
+    /// They don't come, so the reader must hear of them.
+    void otherWordsAboutABookmarkAreNoted()
+    {
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        const auto write = [](const QString& file, const std::string& name, const std::string& text) {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(file));
+            for (CLMBookMark mark : store.GetAllBookmarks()) {
+                if (mark.IsHighlight())
+                    continue;
+                mark.SetName(name);
+                mark.SetText(text);
+                QVERIFY(store.UpdateBookmark(mark));
+            }
+        };
+        write(other(), "Theirs", "");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.otherBookmarks, QStringList("Theirs"));
+        QCOMPARE(merged.known, 2);
+        write(own(), "Theirs", "Mine");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.otherBookmarks, QStringList());
+        QCOMPARE(merged.known, 3);
+        write(other(), "Theirs", "His");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.otherBookmarks, QStringList("Theirs"));
+    }
+
     void highlightedWordsKeepTheirColour()
     {
         CLMBookMark mine(place, {8, 20}, 0xFF00);
