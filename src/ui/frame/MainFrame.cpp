@@ -42,6 +42,7 @@
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QShortcut>
+#include <QThread>
 
 using LM::services;
 using namespace lm;
@@ -56,6 +57,7 @@ constexpr int saveInterval = 2'000;
 /// What the reader opens, closes or pulls to another size is stored once its page is on its way, in milliseconds.
 constexpr int openingPause = 200;
 constexpr int connectionDelay = 1'000;
+constexpr int ribbonPause = 50;
 
 /// What the user made of the ribbon.
 struct CommandBars {
@@ -166,6 +168,9 @@ void CMainFrame::ShowWorkbook(const QString& path, int question)
 
 void CMainFrame::RefreshWebServices()
 {
+    // The preferences may have come from a menu of the ribbon, which isn't done before they are. It would be deleted.
+    if (QThread::currentThread()->loopLevel() > 1)
+        return m_ribbonTimer.start(ribbonPause);
     if (!enterWebLookups(*this))
         return;
     const int tab = m_ribbon->currentTab();
@@ -219,6 +224,8 @@ void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
     connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveWorkspace(); });
+    m_ribbonTimer.setSingleShot(true);
+    connect(&m_ribbonTimer, &QTimer::timeout, this, &CMainFrame::RefreshWebServices);
     connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);
     const auto saveAtOnce = [this] { m_saveTimer.start(openingPause); };
     connect(&documents(), &Documents::opened, this, saveAtOnce);

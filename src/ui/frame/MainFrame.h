@@ -72,4 +72,5 @@ private:
     bool m_isClosing = false;
     QTimer m_saveTimer;
     QTimer m_leaveTimer;
+    QTimer m_ribbonTimer;
 };

@@ -25,6 +25,7 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QEventLoop>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -457,6 +458,26 @@ private slots:
         ribbon->setCurrentTab(4); // Dictionaries
         const QList<QMenu*> menus = ribbon->findChildren<QMenu*>();
         QVERIFY(std::ranges::any_of(menus, [define](const QMenu* menu) { return menu->actions().contains(define); }));
+    }
+
+    void theRibbonWaitsForItsMenusBeforeItIsMadeAnew()
+    {
+        const QPointer<Ribbon> before = m_frame->findChild<Ribbon*>();
+        CLMSettings::Instance()->m_webdefine.m_searchengines.push_back({"http://127.0.0.1:9/%term%", "Ours"});
+        bool wasThere = false;
+        QTimer::singleShot(0, m_frame.get(), [&] {
+            QEventLoop menu;
+            QTimer::singleShot(0, m_frame.get(), &CMainFrame::RefreshWebServices);
+            QTimer::singleShot(300, &menu, &QEventLoop::quit);
+            menu.exec();
+            wasThere = before;
+        });
+        QEventLoop program;
+        connect(before, &QObject::destroyed, &program, &QEventLoop::quit);
+        QTimer::singleShot(5'000, &program, &QEventLoop::quit);
+        program.exec();
+        QVERIFY(wasThere);
+        QVERIFY(!before);
     }
 
     void everyButtonShowsWhatItDoes()
