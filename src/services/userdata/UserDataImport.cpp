@@ -115,7 +115,7 @@ private:
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
     /// made, also when another one has taken it in. Its number here, and its text, alone where that stands there whole;
-    /// 0 when it isn't here.
+    /// 0 when it isn't here, or has taken in another one since and is else the same.
     std::pair<int, std::string> findKnown(int note)
     {
         sqlite3_statement known(
@@ -124,7 +124,8 @@ private:
                         "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
                         "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
                         "where note.PKID = ? and (here.CREATED = note.CREATED and here.POSITION = note.POSITION "
-                        "or instr(here.TEXT, '<!--' || note.CREATED || '-->')) limit 1");
+                        "or instr(here.TEXT, '<!--' || note.CREATED || '-->')) "
+                        "and instr(note.TEXT, here.TEXT || '<!--') <> 1 limit 1");
         sqlite3_cursor row = known.bind_all(note).execute_reader();
         return row.read() ? std::pair(row.get_int(0), row.get_string(1)) : std::pair(0, std::string());
     }

@@ -112,6 +112,36 @@ private slots:
         QCOMPARE(m_store.GetAllBookmarks().front().GetLocation().GetBookId(), BookId(8));
     }
 
+    /// Two who write about one verse and give each other their notes.
+    void joinedNotesComeBack()
+    {
+        for (const std::string made : {"2020", "2040"}) {
+            CLMAnnotationStore his;
+            const QString file = m_folder->filePath(QString::fromStdString(made));
+            QVERIFY(his.Open(file));
+            CLMNote note(place, "<p>His</p>");
+            QVERIFY(his.UpdateNote(note));
+            sqlite3x::sqlite3_connection(file).execute("update NOTES set CREATED = '" + made + "'");
+            lm::MergedUserData merged;
+            QCOMPARE(lm::mergeUserData(other(), file, merged), QString());
+            his.JoinNotes();
+            const std::string joined = his.GetNotesInRange(BookId(7)).front().GetText();
+
+            CLMAnnotationStore hers;
+            const QString copy = file + "-hers";
+            QVERIFY(QFile::copy(other(), copy));
+            QVERIFY(hers.Open(copy));
+            for (const int come : {1, 0}) {
+                QCOMPARE(lm::mergeUserData(file, copy, merged), QString());
+                QCOMPARE(merged.notes, come);
+                QCOMPARE(merged.differs.size(), 0u);
+                hers.JoinNotes();
+                QCOMPARE(hers.GetNotesInRange(BookId(7)).size(), 1u);
+                QCOMPARE(hers.GetNotesInRange(BookId(7)).front().GetText(), joined);
+            }
+        }
+    }
+
     /// They don't come, so the reader must hear of them.
     void otherWordsAboutABookmarkAreNoted()
     {
