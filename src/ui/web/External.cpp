@@ -119,7 +119,8 @@ std::string withMarkedVerses(const std::string& html)
         const std::string address = found.captured(1).toStdString();
         CLMLinkInfo info;
         info.Parse(address);
-        if (info.GetKind() != ELinkKind::Verses && info.GetKind() != ELinkKind::ZidVerse)
+        if (info.GetKind() != ELinkKind::Verses && info.GetKind() != ELinkKind::ZidVerse &&
+            !address.starts_with("lm://bcv/"))
             continue;
         const QString url = QString::fromStdString(ConvertBookLinkToUrl(address, {}).value_or(address));
         marked += text.sliced(done, found.capturedStart() - done) + "<span data-lm-verse=\"" + url.toHtmlEscaped() +

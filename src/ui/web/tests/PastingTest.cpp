@@ -87,12 +87,15 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
-    const std::string copied = CLMExternalImpl().CleanCopy("<p>A <a href=\"linktosync:data//[2,6,16];vhid//7;/\">Ex "
-                                                           "6:16</a><a href=\"lm://dirilinkto4 43 3:16\">B</a></p>");
+    const std::string copied =
+        CLMExternalImpl().CleanCopy("<p>A <a href=\"linktosync:data//[2,6,16];vhid//7;/\">Ex "
+                                    "6:16</a><a href=\"lm://dirilinkto4 43 3:16\">B</a>"
+                                    "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
     QCOMPARE(copied.find("href"), std::string::npos); // other programs can't follow it
     row("verses that a book names", copied.c_str(),
         "<p>A <a href=\"lm://bcv/default/0/2/6/16/2/6/16/ZID/\">Ex 6:16</a>"
-        "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a></p>");
+        "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a>"
+        "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
