@@ -395,7 +395,12 @@ void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus st
     const bool isLoop = m_sinceDeath.isValid() && !m_sinceDeath.hasExpired(soon);
     m_sinceDeath.start();
     if (status != QWebEnginePage::NormalTerminationStatus && !isLoop)
-        QTimer::singleShot(0, this, &CLMHtmlView::LoadAgain);
+        QTimer::singleShot(0, this, [this, hadKeys = hasKeys()] {
+            // The engine gives the keys to its new page, also when the reader writes elsewhere.
+            setEnabled(hadKeys);
+            LoadAgain();
+            setEnabled(true);
+        });
 }
 
 void CLMHtmlView::forgetOldPages()

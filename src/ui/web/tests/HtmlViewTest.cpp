@@ -6,6 +6,7 @@
 
 #include <QDialog>
 #include <QEventLoop>
+#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QMenu>
 #include <QSignalSpy>
@@ -13,6 +14,7 @@
 #include <QTimer>
 #include <QWebEngineHistory>
 #include <QWebEngineScript>
+#include <QWebEngineSettings>
 
 #include <csignal>
 
@@ -245,12 +247,23 @@ void HtmlViewTest::allKindsOfPagesShareOneProcess()
 void HtmlViewTest::aPageOutlivesItsProcess()
 {
     m_pages.pages["lm://book/default/5/7/x"] = simplePage("still here");
+    QWidget window;
+    QHBoxLayout layout(&window);
     CLMHtmlView view;
+    QLineEdit other;
+    layout.addWidget(&view);
+    layout.addWidget(&other);
+    view.page()->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
     QVERIFY(loadPage(view, "lm://book/default/5/7/x"));
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    other.setFocus();
     QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
+    const QSignalSpy moved(qApp, &QApplication::focusChanged);
     kill(view.page()->renderProcessPid(), SIGKILL);
     QTRY_VERIFY(!loaded.isEmpty() && loaded.back()[0].toBool());
     QCOMPARE(evaluate(view, "document.body.innerText").toString(), "still here");
+    QCOMPARE(moved.size(), 0); // whoever writes elsewhere goes on there
 }
 
 void HtmlViewTest::servesTheWebAlias()
