@@ -75,8 +75,9 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
             &CLMSearchResultDoc::FollowLibrary, Qt::QueuedConnection);
     connect(m_list, &CLMSearchResultView::hitChosen, this, &CLMSearchResultDoc::ShowHit);
     connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
+    connect(m_list, &CLMSearchResultView::hitChosen, this, [this] { m_found.invalidate(); });
     connect(m_list, &QTreeView::activated, this, [this] {
-        // Return, pressed twice to begin the search, isn't meant for what it has found by then.
+        // Return, pressed twice to begin the search, isn't meant for what it has found by then. After an arrow it is.
         if (!m_found.isValid() || m_found.hasExpired(QApplication::doubleClickInterval()))
             GoToSource();
     });

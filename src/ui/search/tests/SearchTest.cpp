@@ -139,6 +139,22 @@ private slots:
         QCOMPARE(copied(GetActiveDocument()), chapter);
     }
 
+    void returnPressedTwiceStaysInTheListAndAfterAnArrowLeadsToTheBook()
+    {
+        const auto asBefore = qScopeGuard(
+            [before = QApplication::doubleClickInterval()] { QApplication::setDoubleClickInterval(before); });
+        QApplication::setDoubleClickInterval(60'000);
+        SearchWord("grace", {webster});
+        CLMDocBase* const search = GetActiveDocument();
+        QTRY_COMPARE(current(search), "John 3:16");
+        auto* const list = FindDocView<CLMSearchResultView>(search);
+        QTest::keyClick(list, Qt::Key_Return);
+        QCOMPARE(GetActiveDocument(), search);
+        QTest::keyClick(list, Qt::Key_Down);
+        QTest::keyClick(list, Qt::Key_Return);
+        QVERIFY2(GetActiveDocument()->GetTitle().endsWith("Jn 4:16"), qPrintable(GetActiveDocument()->GetTitle()));
+    }
+
     void hitsOfOnePageAreScrolledTo()
     {
         m_program->resize(600, 300);
