@@ -813,6 +813,11 @@ function endBehindVerse(text) {
         text.setEndBefore(next);
 }
 
+/** Nothing else tells which verse it is when a page is called after what was found, or after a day. */
+function getNumber(stop) {
+    return stop?.name ? `${stop.textContent.trim()}: ` : "";
+}
+
 /** What a screen reader says when the reader comes to a place: his verse in a Bible, elsewhere the text. */
 function getPlaceText() {
     const text = getTextElement();
@@ -831,7 +836,9 @@ function getPlaceText() {
     const found = new Set(marks.filter(mark => whole.intersectsNode(mark)).map(mark => mark.textContent.toLowerCase()));
     const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "")
         + (window.hasHighlight?.() ? ", with a highlight" : "") + (found.size > 0 ? `, found ${[...found].join(", ")}` : "");
-    return `${document.title}${signs}: ${getRangeText(window.getHeardVerse?.() ?? whole)}`;
+    const hasGoneOn = found.size === 0 && (marks.length > 0 || isReading());
+    const number = hasGoneOn ? getNumber(destination) : "";
+    return `${document.title}${signs}: ${number}${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
 /** To the next heading or verse of a reading, which is no section of a book, and what stands there. */
@@ -854,7 +861,7 @@ function stepInReading(step) {
         heard.setEndBefore(stops[next + 1]);
     else
         heard.setEndAfter(text.lastChild);
-    return (destination.name ? `${destination.textContent.trim()}: ` : "") + getRangeText(heard);
+    return getNumber(destination) + getRangeText(heard);
 }
 
 /** Whoever listens goes from verse to verse. A few lines further down, one may have passed by, or none begun. */

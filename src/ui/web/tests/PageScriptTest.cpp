@@ -311,7 +311,7 @@ void PageScriptTest::aHitIsHeardWithItsVerseAndWords()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QVERIFY(
         evaluate(*m_view, "scrollToAnchor('4'); getPlaceText()").toString().endsWith(", found love: Peace and Love"));
-    QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy"));
+    QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": 3: Joy"));
 }
 
 void PageScriptTest::aReadingIsHeardVerseByVerse()
