@@ -127,6 +127,13 @@ std::string variables(const CLMDocColorSettings& shown)
     return rules;
 }
 
+/// White letters that the reader chose on a dark page are written as all others on light paper, unless they stand on a
+/// ground of their own.
+constexpr const char* whiteLetters =
+    ":is([color='#ffffff' i], [color=white i], [style*='color: rgb(255, 255, 255)' i], [style*='color:#ffffff' i], "
+    "[style*='color: #ffffff' i], [style*='color: white' i])"
+    ":not([bgcolor], [style*=background], :is([bgcolor], [style*=background]) *) { color: inherit !important; }";
+
 std::string makeRules(const CLMDocColorSettings& colours)
 {
     std::string rules = "body { background-color:" + ColorToHtml(colours.m_color_background) + "; margin: 0px; }";
@@ -148,6 +155,8 @@ std::string makeRules(const CLMDocColorSettings& colours)
     rules += ":root { background-color:var(--paper);" + variables(colours) + " }";
     // The editor would write the variable's name into the reader's notes.
     rules += "body, .bookView { color:" + ColorToHtml(inkOn(colours)) + "; }";
+    if (!isDark(colours.m_color_background))
+        rules += whiteLetters;
     return rules;
 }
 

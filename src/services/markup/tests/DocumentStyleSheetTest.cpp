@@ -12,6 +12,7 @@ class DocumentStyleSheetTest : public QObject
 private slots:
     void colours();
     void followsTheSettings();
+    void whiteLettersOfDarkPagesArePrinted();
     void allTextCanBeRead_data();
     void allTextCanBeRead();
 };
@@ -47,6 +48,15 @@ void DocumentStyleSheetTest::followsTheSettings()
     const QByteArray overridden = BuildDocumentStyleSheet(settings)->bytes();
     QVERIFY(overridden.contains(".overridecolor { color:#0000C0; }"));
     QVERIFY(overridden.contains("--ink:#0000C0;"));
+}
+
+void DocumentStyleSheetTest::whiteLettersOfDarkPagesArePrinted()
+{
+    CLMSettings settings;
+    settings.m_ribbontheme = 1;
+    const QByteArray rules = BuildDocumentStyleSheet(settings)->bytes();
+    const auto whiteLetters = rules.indexOf("[color='#ffffff' i]");
+    QVERIFY(whiteLetters > rules.indexOf("@media print"));
 }
 
 void DocumentStyleSheetTest::allTextCanBeRead_data()

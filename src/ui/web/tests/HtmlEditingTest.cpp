@@ -1,6 +1,8 @@
 #include "EditingTester.h"
 
+#include "core/Settings.h"
 #include "kit/TypedAhead.h"
+#include "markup/DocumentStyleSheet.h"
 #include "markup/PageFrames.h"
 
 #include <QClipboard>
@@ -35,6 +37,8 @@ private slots:
     void whoMakesAListStaysInHisPlace();
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
+    void whiteLettersAreReadOnLightPaper_data();
+    void whiteLettersAreReadOnLightPaper();
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
     void lettersWithAltWriteNothing();
@@ -418,6 +422,30 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
                         "document.getSelection().setBaseAndExtent(a.firstChild, 0, b.firstChild, 1);"
                         "return getContents(getSelectionRange()).innerHTML; })()";
     QCOMPARE(evaluate(*m_view, row).toString(), "<table><tbody><tr><td>A</td><td>B</td></tr></tbody></table>");
+}
+
+void HtmlEditingTest::whiteLettersAreReadOnLightPaper_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<bool>("isWhite");
+    QTest::newRow("of a note") << "<font color='#ffffff'><b id=word>A</b></font>" << false;
+    QTest::newRow("of an own book") << "<span style='color: rgb(255, 255, 255);' id=word>A</span>" << false;
+    QTest::newRow("marked") << "<font color='#ffffff' style='background-color: navy' id=word>A</font>" << true;
+    QTest::newRow("in a dark table") << "<table bgcolor=navy><tr><td><font color=white id=word>A</font></table>" << true;
+}
+
+/// In a dark page they look like all others.
+void HtmlEditingTest::whiteLettersAreReadOnLightPaper()
+{
+    QFETCH(QString, text);
+    const CLMSettings settings;
+    const QString rules = QString::fromUtf8(BuildDocumentStyleSheet(settings)->bytes());
+    const QString page = "document.body.insertAdjacentHTML('beforeend', `<style>%1</style>%2`)";
+    evaluate(*m_view, page.arg(rules, text));
+    const QString colour = evaluate(*m_view, "getComputedStyle(word).color").toString();
+    QTEST(colour == "rgb(255, 255, 255)", "isWhite");
+    if (colour != "rgb(255, 255, 255)")
+        QCOMPARE(colour, evaluate(*m_view, "getComputedStyle(document.body).color").toString());
 }
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
