@@ -210,6 +210,10 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             warn(tr("The picture can't be pasted"),
                  tr("It is too large, or damaged. Make it smaller, or take fewer at once.")),
             Qt::QueuedConnection);
+    connect(m_editing, &HtmlEditing::clipboardSilent, this,
+            warn(tr("Nothing can be pasted"),
+                 tr("The program in which you copied something doesn't answer. Wait until it does, or end it.")),
+            Qt::QueuedConnection);
     // The engine's widget goes with the page, and the keys go elsewhere.
     connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {
         constexpr int moment = 300;

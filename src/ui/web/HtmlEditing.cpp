@@ -62,6 +62,16 @@ QThreadPool& readers()
     return *pool;
 }
 
+/// The program that holds it hangs. Each question waits seconds for an answer, and the engine would ask many.
+bool isClipboardSilent()
+{
+    constexpr int moment = 2000;
+    QElapsedTimer time;
+    time.start();
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    return data && data->formats().isEmpty() && time.hasExpired(moment);
+}
+
 /// That the clipboard holds as files; the engine would paste their names.
 QList<QUrl> copiedPictures()
 {
@@ -270,6 +280,10 @@ void HtmlEditing::askSoon()
 /// False when the engine is to paste what the clipboard holds.
 bool HtmlEditing::pastePictures()
 {
+    if (isClipboardSilent()) {
+        emit clipboardSilent();
+        return true;
+    }
     if (const QList<QUrl> files = copiedPictures(); !files.isEmpty()) {
         insertPictures(files);
         return true;
@@ -375,7 +389,8 @@ bool HtmlEditing::eventFilter(QObject*, QEvent* event)
             event->accept();
         // Told of this key, the engine would paste at the next one.
         return isStanding ||
-               (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && !copiedPictures().isEmpty());
+               (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
+                (isClipboardSilent() || !copiedPictures().isEmpty()));
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;

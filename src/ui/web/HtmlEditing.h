@@ -79,6 +79,8 @@ signals:
     void lettersLost();
     /// The clipboard holds nothing but a picture that can't be read, or the file that was dropped does.
     void pictureUnread();
+    /// The program that holds the clipboard hangs.
+    void clipboardSilent();
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

@@ -37,6 +37,7 @@ private slots:
     void photosOfACameraFitIntoTheText();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
+    void aProgramThatHangsIsAskedOnce();
 };
 
 void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
@@ -357,6 +358,29 @@ void PastingTest::aPictureThatCannotBeReadIsTold()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_COMPARE(told.count(), 3);
+}
+
+void PastingTest::aProgramThatHangsIsAskedOnce()
+{
+    struct Hanging : QMimeData {
+        QStringList formats() const override
+        {
+            ++asked;
+            QTest::qSleep(2100);
+            return {};
+        }
+        mutable int asked = 0;
+    };
+    const QSignalSpy told(m_editing, &HtmlEditing::clipboardSilent);
+    auto* const data = new Hanging;
+    QApplication::clipboard()->setMimeData(data);
+    data->asked = 0;
+    m_editing->Execute("paste");
+    QTest::keyClicks(m_view->focusProxy(), "on");
+    QTRY_VERIFY2(html().contains("on"), qPrintable(html()));
+    QCOMPARE(told.count(), 1);
+    QCOMPARE(data->asked, 1);
+    QApplication::clipboard()->clear();
 }
 
 WEB_TEST_MAIN(PastingTest)
