@@ -12,6 +12,7 @@
 #include <QInputMethod>
 #include <QJsonDocument>
 #include <QKeyEvent>
+#include <QMetaMethod>
 #include <QMimeData>
 #include <QPointer>
 #include <QStyle>
@@ -138,6 +139,13 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     });
     connect(&m_startTimer, &QTimer::timeout, this, &HtmlEditing::knockUntilHeard);
 
+    // Letters with accents go past the widget that has the keys, to the engine's own object in it.
+    connect(qGuiApp, &QGuiApplication::focusObjectChanged, this, [this](QObject* object) {
+        if (!object || object->isWidgetType() || object->isWindowType() || !keysOf(m_view)->hasFocus())
+            return;
+        object->installEventFilter(this);
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+    });
     // The engine makes a new widget for the keys whenever it likes.
     view.installEventFilter(this);
     for (QObject* const child : view.children())
@@ -361,15 +369,18 @@ void HtmlEditing::insertPictures(const QList<QUrl>& files)
     connect(look, &QTimer::timeout, this, follow);
 }
 
-bool HtmlEditing::eventFilter(QObject*, QEvent* event)
+bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
+    if (!object->isWidgetType() && type != QEvent::InputMethod && type != QEvent::InputMethodQuery)
+        return false;
     if (type == QEvent::ChildAdded)
         static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
     const bool isKey = type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
     const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
                          type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
-    if (type == QEvent::InputMethodQuery && m_isOn && m_page != ready) {
+    static const QMetaMethod wanted = QMetaMethod::fromSignal(&HtmlEditing::writingWanted);
+    if (type == QEvent::InputMethodQuery && (m_isOn ? m_page != ready : isSignalConnected(wanted))) {
         answerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
         return true;
     }
@@ -419,6 +430,12 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     if (event.type() == QEvent::MouseButtonPress) {
         const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
         m_hasPlace = !m_view.GetHitInfo().m_bOverLink && static_cast<const QMouseEvent&>(event).position().x() < words;
+    }
+    if (event.type() == QEvent::InputMethod) { // a letter with an accent
+        const auto& letter = static_cast<const QInputMethodEvent&>(event);
+        if (!letter.commitString().isEmpty() || !letter.preeditString().isEmpty())
+            emit writingWanted();
+        return m_isOn;
     }
     if (event.type() != QEvent::KeyPress)
         return false;

@@ -143,6 +143,23 @@ private slots:
         }
     }
 
+    /// It comes by another way than plain letters, which has to be open.
+    void aLetterWithAnAccentBeginsToWrite()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        waitUntil(*m_window, "!getTextElement().isContentEditable");
+        QInputMethodQueryEvent query(Qt::ImEnabled);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &query);
+        QVERIFY(query.value(Qt::ImEnabled).toBool());
+        QInputMethodEvent accent;
+        accent.setCommitString("ά");
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
+        write(*m_window, "x");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("Lovedάx"), patience);
+    }
+
     /// As if the reader had been writing already, at the place that he sees.
     void theFirstKeyBeginsToWriteInItsPlace()
     {
