@@ -1,5 +1,6 @@
 #include "views/BookmarkDialog.h"
 
+#include "kit/TaskDialog.h"
 #include "kit/WritingField.h"
 #include "userdata/AnnotationStore.h"
 
@@ -91,4 +92,17 @@ void CLMBookmarkDialog::accept()
         return;
     std::ranges::copy(changed, m_bookmarks.begin());
     CLMVistaDialog::accept();
+}
+
+void CLMBookmarkDialog::reject()
+{
+    const bool hasNewNotes =
+        m_notes && m_notes->document()->isModified() && !m_notes->toPlainText().trimmed().isEmpty();
+    const int answer = hasNewNotes ? ShowMessageTaskDialog(this, tr("You have written notes."), tr("Save bookmark?"),
+                                                           YesButton | NoButton | CancelButton)
+                                   : lm::idNo;
+    if (answer == lm::idYes && !m_name->text().trimmed().isEmpty())
+        accept();
+    else if (answer == lm::idNo)
+        CLMVistaDialog::reject();
 }

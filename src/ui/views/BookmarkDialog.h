@@ -22,6 +22,8 @@ public:
 
     /// Stays open when the bookmark can't be stored.
     void accept() override;
+    /// Asks first when the notes would be lost.
+    void reject() override;
 
 protected:
     /// Enter takes a category that was completed, and the dialog with it.

@@ -15,6 +15,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QTest>
 
 using namespace lm;
@@ -168,6 +169,24 @@ private slots:
         QTest::keyClick(m_view->table(), Qt::Key_Delete);
         QVERIFY(store().GetAllBookmarks().empty());
         QVERIFY(store().DeleteCategory(sermons));
+    }
+
+    void escapeLosesNoNotes()
+    {
+        add(CLMBookMark({kingJames, 9}, 5), "one");
+        openList();
+        const auto writeAndEscape = [this](const QString& words, int answer) {
+            QCoreApplication::processEvents();
+            answerDialog([&](QDialog& dialog) {
+                QTest::keyClicks(dialog.findChild<QPlainTextEdit*>(), words);
+                answerDialog([answer](QDialog& question) { question.done(answer); });
+                QTest::keyClick(&dialog, Qt::Key_Escape);
+            });
+            QTest::keyClick(m_view->table(), Qt::Key_F2);
+            return store().GetAllBookmarks().front().GetText();
+        };
+        QCOMPARE(writeAndEscape("storm", idYes), "storm");
+        QCOMPARE(writeAndEscape("wind", idNo), "storm");
     }
 
     void categoriesKeepTheirNamesApart()
