@@ -44,6 +44,8 @@ std::error_code prepare(const QString& folder)
     const std::filesystem::path path = QFile::encodeName(folder).toStdString();
     std::error_code error;
     std::filesystem::create_directories(path, error);
+    if (error == std::errc::file_exists) // a link to a disk that isn't there
+        error = std::make_error_code(std::errc::no_such_file_or_directory);
     if (!error && access(path.c_str(), W_OK | X_OK) != 0)
         error.assign(errno, std::generic_category());
     return error;

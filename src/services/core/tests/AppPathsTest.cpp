@@ -80,8 +80,13 @@ private slots:
         QVERIFY(file.open(QIODevice::WriteOnly));
         qputenv("LANTERNIST_SHARED", root.path().toUtf8());
         qputenv("LANTERNIST_DATA", root.filePath("file/data").toUtf8());
-        const QString problem = CLMAppPaths().GetProblem();
+        QString problem = CLMAppPaths().GetProblem();
         QVERIFY2(problem.contains(root.filePath("file/data") + " can't be used: Not a directory"), qPrintable(problem));
+
+        QVERIFY(QFile::link(root.filePath("disk/that/is/out"), root.filePath("link")));
+        qputenv("LANTERNIST_DATA", root.filePath("link/data").toUtf8());
+        problem = CLMAppPaths().GetProblem();
+        QVERIFY2(problem.contains(root.filePath("link/data") + " can't be used: No such file"), qPrintable(problem));
     }
 };
 
