@@ -232,7 +232,9 @@ function setEditable(editable) {
         editedText.setAttribute("role", "textbox");
         editedText.ariaMultiLine = true;
         editedText.ariaLabel = document.title;
-        editedText.focus({ preventScroll: true });
+        const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
+        editedText.focus({ preventScroll: true }); // takes the place away where all is chosen
+        document.getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     } else {
         editedText.removeAttribute("role");
     }

@@ -573,7 +573,7 @@ function beginReading(place) {
     readingPlace = place;
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
-    document.addEventListener("keydown", takePlaceAlong);
+    document.addEventListener("keydown", takePlaceAlong, true);
     keepPlaceInReading();
     if (!place && window.scrollY > 0)
         noteReadingPlace(); // the way back led to it
@@ -1071,20 +1071,24 @@ function renewText(html) {
     returnToPlace();
 }
 
-/** Keys lead on from there, as they do while he writes. */
+/** Keys lead on from there, and choose words, as they do while he writes. */
 function takePlaceAlong(event) {
     const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
         ArrowDown: ["forward", "line"], ArrowLeft: ["backward", "character"], ArrowRight: ["forward", "character"] };
-    const step = steps[event.key];
+    const [direction, unit] = steps[event.key] ?? [];
     const selection = document.getSelection();
     const text = getTextElement();
-    if (!step || event.shiftKey || event.altKey || text.isContentEditable || !selection.isCollapsed || !isReaderIn(text))
+    if (!unit || event.altKey || text.isContentEditable || !isReaderIn(text) || (event.ctrlKey && unit === "line"))
         return;
-    if (!event.ctrlKey) {
-        selection.modify("move", ...step);
-    } else if (step[1] === "lineboundary") {
-        selection.selectAllChildren(text);
-        event.key === "End" ? selection.collapseToEnd() : selection.collapseToStart();
+    if (event.ctrlKey && unit === "lineboundary") {
+        const end = event.key === "End" ? text.childNodes.length : 0;
+        event.shiftKey ? selection.extend(text, end) : selection.collapse(text, end);
+    } else {
+        selection.modify(event.shiftKey ? "extend" : "move", direction, event.ctrlKey ? "word" : unit);
+    }
+    if (event.shiftKey) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
     }
 }
 

@@ -177,6 +177,9 @@ private slots:
             {"collapse(lines[0].firstChild, 2)", QKeySequence::Paste, "onandree four"},
             {"collapse(lines[0].firstChild, 2)", QKeySequence("End, Z"), "onandree fourz"},
             {"collapse(lines[0].firstChild, 2)", QKeySequence("Ctrl+End, Y"), "onandree fourzy"},
+            {"setBaseAndExtent(lines[0].firstChild, 0, lines[0].firstChild, 2)", QKeySequence("Ctrl+End, X"),
+             "onandree fourzyx"},
+            {"collapse(lines[0].firstChild, 2)", QKeySequence("Shift+Right, W"), "onwndree fourzyx"},
         };
         for (const auto& [select, key, written] : steps) {
             m_window->GetCommands().at(lm::editItemCommand).run();
