@@ -890,7 +890,8 @@ function readOn(step) {
 function getHeardSelection() {
     const text = heardText;
     heardText = "";
-    return text || window.takeChangedLook?.() || GetSelectedText() || (window.getTextAtCaret?.() ?? "");
+    const selected = GetSelectedText();
+    return text || window.takeChangedLook?.() || (selected ? `${selected} selected` : window.getTextAtCaret?.() ?? "");
 }
 
 // ---- Paper

@@ -804,6 +804,7 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
     QTRY_COMPARE(m_view->GetHitInfo().m_selectedText, "Grace");
+    QCOMPARE(evaluate(*m_view, "getHeardSelection()"), "Grace selected"); // the next letter replaces it
     for (const QString heard : {"bold on", "bold off"}) {
         m_editing->Execute("bold");
         html();
