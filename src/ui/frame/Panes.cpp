@@ -5,6 +5,8 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
+#include <QScreen>
+
 #include <algorithm>
 #include <vector>
 
@@ -84,6 +86,9 @@ void apply(MainWindow& window, const Layout& layout)
             window.resizeDocks({front}, {width}, Qt::Horizontal);
         }
     }
+    // Panes that want more height than the screen has have made it taller.
+    if (window.frameGeometry().height() > window.screen()->availableGeometry().height())
+        window.setWindowState(window.windowState() | Qt::WindowMaximized);
 }
 
 void sayPanes(const MainWindow& window, const Layout& layout)

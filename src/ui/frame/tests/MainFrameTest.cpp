@@ -117,6 +117,13 @@ private slots:
         QCOMPARE(m_frame->tabs().GetWorkspaceCount(), 2);
     }
 
+    void aLayoutFitsTheScreen()
+    {
+        m_frame->resize(780, m_frame->screen()->availableGeometry().height() + 50); // as many panes make it
+        m_frame->commands().run(defaultLayoutCommand);
+        QVERIFY(m_frame->isMaximized());
+    }
+
     void everythingIsBackAfterARestart()
     {
         m_frame->commands().run(tileVerticallyCommand);
