@@ -8,6 +8,7 @@
 #include "shell/MainWindow.h"
 
 #include <QMenu>
+#include <QScrollBar>
 
 #include <algorithm>
 
@@ -59,6 +60,7 @@ void CLMPlanTreeBranch::Refresh()
     const QTreeWidgetItem* const marked = m_tree.currentItem();
     const bool isPlanMarked = marked && marked->parent() && marked->parent()->parent() == m_root;
     const QVariant markedPlan = isPlanMarked ? Tree::dataOf(marked) : QVariant();
+    const int scrolled = m_tree.verticalScrollBar()->value();
     qDeleteAll(m_root->takeChildren());
 
     m_active = activePlan();
@@ -77,6 +79,8 @@ void CLMPlanTreeBranch::Refresh()
         item->setExpanded(opened.contains(item->text(0)));
         item->sortChildren(0, Qt::AscendingOrder);
     }
+    m_tree.doItemsLayout();
+    m_tree.verticalScrollBar()->setValue(scrolled); // the next click hits what stands there
 }
 
 std::optional<LMDRP::_sPlan> CLMPlanTreeBranch::planOf(const QTreeWidgetItem* item) const

@@ -15,6 +15,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QMenu>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -267,6 +268,21 @@ private slots:
         QVERIFY(branch.FillMenu(ofPlan, plan));
         ofPlan.actions().first()->trigger();
         QCOMPARE(CLMSettings::Instance()->m_drpsettings.m_planId.m_value, Tree::dataOf(plan).toUInt());
+    }
+
+    void theLibraryStaysWhereItIsWhenAPlanChanges()
+    {
+        Tree tree;
+        const CLMPlanTreeBranch branch(LM::CLMGlobalObjects::Instance(), tree);
+        QTreeWidgetItem* const duration = tree.topLevelItem(0)->child(0);
+        tree.resize(200, 90);
+        tree.show();
+        tree.setCurrentItem(duration->child(0));
+        tree.scrollToItem(duration->child(0), Tree::PositionAtTop);
+        const int scrolled = tree.verticalScrollBar()->value();
+        QVERIFY(scrolled > 0);
+        QVERIFY(plans().UpdatePlan(*plans().GetPlan(newTestament)));
+        QCOMPARE(tree.verticalScrollBar()->value(), scrolled);
     }
 
 private:
