@@ -115,8 +115,11 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
     // A book, its first chapter and verse follow each other: they need no preface before them. Each sermon's
     // introduction needs its sermon.
     const auto areTogether = [&] {
-        return keys.size() > 1 && std::none_of(m_subjects.find(keys.front()), m_subjects.find(keys.back()),
-                                               [this](const auto& other) { return isAlone(other.second); });
+        if (keys.size() < 2)
+            return false;
+        const auto [first, last] = std::ranges::minmax(keys);
+        return std::none_of(m_subjects.find(first), m_subjects.find(last),
+                            [this](const auto& other) { return isAlone(other.second); });
     };
     const bool needsNone =
         parts.size() > 1 && (parts[1].isEmpty() || (about(parts[1].toStdString()).empty() && areTogether()));
