@@ -380,9 +380,14 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
                          type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
     static const QMetaMethod wanted = QMetaMethod::fromSignal(&HtmlEditing::writingWanted);
-    if (type == QEvent::InputMethodQuery && (m_isOn ? m_page != ready : isSignalConnected(wanted))) {
-        answerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
-        return true;
+    if (type == QEvent::InputMethodQuery) {
+        auto& query = *static_cast<QInputMethodQueryEvent*>(event);
+        // A page that is told to let him write says no for a moment.
+        const bool isEarly = m_page != ready || query.queries() == Qt::ImEnabled;
+        if (m_isOn ? isEarly : isSignalConnected(wanted)) {
+            answerInputMethod(query);
+            return true;
+        }
     }
     const bool isDragged = type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop;
     if (m_isOn && isDragged && takePictures(*static_cast<QDropEvent*>(event)))

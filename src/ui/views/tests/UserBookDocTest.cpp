@@ -150,14 +150,16 @@ private slots:
         write(*m_window, "Loved");
         m_window->GetCommands().at(lm::editItemCommand).run();
         waitUntil(*m_window, "!getTextElement().isContentEditable");
-        QInputMethodQueryEvent query(Qt::ImEnabled);
-        QCoreApplication::sendEvent(QApplication::focusWidget(), &query);
-        QVERIFY(query.value(Qt::ImEnabled).toBool());
-        QInputMethodEvent accent;
-        accent.setCommitString("ά");
-        QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
+        for (const QString letter : {"ά", "έ"}) { // the second one before the page can be written in
+            QInputMethodQueryEvent query(Qt::ImEnabled);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &query);
+            QVERIFY(query.value(Qt::ImEnabled).toBool());
+            QInputMethodEvent accent;
+            accent.setCommitString(letter);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
+        }
         write(*m_window, "x");
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("Lovedάx"), patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("Lovedάέx"), patience);
     }
 
     /// As if the reader had been writing already, at the place that he sees.
