@@ -1026,6 +1026,8 @@ function getChange(before, now) {
 
 /** Where a place is once others have changed the text: the words around it tell that. When they have gone, it is the end. */
 function followPlace(place, before, now) {
+    if (place === before.length) // whoever wrote at the end goes on there
+        return now.length;
     const [start, removed, added] = getChange(before, now);
     if (place >= start + removed)
         return place + added.length - removed;
@@ -1042,13 +1044,13 @@ function followPlace(place, before, now) {
     return now.length;
 }
 
-/** Before the text comes anew. What this answers leads the reader back then; false when he hasn't been there. */
+/** Before the text comes anew. What this answers leads the reader back then; false when he hasn't been in its words. */
 function holdReadersPlace() {
-    if (!isReaderIn(getTextElement()))
+    const before = getLetters();
+    if (!isReaderIn(getTextElement()) || !before.trim())
         return () => false;
     const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection();
     const places = [getPlace(anchorNode, anchorOffset), getPlace(focusNode, focusOffset)];
-    const before = getLetters();
     const { scrollX, scrollY } = window;
     return () => {
         const now = getLetters();
@@ -1069,7 +1071,8 @@ function renewText(html) {
     getTextElement().innerHTML = html;
     pageWords = selectedText = null;
     AdjustDocumentColors();
-    returnToPlace();
+    if (!returnToPlace())
+        document.getSelection().removeAllRanges(); // the engine would put one at the start
 }
 
 /** Keys lead on from there, and choose words, as they do while he writes. */
