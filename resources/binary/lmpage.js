@@ -1112,6 +1112,8 @@ function showText(address, frame, html, state) {
     document.body.className = frame;
     history.replaceState(null, "", address);
     const element = getTextElement();
+    if (element.isContentEditable)
+        element.contentEditable = false; // else the engine puts a caret at the start of the next text
     element.innerHTML = html;
     // A text on its own brings along the element that it stands in.
     const inner = element.querySelector("#BookView");
