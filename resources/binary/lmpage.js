@@ -1084,9 +1084,13 @@ function takePlaceAlong(event) {
     const text = getTextElement();
     if (!unit || event.altKey || text.isContentEditable || !isReaderIn(text) || (event.ctrlKey && unit === "line"))
         return;
+    if (event.shiftKey && !selection.isCollapsed) // the engine goes on from there
+        return;
     if (event.ctrlKey && unit === "lineboundary") {
-        const end = event.key === "End" ? text.childNodes.length : 0;
+        const isEnd = event.key === "End";
+        const end = isEnd ? text.childNodes.length : 0;
         event.shiftKey ? selection.extend(text, end) : selection.collapse(text, end);
+        window.scrollTo(0, isEnd ? document.documentElement.scrollHeight : 0);
     } else {
         selection.modify(event.shiftKey ? "extend" : "move", direction, event.ctrlKey ? "word" : unit);
     }

@@ -210,10 +210,14 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             warn(tr("The picture can't be pasted"),
                  tr("It is too large, or damaged. Make it smaller, or take fewer at once.")),
             Qt::QueuedConnection);
-    connect(m_editing, &HtmlEditing::clipboardSilent, this,
+    // What was typed while everything stood still comes first.
+    connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {
+        constexpr int moment = 1000;
+        const auto tell =
             warn(tr("Nothing can be pasted"),
-                 tr("The program in which you copied something doesn't answer. Wait until it does, or end it.")),
-            Qt::QueuedConnection);
+                 tr("The program in which you copied something doesn't answer. Wait until it does, or end it."));
+        QTimer::singleShot(moment, this, tell);
+    });
     // The engine's widget goes with the page, and the keys go elsewhere.
     connect(view.page(), &QWebEnginePage::renderProcessTerminated, this, [this] {
         constexpr int moment = 300;

@@ -67,10 +67,16 @@ QThreadPool& readers()
 bool isClipboardSilent()
 {
     constexpr int moment = 2000;
+    static QElapsedTimer lastSilence;
+    if (lastSilence.isValid() && !lastSilence.hasExpired(moment))
+        return true;
     QElapsedTimer time;
     time.start();
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data && data->formats().isEmpty() && time.hasExpired(moment);
+    if (!data || !data->formats().isEmpty() || !time.hasExpired(moment))
+        return false;
+    lastSilence.start();
+    return true;
 }
 
 /// That the clipboard holds as files; the engine would paste their names.
@@ -404,9 +410,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         if (isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
         // Told of this key, the engine would paste at the next one.
-        return isStanding ||
-               (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
-                (isClipboardSilent() || !copiedPictures().isEmpty()));
+        return isStanding || (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
+                              (isClipboardSilent() || !copiedPictures().isEmpty()));
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
