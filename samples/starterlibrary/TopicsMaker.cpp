@@ -98,8 +98,7 @@ ZidWriter TopicsMaker::make()
 
 void TopicsMaker::beginLetter(QChar letter)
 {
-    const bool isFirst = m_topic.isEmpty(); // it shares the page of the book's title
-    m_book.beginNode({.level = 1, .title = letter, .startsPage = !isFirst});
+    m_book.beginNode({.level = 1, .title = letter, .startsPage = true});
     m_book.setStyle(m_title);
     m_book.text(letter);
     m_startsPage = false;
