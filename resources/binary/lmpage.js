@@ -1082,7 +1082,11 @@ function takePlaceAlong(event) {
     const [direction, unit] = steps[event.key] ?? [];
     const selection = document.getSelection();
     const text = getTextElement();
-    if (!unit || event.altKey || text.isContentEditable || !isReaderIn(text) || (event.ctrlKey && unit === "line"))
+    if (event.altKey || text.isContentEditable || !isReaderIn(text))
+        return;
+    if (["PageUp", "PageDown", " "].includes(event.key)) // what he types next doesn't replace words that he has left
+        selection.collapseToEnd();
+    if (!unit || (event.ctrlKey && unit === "line"))
         return;
     if (event.shiftKey && !selection.isCollapsed) // the engine goes on from there
         return;

@@ -182,6 +182,8 @@ private slots:
             {"setBaseAndExtent(lines[0].firstChild, 0, lines[0].firstChild, 2)", QKeySequence("Ctrl+End, X"),
              "onandree fourzyx"},
             {"collapse(lines[0].firstChild, 2)", QKeySequence("Shift+Right, W"), "onwndree fourzyx"},
+            {"setBaseAndExtent(lines[0].firstChild, 0, lines[0].firstChild, 2)", QKeySequence("PgDown, V"),
+             "onvwndree fourzyx"},
         };
         for (const auto& [select, key, written] : steps) {
             m_window->GetCommands().at(lm::editItemCommand).run();
