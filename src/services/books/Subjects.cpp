@@ -51,7 +51,8 @@ std::string subjectIn(const std::string& place)
 Sections::Sections(const CLMBookStructure& structure)
 {
     for (std::int32_t page = 0; page >= 0; page = structure.FindNextPageKey(page)) {
-        const auto [first, last] = structure.GetPageRange(page);
+        // Small books have all their sections on the page of their title, which is said to have none.
+        const auto [first, last] = structure.GetPageRange(page == 0 && structure.GetPageRange(1).first == 0 ? 1 : page);
         for (std::int32_t key = first; key <= last; ++key) {
             m_subjects[key] = subjectOf(structure, key);
             m_keys[m_subjects[key]].push_back(key);

@@ -182,6 +182,19 @@ private slots:
             QCOMPARE(second.find(first.placeOf(key), key), std::optional(key));
     }
 
+    /// Of the page that begins with the book's title, some books tell only the title.
+    void notesStayInABookOfOnePage()
+    {
+        struct OnePage : Printing {
+            using Printing::Printing;
+            KeyRange GetPageRange(std::int32_t key) const override { return {0, key == 0 ? 0 : 2}; }
+            std::int32_t FindNextPageKey(std::int32_t) const override { return -1; }
+        };
+        const lm::Sections sections(OnePage({{0}, {0, "", "Grace"}, {0, "", "Hope"}}));
+        QVERIFY(!sections.placeOf(2).empty());
+        QCOMPARE(sections.find(sections.placeOf(2), 1), std::optional(2));
+    }
+
     void notesStayAtTitlesWrittenOtherwise()
     {
         const auto titles = [](const char* one, const char* two, const char* three) {
