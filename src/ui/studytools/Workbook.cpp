@@ -7,6 +7,7 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 
@@ -25,6 +26,7 @@ struct Answers {
     QString title;
     std::vector<QString> questions; ///< which each text answers
     int asked = INT_MAX;            ///< so many of them were in the workbook; those behind them had gone
+    QString written;                ///< when
 };
 
 template <class Archive>
@@ -35,6 +37,7 @@ void members(Archive& archive, Answers& answers)
     archive("Title", answers.title);
     archive("Question", answers.questions);
     archive("Asked", answers.asked);
+    archive("Written", answers.written);
 }
 
 enum Part { header, wording };
@@ -162,21 +165,22 @@ struct StoredAnswers {
     std::string former = {}; ///< where they are until then, when the file had another name
 };
 
-/// The answers of a file that lay there under another name, when its folder can still be seen.
+/// The last answers of a file that lay there under another name, when its folder can still be seen.
 void findRenamed(const Workbook& workbook, StoredAnswers& found)
 {
     const std::vector<QString> questions = namesOf(workbook);
+    const QString path = found.answers.path;
     for (const std::string& entry :
          FindUserArchiveEntries(MakeUserArchiveName(CLMAppPaths::GetAnswersFolder(), QStringLiteral("*.xml")))) {
         Answers stored;
         readRecord(QByteArray::fromStdString(ReadUserArchiveText(entry).value_or("")), recordName, stored);
-        if (!stored.path.isEmpty() && !isThere(stored.path) && QFileInfo(fileAt(stored.path)).dir().exists() &&
-            stored.title == workbook.title &&
+        const bool isLater = found.former.empty() || stored.written > found.answers.written;
+        if (isLater && !stored.path.isEmpty() && !isThere(stored.path) &&
+            QFileInfo(fileAt(stored.path)).dir().exists() && stored.title == workbook.title &&
             std::ranges::find_first_of(questions, stored.questions) != questions.end()) {
-            stored.path = found.answers.path;
             found.answers = stored;
+            found.answers.path = path;
             found.former = entry;
-            return;
         }
     }
 }
@@ -273,6 +277,7 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     found.answers.texts.resize(workbook.questions.size());
     found.answers.questions = namesOf(workbook);
     found.answers.asked = int(workbook.questions.size());
+    found.answers.written = QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs);
     keepOthers(found.answers, before, places);
     if (!WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString()))
         return false;

@@ -102,6 +102,10 @@ private slots:
         QVERIFY(lm::writeAnswers(read("class 2027.wbk"), {""}));
         QCOMPARE(lm::readAnswers(read("class 2026.wbk"))[0], "a");
         QCOMPARE(lm::readAnswers(read("class 2027.wbk"))[0], "");
+        // The last answers are those of the file's last name.
+        QVERIFY(lm::writeAnswers(read("class 2026.wbk"), {"later"}));
+        QVERIFY(QFile::rename(folder.filePath("class 2026.wbk"), folder.filePath("class of old.wbk")));
+        QCOMPARE(lm::readAnswers(read("class of old.wbk"))[0], "later");
     }
 
     void aFileThatBecameAnotherWorkbookHasNoAnswers()
