@@ -61,7 +61,7 @@ private:
     /// Until it has stood for a while.
     std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
-    int m_requests = 0; ///< that wait until the window before is gone
+    int m_requests = 0;           ///< that wait until the window before is gone
     QDeadlineTimer m_printingEnd; ///< at the latest, from the end of the main window on
     bool m_isToldToEnd = false;
     bool m_isOver = false;

@@ -31,8 +31,8 @@ public:
     /// and behind it that are alone with their subjects, how many introductions stand between them before this one, and
     /// its title: a month and its first day are about the same day.
     std::string placeOf(std::int32_t key) const;
-    /// The subject alone will do: then it is the nearest to the key of those that are about it. The title of a psalm has
-    /// the address of the first verse below it; that address alone means the verse.
+    /// The subject alone will do: then it is the nearest to the key of those that are about it. The title of a psalm
+    /// has the address of the first verse below it; that address alone means the verse.
     std::optional<std::int32_t> find(const std::string& place, std::int32_t key) const;
     /// Whether only one is about the same.
     bool isAlone(const std::string& place) const;

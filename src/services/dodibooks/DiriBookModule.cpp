@@ -186,7 +186,8 @@ QByteArray CLMDiriBookModule::WriteSections(const cSectionsData& first, int last
             page = lm::ExtractVerses(std::move(page), first.key - start, last + 1 - start);
         return lm::ApplyTransform(page, wishOf(*GetContentFormat()));
     } catch (const lm::FileError& error) {
-        return "<p class='damage'>This page can't be read. " + QString::fromUtf8(error.what()).toHtmlEscaped().toUtf8() + "</p>";
+        return "<p class='damage'>This page can't be read. " +
+               QString::fromUtf8(error.what()).toHtmlEscaped().toUtf8() + "</p>";
     }
 }
 

@@ -63,6 +63,5 @@ private:
 class CLMImportSummary : public CLMVistaDialog
 {
 public:
-    explicit CLMImportSummary(QWidget* parent,
-                              const std::vector<lm::ImportReport>& reports = lm::readImportLog());
+    explicit CLMImportSummary(QWidget* parent, const std::vector<lm::ImportReport>& reports = lm::readImportLog());
 };

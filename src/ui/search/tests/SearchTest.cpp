@@ -294,8 +294,7 @@ private slots:
         const QString path = store.GetPath();
         store.Close();
         store.RemoveResult(run); // from memory, as at the next start
-        auto* const later = dynamic_cast<CLMSearchResultDoc*>(
-            OpenDocumentFile(GetDocTypePseudoName(dtSearchResults)));
+        auto* const later = dynamic_cast<CLMSearchResultDoc*>(OpenDocumentFile(GetDocTypePseudoName(dtSearchResults)));
         QVERIFY(later);
         later->ShowLocation(CreateLocationFromUrl(before->m_strURL));
         const std::optional<CLMStudyViewEntry> meanwhile = later->CreateStudyViewEntry();

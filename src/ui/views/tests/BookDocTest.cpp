@@ -239,8 +239,10 @@ private slots:
         m_program->open(kingJames);
         answerDialog([](QDialog& dialog) { dialog.accept(); });
         QVERIFY(!QuickFind("John 99:99"));
-        for (const auto& [typed, end] :
-             {std::pair("John 3:40", "verse 36"), {"Jn 3,40", "verse 36"}, {"Ps 23, 7", "verse 6"}, {"Jude 30", "verse 25"}}) {
+        for (const auto& [typed, end] : {std::pair("John 3:40", "verse 36"),
+                                         {"Jn 3,40", "verse 36"},
+                                         {"Ps 23, 7", "verse 6"},
+                                         {"Jude 30", "verse 25"}}) {
             QString told;
             answerDialog([&told](QDialog& dialog) {
                 for (const QLabel* const label : dialog.findChildren<QLabel*>())

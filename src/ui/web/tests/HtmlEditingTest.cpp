@@ -431,7 +431,8 @@ void HtmlEditingTest::whiteLettersAreReadOnLightPaper_data()
     QTest::newRow("of a note") << "<font color='#ffffff'><b id=word>A</b></font>" << false;
     QTest::newRow("of an own book") << "<span style='color: rgb(255, 255, 255);' id=word>A</span>" << false;
     QTest::newRow("marked") << "<font color='#ffffff' style='background-color: navy' id=word>A</font>" << true;
-    QTest::newRow("in a dark table") << "<table bgcolor=navy><tr><td><font color=white id=word>A</font></table>" << true;
+    QTest::newRow("in a dark table") << "<table bgcolor=navy><tr><td><font color=white id=word>A</font></table>"
+                                     << true;
 }
 
 /// In a dark page they look like all others.

@@ -601,9 +601,10 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
         return showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes());
     };
     QVERIFY(show("<p><a name='3'><sup>3</sup></a>Joy</p><p><a name='4'><sup>4</sup></a>Peace</p>"));
-    QCOMPARE(evaluate(*m_view, "describePage('Found', 'en'); scrollToAnchor('3');"
-                               "document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));"
-                               "getHeardSelection()")
+    QCOMPARE(evaluate(*m_view,
+                      "describePage('Found', 'en'); scrollToAnchor('3');"
+                      "document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));"
+                      "getHeardSelection()")
                  .toString(),
              "4: Peace");
 
