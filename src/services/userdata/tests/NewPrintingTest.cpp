@@ -53,7 +53,7 @@ public:
     }
     KeyRange GetPageRange(std::int32_t key) const override
     {
-        if (m_text[std::size_t(key)].verse == 0)
+        if (std::size_t(key) >= m_text.size() || m_text[std::size_t(key)].verse == 0)
             return {key, key};
         const auto verses = std::ranges::find_if(m_text, [](const Section& section) { return section.verse != 0; });
         return {std::int32_t(verses - m_text.begin()), std::int32_t(m_text.size()) - 1};
