@@ -6,9 +6,11 @@
 #include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointingDevice>
 #include <QStyle>
 #include <QStyleOption>
 #include <QToolButton>
+#include <QWheelEvent>
 
 using namespace lm;
 
@@ -29,11 +31,30 @@ void lm::markActive(QWidget* holder, QWidget* painted, bool isActive)
     painted->style()->polish(painted);
 }
 
-/// The arrows that scroll the bar lie on its tabs, also on the buttons that close them.
+/// At each changed title, and at many a click, Qt lays the tabs out from the first one on, and then scrolls only as far
+/// as the current one needs it. They go back to where one sees them. Qt lets nobody but a touchpad scroll them so, and
+/// leaves the buttons that close them behind.
 void TabBar::tabLayoutChange()
 {
-    for (QToolButton* const arrow : findChildren<QToolButton*>(Qt::FindDirectChildrenOnly))
-        arrow->raise();
+    const int laidOutAt = tabRect(0).left();
+    const QPoint step(m_seenAt - laidOutAt, 0);
+    const QPointingDevice touchpad({}, 0, QInputDevice::DeviceType::TouchPad, QPointingDevice::PointerType::Finger,
+                                   QInputDevice::Capability::PixelScroll, 1, 0);
+    QWheelEvent scroll({}, {}, step, step, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false,
+                       Qt::MouseEventSynthesizedByApplication, &touchpad);
+    QTabBar::wheelEvent(&scroll);
+    for (QAbstractButton* const button : findChildren<QAbstractButton*>(Qt::FindDirectChildrenOnly)) {
+        if (qobject_cast<QToolButton*>(button))
+            button->raise(); // the arrows that scroll the bar lie on its tabs, also on the buttons that close them
+        else
+            button->move(button->x() + tabRect(0).left() - laidOutAt, button->y());
+    }
+}
+
+void TabBar::paintEvent(QPaintEvent* event)
+{
+    m_seenAt = tabRect(0).left();
+    QTabBar::paintEvent(event);
 }
 
 bool TabBar::isSlip(int closedTab)

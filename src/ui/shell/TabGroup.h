@@ -32,6 +32,7 @@ protected:
     /// Where there are so many that nobody could read them any more, the bar scrolls.
     QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index).boundedTo({leastTab, 1000}); }
     void tabLayoutChange() override;
+    void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -42,6 +43,7 @@ private:
     static constexpr int leastTab = 170;
 
     bool m_isOutside = false;
+    int m_seenAt = 0;                ///< the left end of the first tab, as it was painted last
     std::optional<QPoint> m_pressed; ///< where a tab was clicked last, on the screen
 };
 

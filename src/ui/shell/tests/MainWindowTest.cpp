@@ -120,6 +120,31 @@ private slots:
         QCOMPARE(program.documents().all().size(), size_t(3));
     }
 
+    void tabsStayInTheirPlaceWhileTheOneChosenIsInSight()
+    {
+        Program program;
+        for (int i = 0; i < 10; ++i)
+            program.tabs().SetTabCaption(program.open()->GetMainView(), "A book with a long title");
+        QVERIFY(QTest::qWaitForWindowExposed(&program));
+        auto* const bar = program.findChild<QTabBar*>();
+        const auto click = [bar](int tab) {
+            QTest::mouseClick(bar, Qt::LeftButton, {}, bar->tabRect(tab).center());
+            bar->repaint();
+            return bar->tabRect(tab).left();
+        };
+        click(9);
+        click(8);
+        const int place = bar->tabRect(6).left();
+        QVERIFY(place > 0);
+        QCOMPARE(click(6), place);
+        program.tabs().SetTabCaption(program.tabs().GetCurrentTab(), "Its next page, with a long title");
+        QCOMPARE(bar->tabRect(6).left(), place);
+        for (int tab = 0; tab < bar->count(); ++tab)
+            QVERIFY(bar->tabRect(tab).contains(bar->tabButton(tab, QTabBar::RightSide)->geometry()));
+        QVERIFY(bar->tabRect(0).right() < 0);
+        QCOMPARE(click(0), 0);
+    }
+
     void keysGoFromWindowToWindow()
     {
         Program program;
