@@ -5,6 +5,7 @@
 #include "kit/ProgressWnd.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
+#include "kit/TypedAhead.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -38,8 +39,9 @@
 
 using namespace lm;
 
-/// In milliseconds.
+// In milliseconds.
 constexpr int writingPause = 700;
+constexpr int listingTime = 1'000; ///< a search that takes longer doesn't keep the reader from doing something else
 
 CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services)
     : CLMSearchResultDoc(services, new SearchWindow(new ResultModel(services.books, services.library, services.notes)))
@@ -144,6 +146,12 @@ void CLMSearchResultDoc::FollowRun(RunKey run)
 {
     SetRun(run);
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
+    // Keys that are pressed before the first hit is listed are meant for it, and for what it leads to.
+    const auto handOn = [] { TypedAhead::hold(false); };
+    TypedAhead::hold(true);
+    QTimer::singleShot(listingTime, handOn);
+    connect(m_list, &CLMSearchResultView::hitChosen, this, handOn, Qt::SingleShotConnection);
+    connect(&m_services.runner, &SearchRunner::finished, this, handOn, Qt::SingleShotConnection);
 }
 
 void CLMSearchResultDoc::ShowRun(RunKey run)

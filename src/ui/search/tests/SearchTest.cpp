@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/LibMan.h"
 #include "libraryui/LibrarySelectCtrl.h"
 #include "libraryui/LibraryUi.h"
@@ -25,6 +26,7 @@
 #include "views/tests/ReadingDesk.h"
 #include "web/tests/Answer.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -32,6 +34,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
+
+#include <xcb/xcb.h>
 
 using namespace lm;
 
@@ -153,6 +157,21 @@ private slots:
         QTest::keyClick(list, Qt::Key_Down);
         QTest::keyClick(list, Qt::Key_Return);
         QVERIFY2(GetActiveDocument()->GetTitle().endsWith("Jn 4:16"), qPrintable(GetActiveDocument()->GetTitle()));
+    }
+
+    void keysWaitForTheFirstHit()
+    {
+        const auto isKeyHeld = [] {
+            xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS};
+            return QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, nullptr);
+        };
+        for (const bool isListed : {false, true}) {
+            const TypedAhead typed(m_program.get());
+            SearchWord("grace", {webster});
+            if (isListed)
+                QTRY_COMPARE(current(GetActiveDocument()), "John 3:16");
+            QCOMPARE(isKeyHeld(), !isListed);
+        }
     }
 
     void hitsOfOnePageAreScrolledTo()
