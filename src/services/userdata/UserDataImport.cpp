@@ -3,9 +3,11 @@
 #include "base/DatabaseCopy.h"
 #include "locations/InternalUrl.h"
 #include "userdata/HighlightWords.h"
+#include "userdata/NoteWords.h"
 #include "userdata/UserData.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 using sqlite3x::sqlite3_connection;
@@ -20,6 +22,27 @@ namespace
 
 constexpr int patience = 5000;
 
+struct NotePart {
+    std::string made;
+    std::string text;
+};
+
+/// A note, and those that it has taken in, before each of which stands when it was made.
+std::vector<NotePart> partsOf(const NotePart& note)
+{
+    static const QRegularExpression joint("<!--(\\d[^<>]*)-->(?=<p)");
+    const QString text = QString::fromStdString(note.text);
+    std::vector<NotePart> parts{{note.made, {}}};
+    qsizetype start = 0;
+    for (const QRegularExpressionMatch& found : joint.globalMatch(text)) {
+        parts.back().text = text.sliced(start, found.capturedStart() - start).toStdString();
+        parts.push_back({found.captured(1).toStdString(), {}});
+        start = found.capturedEnd();
+    }
+    parts.back().text = text.sliced(start).toStdString();
+    return parts;
+}
+
 /// Both in one connection: the user's own is "main", the other one "old".
 class Merger
 {
@@ -32,22 +55,36 @@ public:
 
     void mergeNotes()
     {
-        sqlite3_statement old(m_database, "select PKID, TEXT from old.NOTES order by PKID");
+        sqlite3_statement old(m_database, "select PKID, CREATED, TEXT from old.NOTES order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int note = row.get_int(0);
-            const auto [number, text] = findKnown(note);
-            if (number == 0)
-                ++m_merged.notes;
-            else if (text == row.get_string(1))
-                ++m_merged.known;
-            else
+            const NotePart whole{row.get_string(1), row.get_string(2)};
+            int number = 0;
+            bool differs = false;
+            std::vector<NotePart> missing;
+            for (const NotePart& part : partsOf(whole)) {
+                const auto [here, isSame] = findKnown(note, part);
+                number = here ? here : number;
+                differs = differs || (here && !isSame);
+                if (!here)
+                    missing.push_back(part);
+            }
+            if (differs)
                 m_merged.differs.push_back(number);
-            m_merged.noteNumbers[note] = number == 0 ? addNote(note) : number;
+            else
+                ++(missing.empty() ? m_merged.known : m_merged.notes);
+            if (number == 0)
+                number = addNote(note, whole);
+            else if (!differs)
+                for (const NotePart& part : missing)
+                    addNote(note, part);
+            m_merged.noteNumbers[note] = number;
         }
     }
 
     void mergeBookmarks()
     {
+        knowEqual();
         leaveHighlightedWords();
         sqlite3_statement old(m_database, "select PKID, POSITION is null, NAME from old.BOOKMARKS order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
@@ -84,6 +121,18 @@ public:
     }
 
 private:
+    /// Two may have made the same bookmark, or highlighted the same words, each by himself.
+    void knowEqual()
+    {
+        m_database.execute(
+            "update old.BOOKMARKS set CREATED = here.CREATED from main.BOOKMARKS as here "
+            "where here.BOOKID = BOOKMARKS.BOOKID and here.AROUND = BOOKMARKS.AROUND and here.AROUND <> '' "
+            "and here.COLOR = BOOKMARKS.COLOR and (here.POSITION is null and BOOKMARKS.POSITION is null "
+            "or here.POSITION is not null and BOOKMARKS.POSITION is not null and here.NAME = BOOKMARKS.NAME and "
+            "here.MTEXT = BOOKMARKS.MTEXT and (select NAME from main.CATEGORIES where PKID = here.CATEGORY) is "
+            "(select NAME from old.CATEGORIES where PKID = BOOKMARKS.CATEGORY))");
+    }
+
     /// Of another highlight, those that have none here still come.
     void leaveHighlightedWords()
     {
@@ -114,35 +163,29 @@ private:
     }
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made, also when another one has taken it in. Its number here, and its text, alone where that stands there whole;
-    /// 0 when it isn't here, or has taken in another one since and is else the same.
-    std::pair<int, std::string> findKnown(int note)
+    /// made, also when another one has taken it in. Its number here, 0 when it isn't, and whether it stands there as it
+    /// is.
+    std::pair<int, bool> findKnown(int note, const NotePart& part)
     {
-        sqlite3_statement known(
-            m_database, "select here.PKID, iif(instr(here.TEXT, note.TEXT), note.TEXT, here.TEXT) "
-                        "from old.NOTES as note join main.NOTES as here "
-                        "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
-                        "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
-                        "where note.PKID = ? and (here.CREATED = note.CREATED and here.POSITION = note.POSITION "
-                        "or instr(here.TEXT, '<!--' || note.CREATED || '-->')) "
-                        "and instr(note.TEXT, here.TEXT || '<!--') <> 1 limit 1");
-        sqlite3_cursor row = known.bind_all(note).execute_reader();
-        return row.read() ? std::pair(row.get_int(0), row.get_string(1)) : std::pair(0, std::string());
+        sqlite3_statement known(m_database,
+                                "select here.PKID, instr(here.TEXT, ?3) from old.NOTES as note join main.NOTES as here "
+                                "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
+                                "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
+                                "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
+                                "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
+        sqlite3_cursor row = known.bind_all(note, part.made, part.text).execute_reader();
+        return row.read() ? std::pair(row.get_int(0), row.get_int(1) != 0) : std::pair(0, false);
     }
 
-    int addNote(int note)
+    int addNote(int note, const NotePart& part)
     {
-        changeRows(
-            m_database,
-            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, CHANGED) "
-            "select BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, CHANGED from old.NOTES "
-            "where PKID = ?",
-            note);
-        const auto number = int(m_database.last_insert_id());
         changeRows(m_database,
-                   "insert into main.NOTESWORDSEARCH (NOTEID, POSITION, WORD, WORDLOWER) "
-                   "select ?, POSITION, WORD, WORDLOWER from old.NOTESWORDSEARCH where NOTEID = ?",
-                   number, note);
+                   "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, "
+                   "CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, ?, ?, CHANGED from "
+                   "old.NOTES where PKID = ?",
+                   part.text, part.made, note);
+        const auto number = int(m_database.last_insert_id());
+        indexNote(m_database, number, part.text);
         return number;
     }
 
@@ -247,11 +290,13 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         renumber(database, numbers, findEdition);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
-                            "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED)");
+                            "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED);"
+                            "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();
-        database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE");
+        database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE; "
+                            "drop index main.BOOKMARKS_AROUND");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();

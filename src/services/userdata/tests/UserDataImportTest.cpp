@@ -142,6 +142,44 @@ private slots:
         }
     }
 
+    /// Each of two has the reader's note, and has written below it, or above.
+    void wordsOfSeveralComeTogether()
+    {
+        const auto make = [this](const QString& file, const std::string& made, const std::string& text) {
+            QVERIFY(QFile::copy(other(), file));
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(file));
+            CLMNote note(place, text);
+            QVERIFY(store.UpdateNote(note));
+            sqlite3x::sqlite3_connection(file).execute("update NOTES set CREATED = '" + made +
+                                                       "' where PKID = " + std::to_string(note.GetId()));
+            store.JoinNotes();
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        };
+        int count = 0;
+        for (const auto& [first, second] : {std::pair("2020", "2021"), {"2020", "2041"}, {"2040", "2041"}}) {
+            const QString x = m_folder->filePath(QStringLiteral("x%1").arg(++count)), y = x + "y", own = x + "own";
+            make(x, first, "<p>Of x</p>");
+            make(y, second, "<p>Of y</p>");
+            QVERIFY(QFile::copy(other(), own));
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(own));
+            lm::MergedUserData merged;
+            for (const int come : {1, 0})
+                for (const QString& file : {x, y}) {
+                    QCOMPARE(lm::mergeUserData(file, own, merged), QString());
+                    QCOMPARE(merged.notes, come);
+                    QCOMPARE(merged.differs.size(), 0u);
+                    store.JoinNotes();
+                }
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+            const QString text = QString::fromStdString(store.GetNotesInRange(BookId(7)).front().GetText());
+            for (const char* const words : {"Old thought", "Of x", "Of y"})
+                QCOMPARE(text.count(words), 1);
+            QCOMPARE(store.FindNoteWord("y", {}).size(), 1u);
+        }
+    }
+
     /// They don't come, so the reader must hear of them.
     void otherWordsAboutABookmarkAreNoted()
     {
@@ -205,6 +243,11 @@ private slots:
         QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
         QCOMPARE(merged.known, 3);
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
+
+        // The reader has made the same ones himself.
+        sqlite3x::sqlite3_connection(own()).execute("update BOOKMARKS set CREATED = '2020'");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
+        QCOMPARE(merged.known, 3);
     }
 
     void plansComeWhereTheReaderFollowsNone()
