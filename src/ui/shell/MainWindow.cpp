@@ -99,6 +99,10 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
         followFocus(focus);
+        if (isReaderInPane())
+            m_inPane = focus;
+        else if (documentOf(focus))
+            m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &MainWindow::returnKeys);
@@ -597,6 +601,9 @@ void MainWindow::readOn()
 
 void MainWindow::leaveRibbon()
 {
+    // What he types to find a book there mustn't go into a note.
+    if (m_inPane && isInSight(*m_inPane))
+        return giveKeys(*m_inPane);
     if (!isActiveElsewhere())
         return readOn();
     if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))

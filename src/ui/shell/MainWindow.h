@@ -79,7 +79,8 @@ public:
 
     /// The active document has the keys again, wherever they were.
     void readOn();
-    /// The same after a command of the ribbon. What it opens here isn't covered by a document in a window of its own.
+    /// After a visit to the ribbon the reader goes on where he was, in a pane or in the active document. What a command
+    /// opens here isn't covered by a document in a window of its own.
     void leaveRibbon();
     /// What he types goes there.
     bool isReaderInPane() const;
@@ -158,6 +159,7 @@ private:
     bool m_isLeavingRibbon = false;
     bool m_wasInPane = false;   ///< the reader, when a dialog opened
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
+    QPointer<QWidget> m_inPane; ///< what had the keys last, unless a document has had them since
     QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program
     QByteArray m_layoutToCome;  ///< until the window has the size for it
 };

@@ -370,6 +370,28 @@ private slots:
         }
     }
 
+    void theRibbonLeadsBackToThePane()
+    {
+        Program program;
+        auto* const ribbon = new QLineEdit;
+        program.setMenuWidget(ribbon);
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.showPane(1);
+        PassageDoc* const document = program.open();
+        for (QWidget* const reader : std::initializer_list<QWidget*>{list, document->page(), list}) {
+            lm::giveKeys(*reader);
+            QTRY_COMPARE(QApplication::focusWidget(), reader);
+            ribbon->setFocus();
+            program.leaveRibbon();
+            QTRY_COMPARE(QApplication::focusWidget(), reader);
+        }
+        ribbon->setFocus();
+        program.showPane(1, false);
+        program.leaveRibbon();
+        QTRY_COMPARE(QApplication::focusWidget(), document->page());
+    }
+
     void whatTheRibbonOpensHasTheKeys()
     {
         Program program;
