@@ -175,6 +175,9 @@ void goToLinkedPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLin
         if (!book)
             return;
         book->OnSync(place, true);
+        // A link within books is for the one that it leads to; one in a note means the passage.
+        if (!dynamic_cast<const CLMBookDoc*>(source))
+            services().m_syncObject->SyncLocation(place, book);
         services().m_history->AddEvent({.m_lType = htSection, .m_location = place});
         return;
     }

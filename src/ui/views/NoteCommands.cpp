@@ -48,6 +48,10 @@ void CLMBookDoc::FollowNotes()
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();
         FollowLink(address);
+        // Unlike a link of the book, his own to a section means the passage, for all windows that follow.
+        const auto place = ParseBookLocationUrl(m_view->GetLinkTarget(address.toStdString()));
+        if (place && place->GetSection() >= 0)
+            services().m_syncObject->SyncLocation(place, this);
         // What another window shows, he sees while he goes on writing.
         if (m_view->GetSection() != section) {
             m_view->setFocus();
