@@ -21,8 +21,6 @@ namespace
 constexpr int sentByProgram = 0x80;
 /// A window that hasn't the keys by then doesn't get them, in milliseconds.
 constexpr int openingTime = 1'000;
-/// One of several windows may never come, such as one that the reader has put away at once.
-constexpr int longestHold = 5'000;
 
 /// Null on other systems, and without a screen.
 xcb_connection_t* connectionToSystem()
@@ -140,6 +138,8 @@ TypedAhead::TypedAhead(QObject* parent)
     s_keys = this;
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
+    m_hold.setSingleShot(true);
+    connect(&m_hold, &QTimer::timeout, this, &TypedAhead::handOn);
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
         if (window == m_opening)
             m_opening = nullptr;
@@ -194,13 +194,14 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
     return false;
 }
 
-void TypedAhead::hold(bool areHeld)
+void TypedAhead::hold(bool areHeld, int longest)
 {
     if (!s_keys)
         return;
-    s_keys->m_areHeld = areHeld;
     if (areHeld)
-        QTimer::singleShot(longestHold, s_keys, [] { hold(false); });
+        s_keys->m_hold.start(longest);
+    else
+        s_keys->m_hold.stop();
     s_keys->handOn();
 }
 
@@ -224,7 +225,7 @@ void TypedAhead::waitFor(QWindow* window)
 
 bool TypedAhead::isWindowOpening() const
 {
-    return m_areHeld || isDialogOpening() || (m_opening && m_opening->isVisible());
+    return m_hold.isActive() || isDialogOpening() || (m_opening && m_opening->isVisible());
 }
 
 /// If nothing but their order keeps keys from their window. A dialog may need a click to get them.

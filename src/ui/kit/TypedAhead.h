@@ -3,6 +3,7 @@
 #include <QAbstractNativeEventFilter>
 #include <QObject>
 #include <QPointer>
+#include <QTimer>
 #include <QWindow>
 
 #include <deque>
@@ -24,8 +25,10 @@ public:
     explicit TypedAhead(QObject* parent);
     ~TypedAhead() override;
 
-    /// Keys wait while several windows come and take them from each other, until it is over.
-    static void hold(bool areHeld);
+    /// Keys wait while several windows come and take them from each other, or for what the last one will show, until
+    /// that is over. It may never come, such as a window that the reader has put away at once: `longest` is in
+    /// milliseconds.
+    static void hold(bool areHeld, int longest = 5'000);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
 
@@ -46,7 +49,7 @@ private:
     int m_closer = 0;           ///< the key that closed it, until another one was pressed
     bool m_isAtWork = false;    ///< that key
     int m_coming = 0;           ///< keys that were sent again
-    bool m_areHeld = false;
+    QTimer m_hold;              ///< runs while keys are held
 
     static inline TypedAhead* s_keys = nullptr;
 };

@@ -148,8 +148,7 @@ void CLMSearchResultDoc::FollowRun(RunKey run)
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
     // Keys that are pressed before the first hit is listed are meant for it, and for what it leads to.
     const auto handOn = [] { TypedAhead::hold(false); };
-    TypedAhead::hold(true);
-    QTimer::singleShot(listingTime, handOn);
+    TypedAhead::hold(true, listingTime);
     connect(m_list, &CLMSearchResultView::hitChosen, this, handOn, Qt::SingleShotConnection);
     connect(&m_services.runner, &SearchRunner::finished, this, handOn, Qt::SingleShotConnection);
 }

@@ -1,5 +1,6 @@
 #include "web/External.h"
 
+#include "kit/TypedAhead.h"
 #include "locations/LinkInfo.h"
 #include "markup/PassageText.h"
 
@@ -192,6 +193,7 @@ void CLMExternal::AnchorChanged(const QString& anchor)
 void CLMExternal::VerseContextMenu(const QString& anchor)
 {
     m_view.VerseContextMenu(anchor.toStdString());
+    lm::TypedAhead::hold(false);
 }
 
 void CLMExternal::ReadingPlaceChanged(const QString& place)

@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
+#include "kit/TypedAhead.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/PageStore.h"
@@ -65,6 +66,15 @@ private:
 
 QString saidPlace; ///< the last one, in whichever window
 
+/// A page opens its menu a moment after the key. What is pressed by then is for the menu.
+void awaitMenu(const QKeyEvent& key)
+{
+    constexpr int longestWait = 1'000; // in milliseconds
+    const bool isF10 = key.key() == Qt::Key_F10 && key.modifiers() == Qt::ShiftModifier;
+    if (key.key() == Qt::Key_Menu || isF10)
+        lm::TypedAhead::hold(true, longestWait);
+}
+
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
 class PlaceKeeper : public QObject
 {
@@ -86,6 +96,8 @@ public:
                 new PageEdge(*canvas);
             }
         }
+        if (event->type() == QEvent::KeyPress)
+            awaitMenu(*static_cast<const QKeyEvent*>(event));
         if (event->type() != QEvent::FocusIn)
             return false;
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
@@ -349,6 +361,7 @@ void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
 {
     emit contextMenuRequested(event->globalPos());
+    lm::TypedAhead::hold(false);
 }
 
 /// Files are for the window around the page.

@@ -1,9 +1,11 @@
 #include "PageTester.h"
 
 #include "core/Settings.h"
+#include "kit/TypedAhead.h"
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
+#include <QAbstractEventDispatcher>
 #include <QDialog>
 #include <QEventLoop>
 #include <QHBoxLayout>
@@ -15,6 +17,8 @@
 #include <QWebEngineHistory>
 #include <QWebEngineScript>
 #include <QWebEngineSettings>
+
+#include <xcb/xcb.h>
 
 #include <csignal>
 
@@ -46,6 +50,7 @@ private slots:
     void aViewThatIsGoneHearsNoAnswer();
     void aPageStaysUntilItsScriptsAskNothingMore();
     void menuNamesTheWord();
+    void keysWaitForTheMenu();
     void fieldsOfADialogAreReplacedByWhatIsTyped();
 
 private:
@@ -444,6 +449,24 @@ void HtmlViewTest::menuNamesTheWord()
                       "function first() { return document.querySelector('p').getBoundingClientRect(); }");
     QCOMPARE(captions(), QStringList({"Search for \"Grace\"", "Pronounce \"Grace\" -", "Quick Define \"Grace\"",
                                       "Web Define \"Grace\""}));
+}
+
+void HtmlViewTest::keysWaitForTheMenu()
+{
+    const auto isKeyHeld = [] {
+        xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS};
+        return QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, nullptr);
+    };
+    CLMHtmlCtrl control;
+    QVERIFY(showPage(control, simplePage("Grace")));
+    for (const bool isOpen : {false, true}) {
+        const lm::TypedAhead typed(&control);
+        QSignalSpy menu(&control, &CLMHtmlView::contextMenuRequested);
+        QTest::keyClick(control.focusProxy(), Qt::Key_Menu);
+        if (isOpen)
+            QVERIFY(menu.wait());
+        QCOMPARE(isKeyHeld(), !isOpen);
+    }
 }
 
 void HtmlViewTest::fieldsOfADialogAreReplacedByWhatIsTyped()
