@@ -82,7 +82,47 @@ std::uint32_t findLastVerse(const QString& text)
     return 0;
 }
 
-/// Says what the window in front would have taken. False, as nobody went anywhere.
+/// So many letters were changed, left out, added or swapped with the next one.
+int countMistakes(const QString& typed, const QString& name)
+{
+    std::vector counts(typed.size() + 1, std::vector<int>(name.size() + 1));
+    for (qsizetype i = 0; i <= typed.size(); ++i)
+        for (qsizetype j = 0; j <= name.size(); ++j) {
+            int& count = counts[i][j] = int(i + j);
+            if (i == 0 || j == 0)
+                continue;
+            count = std::min(
+                {counts[i - 1][j] + 1, counts[i][j - 1] + 1, counts[i - 1][j - 1] + (typed[i - 1] != name[j - 1])});
+            if (i > 1 && j > 1 && typed[i - 1] == name[j - 2] && typed[i - 2] == name[j - 1])
+                count = std::min(count, counts[i - 2][j - 2] + 1);
+        }
+    return counts.back().back();
+}
+
+/// The place with the one book's name that is nearly what was typed; empty when there is none, or several.
+QString correctBook(const QString& text)
+{
+    static const QRegularExpression written("^((?:\\d\\.?\\s*)?\\pL[\\pL\\s]*?)(\\.?\\s*\\d.*)?$");
+    const QRegularExpressionMatch parts = written.match(text);
+    const QString typed = parts.captured(1).toLower();
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    const std::string numbering = GetReadersNumbering();
+    int fewest = typed.size() < 6 ? 1 : 2;
+    QStringList nearest;
+    for (const CLMBookMap::Book& book : map.GetBookList(numbering)) {
+        const QString name = QString::fromStdString(book.name);
+        const int mistakes = countMistakes(typed, name.toLower());
+        if (mistakes < fewest)
+            nearest.clear();
+        if (mistakes <= fewest)
+            nearest += name;
+        fewest = std::min(fewest, mistakes);
+    }
+    const QString meant = nearest.value(0) + parts.captured(2);
+    return nearest.size() == 1 && !lm::readTypedPlace(meant, map, numbering).IsEmpty() ? meant : QString();
+}
+
+/// Says what the window in front would have taken. False, unless the reader goes where he meant.
 bool refuse(const QString& text, const CLMBookDoc* window)
 {
     const auto information = window ? window->GetBook()->GetInformation() : nullptr;
@@ -106,6 +146,12 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                               lm::TaskIcon::information);
         return false;
     }
+    const QString meant = type == SyncType::Verse ? correctBook(text) : QString();
+    if (!meant.isEmpty())
+        return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
+                                     lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
+                                     lm::TaskIcon::information) == lm::idYes &&
+               QuickFind(meant);
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
                   : type == SyncType::Word ? "QuickFindErrorWord"
                   : type == SyncType::Date ? "QuickFindErrorDate"

@@ -8,6 +8,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProblemLine.h"
+#include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
@@ -190,6 +191,17 @@ private slots:
         m_program->open(kingJames);
         QVERIFY(QuickFind("Tobit 1:1"));
         QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+    }
+
+    void aMisspeltBookOpensWhenItIsMeant()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 4:2"));
+        for (const bool isMeant : {false, true}) {
+            answerDialog([isMeant](QDialog& dialog) { dialog.done(isMeant ? lm::idYes : lm::idNo); });
+            QCOMPARE(QuickFind("Jhon 3:16"), isMeant);
+            QCOMPARE(bible->GetTitle(), isMeant ? "KJV - Jn 3:16" : "KJV - Jn 4:2");
+        }
     }
 
     void greekWordsAreFoundInTheLexicon()
