@@ -165,6 +165,11 @@ struct StoredAnswers {
     std::string former = {}; ///< where they are until then, when the file had another name
 };
 
+bool store(const StoredAnswers& answers)
+{
+    return WriteUserArchiveEntry(answers.entry, writeRecord(recordName, answers.answers).toStdString());
+}
+
 /// The last answers of a file that lay there under another name, when its folder can still be seen.
 void findRenamed(const Workbook& workbook, StoredAnswers& found)
 {
@@ -279,14 +284,18 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     found.answers.asked = int(workbook.questions.size());
     found.answers.written = QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs);
     keepOthers(found.answers, before, places);
-    if (!WriteUserArchiveEntry(found.entry, writeRecord(recordName, found.answers).toStdString()))
+    if (!store(found))
         return false;
+    if (found.former.empty())
+        return true;
     // The file may have been copied since, and the copy has its answers from there, too.
-    const auto isCopy = [&](const Workbook& other) {
-        return other.title == workbook.title && other.path != workbook.path;
-    };
-    if (!found.former.empty() && std::ranges::none_of(listWorkbooks(), isCopy))
-        RemoveUserArchiveEntry(found.former);
+    for (const Workbook& other : listWorkbooks()) {
+        const bool isCopy = other.title == workbook.title && other.path != workbook.path;
+        const StoredAnswers its = isCopy ? findAnswers(other) : StoredAnswers();
+        if (its.entry == found.former || (its.former == found.former && !store(its)))
+            return true;
+    }
+    RemoveUserArchiveEntry(found.former);
     return true;
 }
 

@@ -106,6 +106,10 @@ private slots:
         QVERIFY(lm::writeAnswers(read("class 2026.wbk"), {"later"}));
         QVERIFY(QFile::rename(folder.filePath("class 2026.wbk"), folder.filePath("class of old.wbk")));
         QCOMPARE(lm::readAnswers(read("class of old.wbk"))[0], "later");
+        // Also when that is the first one again.
+        QVERIFY(QFile::rename(folder.filePath("class of old.wbk"), folder.filePath("class.wbk")));
+        QCOMPARE(lm::readAnswers(read("class.wbk"))[0], "later");
+        QCOMPARE(lm::readAnswers(read("class 2027.wbk"))[0], "");
     }
 
     void aFileThatBecameAnotherWorkbookHasNoAnswers()
