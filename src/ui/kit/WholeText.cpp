@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QHelpEvent>
 #include <QResizeEvent>
+#include <QTextDocument>
 #include <QToolTip>
 
 bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
@@ -16,6 +17,11 @@ bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
     QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), view.viewport(),
                        view.visualRect(index));
     return true;
+}
+
+QString lm::plainTip(const QString& text)
+{
+    return Qt::mightBeRichText(text) ? QStringLiteral("<span>%1</span>").arg(text.toHtmlEscaped()) : text;
 }
 
 bool lm::keepsMarkInSight(const QAbstractItemView& view, const QResizeEvent& event)

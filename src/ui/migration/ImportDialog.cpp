@@ -64,6 +64,7 @@ CLMImportDialog::CLMImportDialog(QWidget* parent, int parts)
     body()->addWidget(m_form);
     body()->addWidget(m_step);
     body()->addWidget(m_bar);
+    m_step->setTextFormat(Qt::PlainText); // it names books
     m_step->hide();
     m_bar->hide();
     m_start = addButton(tr("Import"), Accepted);

@@ -1,6 +1,7 @@
 #include "searchui/ResultModel.h"
 
 #include "base/TextOrder.h"
+#include "kit/WholeText.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
 #include "locations/BookLocation.h"
@@ -319,12 +320,14 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
         if (role == titleRole)
             return group.caption;
         if (role == Qt::ToolTipRole)
-            return group.problem.isEmpty() ? group.caption + group.kind : group.problem;
+            return plainTip(group.problem.isEmpty() ? group.caption + group.kind : group.problem);
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
     if (role == Qt::DisplayRole)
         return group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
-    if (role == previewRole || role == Qt::ToolTipRole)
+    if (role == Qt::ToolTipRole)
+        return plainTip(previewOf(group, *hit).text);
+    if (role == previewRole)
         return previewOf(group, *hit).text;
     return role == marksRole ? QVariant::fromValue(previewOf(group, *hit).hits) : QVariant();
 }

@@ -1,5 +1,6 @@
 #include "shell/TabClientWnd.h"
 
+#include "kit/WholeText.h"
 #include "shell/TabGroup.h"
 
 #include <QRubberBand>
@@ -36,7 +37,7 @@ CLMTabClientWnd::CLMTabClientWnd(QWidget* parent)
 void CLMTabClientWnd::AddTab(QWidget* page, const QIcon& icon, const QString& caption)
 {
     const int tab = m_current->insertTab(m_current->currentIndex() + 1, page, icon, escaped(caption));
-    m_current->setTabToolTip(tab, page->windowTitle());
+    m_current->setTabToolTip(tab, lm::plainTip(page->windowTitle()));
     SetCurrentTab(page);
     // The tab gives the keyboard to whatever stands first in the page, such as a table of contents.
     page->setFocus();
@@ -57,7 +58,7 @@ void CLMTabClientWnd::SetTabCaption(QWidget* page, const QString& caption)
     if (TabGroup* const group = GroupOf(page)) {
         const int tab = group->indexOf(page);
         group->setTabText(tab, escaped(caption));
-        group->setTabToolTip(tab, page->windowTitle());
+        group->setTabToolTip(tab, lm::plainTip(page->windowTitle()));
     }
 }
 

@@ -9,6 +9,7 @@
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
+#include "kit/WholeText.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
 #include "web/HtmlView.h"
@@ -50,6 +51,7 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
 {
     // The reader may be on his way through the book.
     m_page->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
+    m_title->setTextFormat(Qt::PlainText);
     m_title->setFont(look::strong());
     m_title->setContentsMargins(look::gap, 0, look::gap, 0);
     m_close->setIcon(icon("close"));
@@ -131,7 +133,7 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
     // A long one would leave no room for the tools beside it, nor for the contents of the book.
     const QFontMetrics letters = m_title->fontMetrics();
     m_title->setText(letters.elidedText(title, Qt::ElideRight, titleLetters * letters.averageCharWidth()));
-    m_title->setToolTip(m_title->text() == title ? QString() : title);
+    m_title->setToolTip(m_title->text() == title ? QString() : plainTip(title));
     setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
     m_page->DescribePage();
     m_section = std::move(section);

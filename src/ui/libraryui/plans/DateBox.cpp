@@ -21,12 +21,13 @@ CLMDateBox::CLMDateBox(QDate date, QWidget* parent)
 
 QString CLMDateBox::toText(QDate date)
 {
-    return QLocale().toString(date, QStringLiteral("d MMMM yyyy"));
+    // Some write "5. März".
+    const bool hasDot = QLocale().dateFormat(QLocale::LongFormat).contains(QStringLiteral("d. "));
+    return QLocale().toString(date, hasDot ? QStringLiteral("d. MMMM yyyy") : QStringLiteral("d MMMM yyyy"));
 }
 
 QDate CLMDateBox::date() const
 {
-    // Some write "5. March".
     static const QRegularExpression dotOfDay(QStringLiteral("^(\\d+)\\.\\s*(?=\\pL)"));
     const QString text = currentText().remove(u',').simplified().replace(dotOfDay, QStringLiteral("\\1 "));
     // Two letters would be a year of the last century, or want two digits.

@@ -3,6 +3,7 @@
 #include "base/TextOrder.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
+#include "kit/WholeText.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
 #include "userdata/HighlightColors.h"
@@ -214,7 +215,7 @@ QVariant BookmarkModel::data(const QModelIndex& index, int role) const
     case Qt::ForegroundRole: // on the highlight's own colour
         return mark.IsHighlight() ? QColor(Qt::black) : QVariant();
     case Qt::ToolTipRole:
-        return QString::fromStdString(mark.GetText());
+        return plainTip(QString::fromStdString(mark.GetText()));
     default:
         return {};
     }

@@ -75,6 +75,7 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
 void HarmonyDocument::AddEventName()
 {
     auto* const name = new QLabel;
+    name->setTextFormat(Qt::PlainText);
     name->setIndent(look::gap);
     m_window->toolBar()->addWidget(name);
     connect(m_events, &QTreeWidget::currentItemChanged, name, [this, name] { name->setText(GetEventName()); });
