@@ -1030,33 +1030,47 @@ function getCaretLine() {
 }
 
 let erased = "";
-editedText.addEventListener("beforeinput", event => {
-    const selection = document.getSelection();
-    const text = selection.focusNode?.data ?? "";
-    const isWord = /Word/.test(event.inputType);
+
+/** Before anything else in the page changes the text. */
+function noteErased(event) {
     if (!/^delete/.test(event.inputType))
         return;
     OnBodySelect(); // as above
-    if (!selection.isCollapsed)
-        erased = selection.toString();
-    else if (/Backward$/.test(event.inputType))
-        erased = text.slice(0, selection.focusOffset).match(isWord ? /\S+\s*$/ : /.$/su)?.[0] ?? "";
-    else
-        erased = text.slice(selection.focusOffset).match(isWord ? /^\s*\S+/ : /^./su)?.[0] ?? "";
-});
+    const text = document.createRange();
+    for (const { startContainer, startOffset, endContainer, endOffset } of event.getTargetRanges()) {
+        text.setStart(startContainer, startOffset);
+        text.setEnd(endContainer, endOffset);
+    }
+    erased = document.getSelection().toString() || text.toString();
+}
+
+editedText.addEventListener("beforeinput", noteErased, true);
+
+/** To the end of the line. Links and bold words are parts of their own. */
+function getTextBehindCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const paragraph = getParagraph(focusNode);
+    const text = document.createRange();
+    text.selectNodeContents(paragraph);
+    text.setStart(focusNode, focusOffset);
+    const isEnd = element => (isBlock(element) || /^(BR|TD)$/.test(element.nodeName)) && text.comparePoint(element, 0) === 0;
+    const end = [...paragraph.querySelectorAll("*")].find(isEnd);
+    if (end)
+        text.setEndBefore(end);
+    return text.toString();
+}
 
 /** The line that the arrows have led to or that was pasted, the letter or word; what Backspace or Delete took away. */
 function getTextAtCaret() {
-    const { focusNode, focusOffset } = document.getSelection();
+    const getName = letters => /^[ \u00a0]$/.test(letters) ? "space" : letters;
     if (/^(Backspace|Delete)$/.test(lastKey?.key))
-        return erased === " " ? "space" : erased;
+        return getName(erased);
     if (lastKey?.isArrival && editedText.innerText.trim().split("\n")[0].includes(getCaretLine()))
         return "";
     const isOtherText = lastKey?.ctrlKey && /^[vxyz]$/i.test(lastKey.key); // pasted, cut, undone
-    if (!focusNode || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))
+    if (!isReaderIn(editedText) || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))
         return "";
     if (!/Left|Right/.test(lastKey.key))
         return getCaretLine();
-    const next = (focusNode.data ?? "").slice(focusOffset).match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "";
-    return next === " " ? "space" : next;
+    return getName(getTextBehindCaret().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");
 }

@@ -791,13 +791,30 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
                            "getTextElement().dispatchEvent(new Event('focus')); getTextAtCaret()";
     QCOMPARE(evaluate(*m_view, arrive.arg(-1)), "Joy to you");
     QCOMPARE(evaluate(*m_view, arrive.arg(0)), ""); // readers say the first line by themselves
-    const QString erase = "document.getSelection().collapse([...document.querySelectorAll('p')].at(-1).firstChild, 3);"
-                          "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'Delete'}));"
-                          "getTextElement().dispatchEvent(new InputEvent('beforeinput', {inputType: 'delete%1'}));"
-                          "getTextAtCaret()";
-    QCOMPARE(evaluate(*m_view, erase.arg("ContentBackward")), "y");
-    QCOMPARE(evaluate(*m_view, erase.arg("ContentForward")), "space");
-    QCOMPARE(evaluate(*m_view, erase.arg("WordBackward")), "Joy");
+    const auto goTo = [this](const QString& node, int place) {
+        evaluate(*m_view, QStringLiteral("document.getSelection().collapse(%1, %2)").arg(node).arg(place));
+    };
+    const auto hear = [this](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(m_view->focusProxy(), key, modifiers);
+        html();
+        return evaluate(*m_view, "getTextAtCaret()");
+    };
+    goTo("[...document.querySelectorAll('p')].at(-1).firstChild", 3);
+    QCOMPARE(hear(Qt::Key_Backspace), "y");
+    QCOMPARE(hear(Qt::Key_Delete), "space");
+    QCOMPARE(hear(Qt::Key_Backspace, Qt::ControlModifier), "Jo");
+    // Links and bold words have letters beside them, but not those of the next line.
+    m_editing->Execute("selectAll");
+    m_editing->Execute("insertHTML", "<p>See <a href='lm://bcv/Ps33:6'>Ps 33:6</a>, <b>good</b> news<br>Joy</p>");
+    html();
+    goTo("document.querySelector('a').firstChild", 6);
+    QCOMPARE(hear(Qt::Key_Right), ",");
+    QCOMPARE(hear(Qt::Key_Right, Qt::ControlModifier), " good");
+    goTo("document.querySelector('a').firstChild", 7);
+    QCOMPARE(hear(Qt::Key_Delete), ",");
+    QCOMPARE(hear(Qt::Key_Delete), "space");
+    goTo("document.querySelector('br').previousSibling", 4);
+    QCOMPARE(hear(Qt::Key_Right), "");
     // The words of another text are others.
     evaluate(*m_view, "getPageWords()");
     m_editing->ShowText({.read = [] { return QStringLiteral("<p>Grace</p>"); },
