@@ -48,6 +48,7 @@ CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store,
 void CLMBookmarkDialog::AddTexts(const CLMBookMark& bookmark)
 {
     m_name = new QLineEdit(QString::fromStdString(bookmark.GetName()));
+    m_name->setPlaceholderText(tr("A bookmark needs a name"));
     m_notes = new lm::WritingField<QPlainTextEdit>(QString::fromStdString(bookmark.GetText()));
     m_notes->setTabChangesFocus(true);
     m_notes->setFixedHeight(m_notes->fontMetrics().lineSpacing() * 6);
@@ -101,7 +102,9 @@ void CLMBookmarkDialog::reject()
     const int answer = hasNewNotes ? ShowMessageTaskDialog(this, tr("You have written notes."), tr("Save bookmark?"),
                                                            YesButton | NoButton | CancelButton)
                                    : lm::idNo;
-    if (answer == lm::idYes && !m_name->text().trimmed().isEmpty())
+    if (answer == lm::idYes && m_name->text().trimmed().isEmpty())
+        m_name->setFocus(); // and reads there what lacks
+    else if (answer == lm::idYes)
         accept();
     else if (answer == lm::idNo)
         CLMVistaDialog::reject();
