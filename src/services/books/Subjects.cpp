@@ -156,6 +156,15 @@ BCV findFirst(const CLMBookStructure& structure, BCV verse)
     return verse;
 }
 
+bool isOfDay(const CLMBookStructure& structure, std::int32_t key, QDate day)
+{
+    if (const QDate own = structure.GetReference(key)->GetDate(); own.isValid())
+        return own.month() == day.month() && own.day() == day.day();
+    // What the reader writes in a diary has no day of its own, but stands below one.
+    const std::optional<std::int32_t> page = structure.FindKey(CLMBookReference(day), true);
+    return page && std::ranges::count(structure.GetChildKeys(*page), key, &CLMBookStructure::Child::key) > 0;
+}
+
 std::string lastingAddress(const CLMBook& book, std::int32_t key)
 {
     const auto information = book.GetInformation();

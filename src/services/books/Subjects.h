@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDate>
+
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -52,6 +54,8 @@ private:
 std::string subjectIn(const std::string& place);
 /// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
 BCV findFirst(const CLMBookStructure& structure, BCV verse);
+/// Whether a book of days, whose years don't matter, has the section for that day.
+bool isOfDay(const CLMBookStructure& structure, std::int32_t key, QDate day);
 /// The address of the section, which leads there in other printings, too.
 std::string lastingAddress(const CLMBook& book, std::int32_t key);
 

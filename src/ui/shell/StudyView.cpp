@@ -1,6 +1,8 @@
 #include "shell/StudyView.h"
 
 #include "base/RecordArchive.h"
+#include "books/BookCache.h"
+#include "books/Subjects.h"
 #include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
@@ -90,12 +92,11 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 
-/// Whether it is the page for that day in a book of days, whose years don't matter.
 bool isPageOfDay(const std::string& url, QDate day)
 {
-    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(CreateLocationFromUrl(url));
-    const QDate shown = place ? place->GetReference()->GetDate() : QDate();
-    return shown.isValid() && shown.month() == day.month() && shown.day() == day.day();
+    const auto place = ParseBookLocationUrl(url);
+    const CLMBookPtr book = place ? LM::services().m_bookCache->GetBook(place->GetBookId()) : nullptr;
+    return book && lm::isOfDay(*book->GetStructure(), place->GetSection(), day);
 }
 
 } // namespace

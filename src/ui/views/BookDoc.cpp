@@ -56,8 +56,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
-        const bool isOfDays = GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
-        if (isOfDays && FindDay(before) == m_view->GetSection())
+        if (GetBook() && isOfDay(*GetBook()->GetStructure(), m_view->GetSection(), before))
             if (const std::optional<std::int32_t> section = FindDay(today))
                 m_view->GoToSection(*section);
     });

@@ -5,6 +5,7 @@
 #include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProblemLine.h"
@@ -335,6 +336,18 @@ private slots:
         QVERIFY(study.Apply(*m_program, problems));
         QCOMPARE(shown(), today.addDays(-1)); // where he had turned to
         study.m_day -= 1;                     // it was the page of that day
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(shown(), today);
+
+        // What he wrote on it goes with the day, too.
+        const auto* const view = FindDocView<CLMView>(m_program->documents().active());
+        const auto diary = std::dynamic_pointer_cast<CLMUserBook>(view->GetBook())->GetUserBookStructure();
+        const std::int32_t day = diary->FindKey(CLMBookReference(today.addDays(-1)), true).value();
+        const std::int32_t entry = diary->AddItem(day, "Rain", {});
+        m_program->documents().active()->ShowLocation(std::make_shared<CLMBookLocation>(lm::BookId(0xFF0002), entry));
+        QCOMPARE(view->GetSection(), entry);
+        study.Capture(*m_program);
+        study.m_day -= 1;
         QVERIFY(study.Apply(*m_program, problems));
         QCOMPARE(shown(), today);
 
