@@ -93,7 +93,7 @@ create table SCHEDULE_ITEM (
     TRANSLATION text not null,              -- whose numbering the verses follow
     B1 integer not null, C1 integer not null, V1 integer not null,
     B2 integer not null, C2 integer not null, V2 integer not null,
-    READ integer not null default 0
+    READ integer not null default 0         -- of a whole day: 2 when only its morning was read, 3 only the evening
 );
 create index SCHEDULE_ITEM_PLANID on SCHEDULE_ITEM (PLANID, DAY);
 create index SCHEDULE_ITEM_SEGMENTID on SCHEDULE_ITEM (SEGMENTID);

@@ -4,6 +4,9 @@
 
 #include "locations/Versification.h"
 
+#include <map>
+#include <set>
+
 using namespace sqlite3x;
 using lm::changeRows;
 
@@ -58,7 +61,7 @@ std::vector<_sScheduleItem> readItems(Connection& database, const CLMPlanSchedul
         };
         items.push_back({std::uint32_t(rows.get_int(0)), rows.get_int(1),
                          schedule.plan.STARTDATE.addDays(rows.get_int(2)), rows.get_int(3),
-                         BCVRange{verse(5), verse(8)}, rows.get_int(11) != 0});
+                         BCVRange{verse(5), verse(8)}, rows.get_int(11) == 1, std::max(0, rows.get_int(11) - 1)});
     }
     return items;
 }
@@ -85,9 +88,11 @@ int readDays(Connection& database, std::uint32_t plan)
 bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLMBookMap& map, bool isMorningEvening)
 {
     const std::uint32_t plan = schedule.plan.PKID;
-    std::map<std::pair<QDate, int>, bool> isRead;
+    std::map<std::pair<QDate, int>, std::set<int>> partsRead;
     for (const _sScheduleItem& item : schedule.items)
-        isRead.try_emplace({item.STARTDATE, item.SEGMENT}, true).first->second &= item.READ;
+        for (const int part : {1, 2})
+            if (item.READ ? item.PARTOFTHEDAY == 0 || item.PARTOFTHEDAY == part : item.READPART == part)
+                partsRead[{item.STARTDATE, item.SEGMENT}].insert(part);
 
     changeRows(database, "delete from SCHEDULE_ITEM where PLANID = ?", plan);
     changeRows(database, "update PLAN set STARTDATE = ? where PKID = ? and STARTDATE is null",
@@ -103,16 +108,18 @@ bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLM
         int day = 0;
         ++number;
         for (const lm::Verses ofDay : lm::splitReadings(verses, days)) {
-            const auto read = isRead.find({schedule.plan.STARTDATE.addDays(day), number});
+            const std::set<int>& parts = partsRead[{schedule.plan.STARTDATE.addDays(day), number}];
+            const int wholeDay = parts.size() == 1 ? 1 + *parts.begin() : int(!parts.empty());
             int part = isMorningEvening ? 1 : 0;
             for (const lm::Verses reading : lm::splitReadings(ofDay, isMorningEvening ? 2 : 1)) {
                 if (reading.empty())
                     continue;
                 const BCV &first = reading.front(), &last = reading.back();
                 insert
-                    .bind_all(plan, segment.PKID, day, part++, numbering, first.b, first.c, first.v, last.b, last.c,
-                              last.v, int(read != isRead.end() && read->second))
+                    .bind_all(plan, segment.PKID, day, part, numbering, first.b, first.c, first.v, last.b, last.c,
+                              last.v, part ? int(parts.contains(part)) : wholeDay)
                     .execute();
+                ++part;
             }
             ++day;
         }

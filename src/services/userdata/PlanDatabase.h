@@ -42,6 +42,7 @@ struct _sScheduleItem {
     int PARTOFTHEDAY = 0; ///< 1 in the morning, 2 in the evening, 0 at any time
     BCVRange RANGE;
     bool READ = false;
+    int READPART = 0; ///< of a whole day: the only part of it that was read, when it still had two
 };
 
 struct CLMPlanSchedule {

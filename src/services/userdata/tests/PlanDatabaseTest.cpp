@@ -110,6 +110,14 @@ private slots:
         schedule = m_plans->CreateSchedule(newTestament, false);
         QVERIFY(schedule->items.at(1).RANGE == second.RANGE);
         QVERIFY(!schedule->items.at(1).READ);
+
+        // He joined the halves by mistake.
+        schedule = m_plans->CreateSchedule(newTestament, true);
+        QVERIFY(!schedule->items.at(2).READ && schedule->items.at(3).READ);
+        QVERIFY(m_plans->SetItemsRead({schedule->items.at(0).PKID}, true));
+        QVERIFY(!m_plans->CreateSchedule(newTestament, false)->items.at(0).READ);
+        schedule = m_plans->CreateSchedule(newTestament, true);
+        QVERIFY(schedule->items.at(0).READ && !schedule->items.at(1).READ);
     }
 
     void plansOfTheProgramAreReadInTheDefaultBible()
