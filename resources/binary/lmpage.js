@@ -841,16 +841,27 @@ function getPlaceText() {
     return `${document.title}${signs}: ${number}${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
-/** To the next heading or verse of a reading, which is no section of a book, and what stands there. */
-function stepInReading(step) {
+/** Where a key leads in a text that is no Bible: to another heading or verse, else another paragraph. Answers what it says. */
+function stepInReading(key) {
     const text = getTextElement();
     const isInSight = stop => {
         const { top } = stop.getBoundingClientRect();
         return top > -2 && top < window.innerHeight;
     };
-    const stops = [...text.querySelectorAll("h2, a[name]")].filter(stop => stop.textContent.trim());
+    const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim());
+    const numbers = find("h2, a[name]");
+    const stops = numbers.length > 0 ? numbers : find("p");
+    const page = stops.filter(isInSight).length || 1;
     const here = stops.findIndex(stop => stop === destination && isInSight(stop));
-    const next = here < 0 ? stops.findIndex(isInSight) : here + step;
+    const start = here < 0 ? stops.findIndex(isInSight) : here;
+    const next = {
+        ArrowDown: here < 0 ? start : here + 1,
+        ArrowUp: here < 0 ? start : here - 1,
+        PageDown: Math.min(start + page, stops.length - 1),
+        PageUp: Math.max(start - page, 0),
+        Home: 0,
+        End: stops.length - 1,
+    }[key];
     if (!stops[next])
         return "";
     destination = stops[next];
@@ -866,24 +877,31 @@ function stepInReading(step) {
 
 /** Whoever listens goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
 function goByEar(event, goOn) {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const isOther = event.shiftKey || event.ctrlKey || event.altKey || event.target.matches("input, textarea, select");
-    if (step && !isOther && !event.target.isContentEditable && describedText && goOn(step))
+    const isStep = (event.ctrlKey ? /^(Home|End)$/ : /^(Arrow(Up|Down)|Page(Up|Down)|Home|End)$/).test(event.key);
+    const isOther = event.shiftKey || event.altKey || event.target.matches("input, textarea, select");
+    if (isStep && !isOther && !event.target.isContentEditable && describedText && goOn(event.key))
         event.preventDefault();
 }
 
 let heardText = ""; // a piece of the text that the reader has gone on to
 
-/** Of verses side by side, a page may show one, and the program knows the next. */
-function readOn(step) {
-    const isPassage = document.querySelector(".bookView") && !document.querySelector(".bookView > h1");
-    if (isPassage && step > 0)
-        external.GoNextPage();
-    else if (isPassage)
-        external.GoPrevPage();
-    else if ((heardText = stepInReading(step)))
+function goOnInText(key) {
+    heardText = stepInReading(key);
+    if (heardText)
         external.FireSelectionChange();
-    return isPassage || heardText !== "";
+    return heardText !== "";
+}
+
+/** Of verses side by side, a page may show one, and the program knows the next. */
+function readOn(key) {
+    const isPassage = document.querySelector(".bookView") && !document.querySelector(".bookView > h1");
+    if (!isPassage)
+        return goOnInText(key);
+    if (key === "ArrowDown")
+        external.GoNextPage();
+    else if (key === "ArrowUp")
+        external.GoPrevPage();
+    return /^Arrow/.test(key);
 }
 
 /** What the reader has gone on to, changed, chosen, or has come to with the caret. */

@@ -219,10 +219,17 @@ function keepMarkerInSight() {
         moveMarker(verse);
 }
 
-function goToVerse(step) {
-    const next = isBible() ? findVerse(last + step, step) : -1;
+/** Other keys scroll a Bible, and the marker follows them. */
+function goToVerse(key) {
+    if (!isBible())
+        return goOnInText(key);
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+    const next = step ? findVerse(last + step, step) : -1;
+    if (next < 0 && step > 0)
+        external.GoNextPage();
     if (next < 0)
-        return false;
+        return step > 0;
+    backFrom = -1; // else the marker would go on to the first verse in sight
     ScrollIntoAnchor(next);
     moveMarker(next);
     return true;

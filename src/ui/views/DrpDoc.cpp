@@ -91,9 +91,10 @@ void CLMDrpDoc::AddPlanCommands()
                                  .isEnabled = [this] { return m_window->schedule()->CanToggleRead(); },
                                  .isChecked = [this] { return m_window->schedule()->IsRead(); }});
     AddCommand(toggleContentsCommand, m_window->contentsCommand());
-    for (const auto& [command, step] : {std::pair(previousSectionCommand, -1), std::pair(nextSectionCommand, 1)})
-        AddCommand(command, {[this, step = step] {
-                       m_window->page()->CallPageScript("stepInReading", {step},
+    for (const auto& [command, key] :
+         {std::pair(previousSectionCommand, "ArrowUp"), std::pair(nextSectionCommand, "ArrowDown")})
+        AddCommand(command, {[this, key = key] {
+                       m_window->page()->CallPageScript("stepInReading", {key},
                                                         [](const QVariant& text) { say(text.toString()); });
                    }});
     for (const auto& [command, layout] :

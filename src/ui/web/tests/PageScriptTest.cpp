@@ -319,13 +319,15 @@ void PageScriptTest::aReadingIsHeardVerseByVerse()
     const QByteArray text = "<h2>Psalm 1</h2><p><a name='1'><sup>1</sup></a>Peace</p><p><a name='2'><sup>2</sup></a>Joy"
                             "</p><h2>Psalm 2</h2><p><a name='1'><sup>1</sup></a>Love</p>";
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
-    QCOMPARE(evaluate(*m_view, "[1, 1, 1, -1, 1, 1, 1, 1].map(step => stepInReading(step)).join()").toString(),
+    QCOMPARE(evaluate(*m_view,
+                      "[1, 1, 1, -1, 1, 1, 1, 1].map(step => stepInReading(step > 0 ? 'ArrowDown' : 'ArrowUp')).join()")
+                 .toString(),
              "Psalm 1,1: Peace,2: Joy,1: Peace,2: Joy,Psalm 2,1: Love,");
     QVERIFY(showPage(*m_view, lm::framePage("<div class='bookView'><h1>Psalm 1-2</h1>" + text + "</div>",
                                             lm::Frame::Plain, true, true)
                                   ->bytes()));
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Psalm 1-2 Psalm 1 Peace"));
-    QVERIFY(evaluate(*m_view, "stepInReading(1); stepInReading(1); stepInReading(1); getPlaceText()")
+    QVERIFY(evaluate(*m_view, "['ArrowDown', 'ArrowDown', 'ArrowDown'].map(stepInReading); getPlaceText()")
                 .toString()
                 .contains(": Joy"));
 }
@@ -593,6 +595,17 @@ void PageScriptTest::whoListensMissesNoVerse()
         QTRY_COMPARE(number(atLink), verse);
         QTest::qWait(verse % 8 ? 0 : 150); // the page has scrolled
     }
+
+    // Above the first verses the page shows its headings, too.
+    evaluate(*m_view, "document.activeElement.blur(); GoToAnchor('T:9')");
+    for (int verse = 8; verse > 2; --verse) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
+        QTest::qWait(200); // the page has scrolled
+        QCOMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
+    }
+    evaluate(*m_view, "GoToAnchor('T:82')");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
+    QTRY_COMPARE(m_view->told.last(), "next page");
 }
 
 void PageScriptTest::otherPagesAreHeardVerseByVerse()
@@ -601,12 +614,16 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
         return showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes());
     };
     QVERIFY(show("<p><a name='3'><sup>3</sup></a>Joy</p><p><a name='4'><sup>4</sup></a>Peace</p>"));
-    QCOMPARE(evaluate(*m_view,
-                      "describePage('Found', 'en'); scrollToAnchor('3');"
-                      "document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));"
-                      "getHeardSelection()")
-                 .toString(),
-             "4: Peace");
+    const auto hear = [this](const QString& key, const QString& before = {}) {
+        const QString press = "document.body.dispatchEvent(new KeyboardEvent('keydown', {key: '%1', bubbles: true}));";
+        return evaluate(*m_view, before + press.arg(key) + "getHeardSelection()").toString();
+    };
+    QCOMPARE(hear("ArrowDown", "describePage('Found', 'en'); scrollToAnchor('3');"), "4: Peace");
+    QVERIFY(show("<p>Joy</p><p>Peace</p><p>Love</p>"));
+    evaluate(*m_view, "describePage('Article', 'en')");
+    for (const auto& [key, text] :
+         {std::pair("End", "Love"), {"ArrowUp", "Peace"}, {"Home", "Joy"}, {"PageDown", "Love"}})
+        QCOMPARE(hear(key), text);
 
     QVERIFY(show("<table class='parallel bookView'><tr><td><h4>KJV</h4></td></tr><tr><td>Joy</td></tr>"
                  "<tr id='wanted'><td>Peace</td></tr><tr><td>Love</td></tr></table>"));
