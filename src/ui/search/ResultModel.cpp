@@ -323,8 +323,12 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
             return plainTip(group.problem.isEmpty() ? group.caption + group.kind : group.problem);
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
-    if (role == Qt::DisplayRole)
-        return group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
+    if (role == Qt::DisplayRole) {
+        const QString title = group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
+        const bool isGone =
+            title.isEmpty() && group.book && !group.book->CanDisplay(CLMBookLocation(hit->book, hit->section));
+        return isGone ? tr("Deleted item") : title;
+    }
     if (role == Qt::ToolTipRole)
         return plainTip(previewOf(group, *hit).text);
     if (role == previewRole)

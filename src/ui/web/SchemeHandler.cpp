@@ -28,7 +28,7 @@ CLMMemBufPtr makeEmptyPage()
 {
     return makeMessagePage(
         SchemeHandler::tr("There is nothing to show here"),
-        SchemeHandler::tr("The book may be missing from the library, or have no text at this place."));
+        SchemeHandler::tr("The text may have been deleted, or its book may be missing from the library."));
 }
 
 /// The engine drops a style sheet that isn't called one. The common endings spare the start a look into the system's
