@@ -27,19 +27,26 @@ struct NotePart {
     std::string text;
 };
 
-/// A note, and those that it has taken in, before each of which stands when it was made.
+/// A note, and those that it has taken in. Before each of these stands when it was made; what doesn't begin with a
+/// paragraph is in a block there.
 std::vector<NotePart> partsOf(const NotePart& note)
 {
-    static const QRegularExpression joint("<!--(\\d[^<>]*)-->(?=<p)");
+    static const QRegularExpression joint("<!--(\\d[^<>]*)-->(?:(?=<p)|<div>)");
     const QString text = QString::fromStdString(note.text);
     std::vector<NotePart> parts{{note.made, {}}};
+    const auto endPart = [&parts, &text](qsizetype start, qsizetype end) {
+        QString part = text.sliced(start, end - start);
+        while (part.endsWith(u"</div>") && part.count(u"</div>") > part.count(u"<div"))
+            part.chop(6);
+        parts.back().text = part.toStdString();
+    };
     qsizetype start = 0;
     for (const QRegularExpressionMatch& found : joint.globalMatch(text)) {
-        parts.back().text = text.sliced(start, found.capturedStart() - start).toStdString();
+        endPart(start, found.capturedStart());
         parts.push_back({found.captured(1).toStdString(), {}});
         start = found.capturedEnd();
     }
-    parts.back().text = text.sliced(start).toStdString();
+    endPart(start, text.size());
     return parts;
 }
 

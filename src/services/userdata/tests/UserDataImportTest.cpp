@@ -157,27 +157,28 @@ private slots:
             QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
         };
         int count = 0;
-        for (const auto& [first, second] : {std::pair("2020", "2021"), {"2020", "2041"}, {"2040", "2041"}}) {
-            const QString x = m_folder->filePath(QStringLiteral("x%1").arg(++count)), y = x + "y", own = x + "own";
-            make(x, first, "<p>Of x</p>");
-            make(y, second, "<p>Of y</p>");
-            QVERIFY(QFile::copy(other(), own));
-            CLMAnnotationStore store;
-            QVERIFY(store.Open(own));
-            lm::MergedUserData merged;
-            for (const int come : {1, 0})
-                for (const QString& file : {x, y}) {
-                    QCOMPARE(lm::mergeUserData(file, own, merged), QString());
-                    QCOMPARE(merged.notes, come);
-                    QCOMPARE(merged.differs.size(), 0u);
-                    store.JoinNotes();
-                }
-            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
-            const QString text = QString::fromStdString(store.GetNotesInRange(BookId(7)).front().GetText());
-            for (const char* const words : {"Old thought", "Of x", "Of y"})
-                QCOMPARE(text.count(words), 1);
-            QCOMPARE(store.FindNoteWord("y", {}).size(), 1u);
-        }
+        for (const std::string block : {"p", "ul", "div"})
+            for (const auto& [first, second] : {std::pair("2020", "2021"), {"2020", "2041"}, {"2040", "2041"}}) {
+                const QString x = m_folder->filePath(QStringLiteral("x%1").arg(++count)), y = x + "y", own = x + "own";
+                make(x, first, '<' + block + ">Of x</" + block + '>');
+                make(y, second, '<' + block + ">Of y</" + block + '>');
+                QVERIFY(QFile::copy(other(), own));
+                CLMAnnotationStore store;
+                QVERIFY(store.Open(own));
+                lm::MergedUserData merged;
+                for (const int come : {1, 0})
+                    for (const QString& file : {x, y}) {
+                        QCOMPARE(lm::mergeUserData(file, own, merged), QString());
+                        QCOMPARE(merged.notes, come);
+                        QCOMPARE(merged.differs.size(), 0u);
+                        store.JoinNotes();
+                    }
+                QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+                const QString text = QString::fromStdString(store.GetNotesInRange(BookId(7)).front().GetText());
+                for (const char* const words : {"Old thought", "Of x", "Of y"})
+                    QCOMPARE(text.count(words), 1);
+                QCOMPARE(store.FindNoteWord("y", {}).size(), 1u);
+            }
     }
 
     /// They don't come, so the reader must hear of them.
