@@ -176,7 +176,7 @@ void goToLinkedPlace(const std::shared_ptr<CLMBookLocation>& place, const CLMLin
             return;
         book->OnSync(place, true);
         // A link within books is for the one that it leads to; one in a note means the passage.
-        if (!dynamic_cast<const CLMBookDoc*>(source))
+        if (!source || source->GetDocumentKind() == dtAnnotationLibrary)
             services().m_syncObject->SyncLocation(place, book);
         services().m_history->AddEvent({.m_lType = htSection, .m_location = place});
         return;
