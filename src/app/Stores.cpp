@@ -215,12 +215,13 @@ QStringList openUserData(Notices& notices)
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);
 
+    bool isFree = true; // if another program holds the file, waiting for it once is enough
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         // Each tells once that it can't be read, and that may be now.
         QObject::connect(store, &UserDataStore::failed, &notices, &Notices::tell);
-        if (!store->Open(objects.m_paths.GetUserDataFile()) && damage.isEmpty() &&
-            !problems.contains(store->GetProblem()))
+        isFree = store->Open(objects.m_paths.GetUserDataFile(), isFree);
+        if (!isFree && damage.isEmpty() && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
     followPrintings(objects);

@@ -1,5 +1,7 @@
 #include "base/JoinTexts.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <vector>
 
@@ -76,12 +78,23 @@ QString textOf(const Pieces& pieces, int from, int to)
 
 } // namespace
 
+bool lm::isBlankText(const QString& html)
+{
+    // The Tab key writes spaces that aren't ASCII's.
+    static const QRegularExpression tags("<(?!img|hr)[^>]*>|&nbsp;|\\s",
+                                         QRegularExpression::CaseInsensitiveOption |
+                                             QRegularExpression::UseUnicodePropertiesOption);
+    return QString(html).remove(tags).isEmpty();
+}
+
 QString lm::joinTexts(const QString& known, const QString& theirs, const QString& mine)
 {
     if (known == theirs || mine == theirs)
         return mine;
     if (known == mine)
         return theirs;
+    if (isBlankText(known) && !isBlankText(theirs) && !isBlankText(mine))
+        return theirs + mine;
     const Pieces base = split(known), first = split(theirs), second = split(mine);
     const std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
     QString joined;

@@ -2,8 +2,6 @@
 
 #include "base/JoinTexts.h"
 
-#include <QRegularExpression>
-
 #include <algorithm>
 
 namespace lmnotes
@@ -13,17 +11,6 @@ namespace
 {
 
 constexpr int pause = 2000;
-
-/// Whether the reader has taken away all that he wrote.
-bool isBlank(const std::string& html)
-{
-    const QString text = QString::fromStdString(html);
-    // The Tab key writes spaces that aren't ASCII's.
-    static const QRegularExpression tags("<(?!img|hr)[^>]*>|&nbsp;|\\s",
-                                         QRegularExpression::CaseInsensitiveOption |
-                                             QRegularExpression::UseUnicodePropertiesOption);
-    return QString(text).remove(tags).isEmpty();
-}
 
 std::string textOf(const std::optional<CLMNote>& note)
 {
@@ -37,7 +24,7 @@ bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known
         written.SetText(lm::joinTexts(QString::fromStdString(known), QString::fromStdString(note->GetText()),
                                       QString::fromStdString(written.GetText()))
                             .toStdString());
-    if (isBlank(written.GetText()) && !(note && isWriting)) {
+    if (lm::isBlankText(QString::fromStdString(written.GetText())) && !(note && isWriting)) {
         written.SetText({});
         return !note || store.DeleteNote(*note);
     }

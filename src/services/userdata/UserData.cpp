@@ -118,13 +118,13 @@ QString explainOpening(const database_error& error, const QString& path)
 }
 
 /// What keeps the file from being used; the connection is closed then.
-QString open(Connection& database, const QString& path)
+QString open(Connection& database, const QString& path, int wait = patience)
 {
     QString problem;
     const bool isNew = !QFile::exists(path);
     try {
         database.open(path);
-        database.set_busy_timeout(patience);
+        database.set_busy_timeout(wait);
         requireOwnTables(database);
         if (database.execute_int("pragma user_version") > currentVersion) {
             problem =
@@ -135,6 +135,7 @@ QString open(Connection& database, const QString& path)
             keepInOneFile(database);
             database.execute("pragma foreign_keys = on");
             bringUpToDate(database);
+            database.set_busy_timeout(patience);
         }
     } catch (const database_error& error) {
         problem = explainOpening(error, path);
@@ -164,13 +165,13 @@ UserDataStore::UserDataStore()
 
 UserDataStore::~UserDataStore() = default;
 
-bool UserDataStore::Open(const QString& path)
+bool UserDataStore::Open(const QString& path, bool waits)
 {
     {
         const std::lock_guard lock(m_mutex);
         m_database.close();
         m_path = path;
-        m_problem = open(m_database, path);
+        m_problem = open(m_database, path, waits ? patience : 0);
     }
     m_waitForRoom.stop();
     const bool isOpen = IsOpen();

@@ -34,8 +34,8 @@ public:
     ~UserDataStore() override;
 
     /// Makes the file when there is none, and brings the tables of all owners up to date. When this fails the file
-    /// stays as it is, and GetProblem() tells the user why.
-    bool Open(const QString& path);
+    /// stays as it is, and GetProblem() tells the user why. For another program that holds it one waits some seconds.
+    bool Open(const QString& path, bool waits = true);
     void Close();
     bool IsOpen() const;
     QString GetPath() const;

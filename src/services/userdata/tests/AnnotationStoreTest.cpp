@@ -376,6 +376,16 @@ private slots:
         QTEST(QString::fromStdString(m_store->GetSectionNotesAt(here)->GetText()), "kept");
     }
 
+    /// Another program held the file, and the note seemed empty.
+    void whatIsWrittenBesideAnUnseenNoteHasItsOwnParagraph()
+    {
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        QCOMPARE(save(manager, CLMNote(here, "<p>God</p>")), "");
+        QCOMPARE(save(manager, CLMNote(here, "<p>loved</p>"), "<p><br></p>"), "");
+        QCOMPARE(m_store->GetSectionNotesAt(here)->GetText(), "<p>God</p><p>loved</p>");
+    }
+
     void whatIsStillBeingWrittenIsKeptToo()
     {
         lmnotes::CNotesManager manager(*m_store);
