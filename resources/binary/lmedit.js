@@ -444,7 +444,7 @@ function handOverOwnText(event) {
     if (event.clipboardData)
         event.preventDefault();
     if (event.type === "cut")
-        document.execCommand("delete");
+        document.execCommand("forwardDelete"); // "delete" takes a blank along
 }
 
 for (const name of ["copy", "cut", "dragstart"])
@@ -875,8 +875,13 @@ let typedLetters = 0; // since then; -1 when the reader has been elsewhere
  */
 function beginStep(event) {
     const selection = document.getSelection();
-    if (event.inputType !== "insertText" || !selection.isCollapsed)
+    if (event.inputType !== "insertText")
         return;
+    if (!selection.isCollapsed) { // the engine begins one by itself
+        typedLetters = 0;
+        leaveNextLine();
+        return;
+    }
     const { focusNode, focusOffset } = selection;
     const isWithinLine = focusNode.nodeType === Node.TEXT_NODE && typedLetters >= 0;
     if (isWithinLine && (++typedLetters < lettersToUndo || !/\s/.test(focusNode.data[focusOffset - 1] ?? "")))

@@ -93,7 +93,7 @@ struct PageCommand {
 constexpr PageCommand pageCommands[] = {
     {undoCommand, "undo", "undo"},          {redoCommand, "redo", "redo"},
     {pasteCommand, "paste", nullptr},       {cutCommand, "cut", "selection"},
-    {copyTextCommand, "copy", "selection"}, {deleteTextCommand, "delete", "selection"},
+    {copyTextCommand, "copy", "selection"}, {deleteTextCommand, "forwardDelete", "selection"},
     {unlinkCommand, "unlink", "link"},
 };
 

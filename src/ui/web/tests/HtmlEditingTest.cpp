@@ -54,6 +54,7 @@ private slots:
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
     void undoingTakesTheLastWords();
+    void whatReplacesChosenWordsStandsInTheirPlace();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
@@ -733,6 +734,40 @@ void HtmlEditingTest::undoingTakesTheLastWords()
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
 }
 
+void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
+{
+    const QString before = "<p>one two three</p><p>four</p>";
+    m_editing->ShowText(before);
+    QVERIFY(settle());
+    // Three clicks choose a line with its end.
+    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus(), (([line, next]) => "
+                      "document.getSelection().setBaseAndExtent(line.firstChild, 0, next, 0))"
+                      "(document.querySelectorAll('p'))");
+    QTest::keyClicks(m_view->focusProxy(), "xyz");
+    QTRY_COMPARE(html(), "<p>xyz</p><p>four</p>");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), before);
+
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    const QString place = "(word => { const place = document.createRange(); place.setStart(word, 4); place.setEnd(word, 7);"
+                          "const { x, y, width, height } = place.getBoundingClientRect();"
+                          "return [x + width / 2, y + height / 2]; })(document.querySelector('p').firstChild)";
+    const QVariantList two = evaluate(*m_view, place).toList();
+    QWidget* const page = m_view->focusProxy();
+    const QPoint at(two[0].toInt(), two[1].toInt());
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick,
+                            QEvent::MouseButtonRelease}) {
+        const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, at, page->mapToGlobal(at), Qt::LeftButton, held, {});
+        QCoreApplication::sendEvent(page, &event);
+    }
+    QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection())"), "two");
+    QTest::keyClick(page, Qt::Key_X, Qt::ControlModifier);
+    QTest::keyClicks(page, "new");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>one new three</p><p>four</p>");
+}
+
 void HtmlEditingTest::aPictureIsKeptWhole()
 {
     const QString picture = "<img src=\"data:image/gif;base64,R0lGODdh\">";
@@ -755,7 +790,7 @@ void HtmlEditingTest::aClickedPictureIsSelected()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_X);
     QTRY_COMPARE(html(), "<p>one</p><p>" + picture + "x</p>");
     evaluate(*m_view, click);
-    m_editing->Execute("delete");
+    m_editing->Execute("forwardDelete");
     QTRY_COMPARE(html(), "<p>one</p><p>x</p>");
 }
 
