@@ -27,22 +27,29 @@ void setContents(QDockWidget& dock, QWidget* contents)
     dock.setWidget(contents);
 }
 
+/// The tabs of those that share a place need room, too: it may take more than two of one side.
 void stackIfTooMany(QMainWindow& window, QDockWidget& dock)
 {
-    const QSize least = window.layout()->totalMinimumSize();
-    const bool isFitting = least.width() <= window.width() && least.height() <= window.height();
-    if (isFitting || dock.isFloating() || dock.isHidden() || !window.tabifiedDockWidgets(&dock).isEmpty())
-        return;
+    const auto isFitting = [&window] {
+        const QSize least = window.layout()->totalMinimumSize();
+        return least.width() <= window.width() && least.height() <= window.height();
+    };
     const auto nearness = [&](QDockWidget* other) {
         const bool isAtSameSide = window.dockWidgetArea(other) == window.dockWidgetArea(&dock);
         return std::pair(isAtSameSide, other->x() + other->y());
     };
-    QDockWidget* last = nullptr;
-    for (QDockWidget* const other : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
-        if (other != &dock && !other->isFloating() && isInSight(*other) && (!last || nearness(last) < nearness(other)))
-            last = other;
-    if (last)
-        window.tabifyDockWidget(last, &dock);
+    while (!dock.isFloating() && !dock.isHidden() && !isFitting()) {
+        const QList<QDockWidget*> stack = window.tabifiedDockWidgets(&dock) << &dock;
+        QDockWidget* last = nullptr;
+        for (QDockWidget* const other : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))
+            if (!stack.contains(other) && !other->isFloating() && isInSight(*other) &&
+                (!last || nearness(last) < nearness(other)))
+                last = other;
+        if (!last || (stack.size() > 1 && !nearness(last).first))
+            return;
+        for (QDockWidget* const moved : stack)
+            window.tabifyDockWidget(last, moved);
+    }
 }
 
 } // namespace

@@ -452,6 +452,28 @@ private slots:
         QTRY_VERIFY(program.pane(1)->width() <= program.width() / 3);
     }
 
+    /// Its lower edge would lie below the screen.
+    void manyPanesDoNotMakeTheWindowTaller()
+    {
+        const std::vector<int> panes{1, 2, 3, 4, 5};
+        for (const int height : {300, 320, 340, 360, 380, 400}) { // in some, there would be room but for the tabs
+            Program program;
+            program.resize(660, height);
+            program.open();
+            for (const int id : panes)
+                program.addPane({.id = id,
+                                 .title = "Pane",
+                                 .create = [] { return new QWidget; },
+                                 .area = Qt::RightDockWidgetArea});
+            for (const bool isShown : {true, false, true})
+                for (const int id : panes) {
+                    program.showPane(id, isShown);
+                    QCoreApplication::processEvents();
+                    QCOMPARE(program.height(), height);
+                }
+        }
+    }
+
     void panesKeepTheirSizesBesideADockedWindow()
     {
         Program program;
