@@ -661,11 +661,12 @@ function OnBodySelect() {
     }, 100);
 }
 
-// ---- Colours that books and notes bring along. They are meant for white paper; where the page is dark, rules put others
-// in their place. The texts stay as they are, for copies and for the editor.
+// ---- Colours that books and notes bring along. Where they can't be read on this page's paper or the printer's, rules put
+// others in their place. The texts stay as they are, for copies and for the editor.
 
 const ownColours = document.createElement("style");
-ownColours.media = "screen";
+const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight), [color], [bgcolor]";
+const grounded = ":is([style*=background], [bgcolor], [background]):not(.highlight)";
 
 const eye = 2.2;
 
@@ -688,42 +689,99 @@ function darken(colour, most) {
     return `rgb(${colour.map(part => Math.round(part * share)).join()})`;
 }
 
+function parseColour(colour) {
+    return colour.match(/[\d.]+/g).map(Number);
+}
+
+/** Null where nothing but the page is behind the text, or a picture. */
+function getGround(element) {
+    const [red, green, blue, isThere] = parseColour(getComputedStyle(element).backgroundColor);
+    return isThere === 0 ? null : [red, green, blue];
+}
+
 const mostOfDarkGround = 0.045;
+
+/** Most colours are meant for white paper. */
+function getRuleForDark(element, usual, paper) {
+    const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
+    const isBlack = colour => Math.max(...colour) < 40; // what books and word processors mean by "no colour"
+    const looks = getComputedStyle(element);
+    const text = parseColour(looks.color).slice(0, 3);
+    const ground = getGround(element);
+    let rule = "";
+    if (looks.color !== usual && getLightness(text) < leastOfText)
+        rule += `color: ${isBlack(text) ? usual : lighten(text, leastOfText)} !important; `;
+    const line = parseColour(looks.borderBottomColor).slice(0, 3);
+    if (looks.borderBottomStyle !== "none" && getLightness(line) < leastOfText)
+        rule += `border-color: ${lighten(line, leastOfText)} !important; `;
+    if (ground && getLightness(ground) > mostOfDarkGround)
+        rule += `background-color: ${darken(ground, mostOfDarkGround)} !important; `;
+    return rule;
+}
+
+/** Letters that the reader chose on a dark page may be too pale here, and a marker too dark for what stands on it. */
+function getRuleForLight(element, usual, paper) {
+    const leastContrast = 3.5; // pure red has more on white
+    const leastOfGround = 0.6;
+    const isWhite = colour => Math.min(...colour) > 230; // on a dark page, the letters around it look like that
+    const getText = place => {
+        const { color } = getComputedStyle(place);
+        return color === usual ? [0, 0, 0] : parseColour(color).slice(0, 3);
+    };
+    const text = getText(element);
+    const marked = element.closest(grounded);
+    let rule = "";
+    if (marked) {
+        const ground = getGround(marked);
+        if (!ground) // there may be a picture
+            return "";
+        paper = getLightness(ground);
+        if (paper < 0.3) {
+            const first = [...marked.querySelectorAll("*")].find(inner => !inner.firstElementChild) ?? marked;
+            if (getLightness(getText(first)) + 0.05 > leastContrast * (paper + 0.05))
+                return marked === element ? `color: rgb(${text.join()}) !important; ` : ""; // also within pale letters
+            paper = leastOfGround;
+            if (marked === element)
+                rule = `background-color: ${lighten(ground, leastOfGround)} !important; `;
+        }
+    }
+    const mostOfText = (paper + 0.05) / leastContrast - 0.05;
+    if (getLightness(text) > mostOfText)
+        rule += `color: ${isWhite(text) ? "inherit" : darken(text, mostOfText)} !important; `;
+    return rule;
+}
+
+/** Elements of the same colours have one, unless they stand within others. */
+function makeColourRules(getRule, usual, paper) {
+    const attributes = ["style", "color", "bgcolor"];
+    const getValues = element => attributes.map(name => element.getAttribute(name));
+    const getSelector = element =>
+        getValues(element).map((value, i) => value === null ? "" : `[${attributes[i]}=${CSS.escape(value)}]`).join("");
+    const rules = new Map();
+    for (const element of getTextElement().querySelectorAll(coloured)) {
+        const outer = element.parentElement.closest(coloured);
+        const key = [...getValues(element), ...outer ? getValues(outer) : []].join("|");
+        if (rules.has(key))
+            continue;
+        const rule = getRule(element, usual, paper);
+        const selector = outer ? `${getSelector(outer)} ${getSelector(element)}` : `${getSelector(element)}:not(:is(${coloured}) *)`;
+        rules.set(key, rule && `${selector} { ${rule}}`);
+    }
+    return [...rules.values()].join("");
+}
 
 function AdjustDocumentColors() {
     ownColours.remove();
-    if (!getComputedStyle(document.documentElement).getPropertyValue("--is-dark"))
+    const isDark = getComputedStyle(document.documentElement).getPropertyValue("--is-dark");
+    const isReaders = document.body.className === "simple"; // books are right on white paper
+    if (!isDark && !isReaders)
         return;
-    const parse = colour => colour.match(/[\d.]+/g).map(Number);
-    const paper = getLightness(parse(getComputedStyle(document.body).backgroundColor).slice(0, 3));
-    const leastOfText = 4.5 * (Math.max(paper, mostOfDarkGround) + 0.05) - 0.05;
-    const attributes = ["style", "color", "bgcolor"];
-    const rules = new Map();
-    const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight), [color], [bgcolor]";
+    const paper = getLightness(getGround(document.body) ?? [255, 255, 255]);
     const usual = getComputedStyle(getTextElement()).color;
-    const isBlack = colour => Math.max(...colour) < 40; // what books and word processors mean by "no colour"
-    for (const element of getTextElement().querySelectorAll(coloured)) {
-        const values = attributes.map(name => element.getAttribute(name));
-        const key = values.join("|");
-        if (rules.has(key))
-            continue;
-        const looks = getComputedStyle(element);
-        const text = parse(looks.color).slice(0, 3);
-        const [red, green, blue, isThere] = parse(looks.backgroundColor);
-        let rule = "";
-        if (looks.color !== usual && getLightness(text) < leastOfText)
-            rule += `color: ${isBlack(text) ? usual : lighten(text, leastOfText)} !important; `;
-        const line = parse(looks.borderBottomColor).slice(0, 3);
-        if (looks.borderBottomStyle !== "none" && getLightness(line) < leastOfText)
-            rule += `border-color: ${lighten(line, leastOfText)} !important; `;
-        if (isThere !== 0 && getLightness([red, green, blue]) > mostOfDarkGround)
-            rule += `background-color: ${darken([red, green, blue], mostOfDarkGround)} !important; `;
-        const selector = attributes.map((name, i) => values[i] === null ? "" : `[${name}=${CSS.escape(values[i])}]`);
-        rules.set(key, rule && `${selector.join("")} { ${rule}}`);
-    }
-    ownColours.textContent = [...rules.values()].join("");
-    if (ownColours.textContent)
-        document.head.append(ownColours);
+    const onScreen = makeColourRules(isDark ? getRuleForDark : getRuleForLight, usual, paper);
+    const inPrint = isReaders ? makeColourRules(getRuleForLight, usual, 1) : "";
+    ownColours.textContent = `@media screen { ${onScreen} } @media print { ${inPrint} }`;
+    document.head.append(ownColours);
 }
 
 /** The page stays as it is, with all that is being written in it. */

@@ -1,8 +1,6 @@
 #include "EditingTester.h"
 
-#include "core/Settings.h"
 #include "kit/TypedAhead.h"
-#include "markup/DocumentStyleSheet.h"
 #include "markup/PageFrames.h"
 
 #include <QClipboard>
@@ -37,8 +35,8 @@ private slots:
     void whoMakesAListStaysInHisPlace();
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
-    void whiteLettersAreReadOnLightPaper_data();
-    void whiteLettersAreReadOnLightPaper();
+    void coloursOfDarkPagesAreReadOnLightPaper_data();
+    void coloursOfDarkPagesAreReadOnLightPaper();
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
     void lettersWithAltWriteNothing();
@@ -425,29 +423,42 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
     QCOMPARE(evaluate(*m_view, row).toString(), "<table><tbody><tr><td>A</td><td>B</td></tr></tbody></table>");
 }
 
-void HtmlEditingTest::whiteLettersAreReadOnLightPaper_data()
+void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper_data()
 {
     QTest::addColumn<QString>("text");
-    QTest::addColumn<bool>("isWhite");
-    QTest::newRow("of a note") << "<font color='#ffffff'><b id=word>A</b></font>" << false;
+    QTest::addColumn<bool>("isKept");
+    QTest::newRow("white") << "<font color='#ffffff'><b id=word>A</b></font>" << false;
     QTest::newRow("of an own book") << "<span style='color: rgb(255, 255, 255);' id=word>A</span>" << false;
-    QTest::newRow("marked") << "<font color='#ffffff' style='background-color: navy' id=word>A</font>" << true;
+    QTest::newRow("pale") << "<font color='#fff3a8' id=word>A</font>" << false;
+    QTest::newRow("black marker") << "<span style='background-color: rgb(0, 0, 0);'><b id=word>A</b></span>" << false;
+    QTest::newRow("on a light marker")
+        << "<span style='background-color: #fff3a8'><font color='#ffffff' id=word>A</font></span>" << false;
+    QTest::newRow("on a dark marker") << "<font color='#ffffff' style='background-color: navy' id=word>A</font>"
+                                      << true;
+    QTest::newRow("marked later") << "<font color=white><span style='background-color: navy' id=word>A</span></font>"
+                                  << true;
     QTest::newRow("in a dark table") << "<table bgcolor=navy><tr><td><font color=white id=word>A</font></table>"
                                      << true;
 }
 
-/// In a dark page they look like all others.
-void HtmlEditingTest::whiteLettersAreReadOnLightPaper()
+/// White letters, or no colour, look like the letters around them there.
+void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper()
 {
     QFETCH(QString, text);
-    const CLMSettings settings;
-    const QString rules = QString::fromUtf8(BuildDocumentStyleSheet(settings)->bytes());
-    const QString page = "document.body.insertAdjacentHTML('beforeend', `<style>%1</style>%2`)";
-    evaluate(*m_view, page.arg(rules, text));
-    const QString colour = evaluate(*m_view, "getComputedStyle(word).color").toString();
-    QTEST(colour == "rgb(255, 255, 255)", "isWhite");
-    if (colour != "rgb(255, 255, 255)")
-        QCOMPARE(colour, evaluate(*m_view, "getComputedStyle(document.body).color").toString());
+    const QString page = "document.body.innerHTML = `<font color=white>other</font>%1`; AdjustDocumentColors();";
+    evaluate(*m_view, page.arg(text));
+    const QString contrast = "(() => {"
+                             "const light = colour => getLightness(parseColour(colour).slice(0, 3)) + 0.05;"
+                             "const marked = word.closest('[bgcolor], [style*=background]');"
+                             "const ground = marked ? light(getComputedStyle(marked).backgroundColor) : 1.05;"
+                             "const letters = light(getComputedStyle(word).color);"
+                             "return Math.max(ground, letters) / Math.min(ground, letters); })()";
+    QVERIFY(evaluate(*m_view, contrast).toDouble() > 3.4);
+    QTEST(evaluate(*m_view, "getComputedStyle(word).color").toString() == "rgb(255, 255, 255)", "isKept");
+
+    const QString dark = "document.documentElement.style.setProperty('--is-dark', 'true'); AdjustDocumentColors();"
+                         "[...ownColours.sheet.cssRules].find(rule => rule.media.mediaText === 'print').cssRules.length";
+    QVERIFY(evaluate(*m_view, dark).toInt() > 0);
 }
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
