@@ -11,6 +11,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/TabGroup.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
@@ -144,8 +145,17 @@ bool MainWindow::event(QEvent* event)
             if (active && !isReaderBeside())
                 m_documents.activate(active);
         });
-    if (event->type() == QEvent::KeyPress)
-        explainKey(*this, static_cast<QKeyEvent&>(*event));
+    if (event->type() == QEvent::KeyPress) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        // Here it has no other meaning, such as the "OK" of a dialog.
+        if (auto* const button = qobject_cast<QAbstractButton*>(QApplication::focusWidget());
+            button && isReturn && !key.isAutoRepeat()) {
+            button->click();
+            return true;
+        }
+        explainKey(*this, key);
+    }
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen

@@ -9,6 +9,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
 
+#include <QCheckBox>
 #include <QClipboard>
 #include <QDialog>
 #include <QLineEdit>
@@ -367,6 +368,21 @@ private slots:
                 program.activateWindow();
             QTest::qWait(300);
             QCOMPARE(QApplication::focusWidget(), reader);
+        }
+    }
+
+    void returnPressesTheButtonsOfPanes()
+    {
+        Program program;
+        auto* const box = new QCheckBox;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return box; }});
+        program.showPane(1);
+        for (const bool isFloating : {false, true}) {
+            program.pane(1)->setFloating(isFloating);
+            lm::giveKeys(*box);
+            QTRY_COMPARE(QApplication::focusWidget(), box);
+            QTest::keyClick(box, Qt::Key_Return);
+            QCOMPARE(box->isChecked(), !isFloating);
         }
     }
 
