@@ -1,6 +1,7 @@
 #include "studytools/WebPages.h"
 
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 
@@ -107,6 +108,7 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
         }
         table->setCurrentCell(table->rowCount() - 1, 0);
         table->editItem(table->currentItem());
+        lm::say(table->horizontalHeaderItem(0)->text());
     });
     connect(remove, &QPushButton::clicked, table, [table, store] {
         table->removeRow(table->currentRow());

@@ -6,6 +6,7 @@
 #include "books/maps/MapFile.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "libraryui/contents/BCVFinder.h"
@@ -104,6 +105,7 @@ CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const
     addKind(map, tr("A place on the map"));
     form()->addRow(tr("&Kind:"), m_kind);
     form()->addRow(tr("&Target:"), makeRow(m_target, m_choose));
+    m_target->setAccessibleName(tr("Target"));
     addOkCancel();
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CLMCreateLinkDialog::showKind);
     connect(m_choose, &QPushButton::clicked, this, &CLMCreateLinkDialog::choose);
@@ -124,7 +126,7 @@ void CLMCreateLinkDialog::showKind()
 {
     m_url.clear();
     m_target->clear();
-    m_target->setEnabled(kind() == web); // all others are chosen
+    m_target->setReadOnly(kind() != web); // all others are chosen
     m_target->setPlaceholderText(kind() == web ? "www.example.org" : QString());
     m_choose->setVisible(kind() != web);
 }
@@ -136,7 +138,8 @@ void CLMCreateLinkDialog::choose()
             return;
         m_url = url;
         m_target->setText(name);
-        m_kind->setFocus(); // with the button, Return would choose once more
+        m_target->setFocus(); // with the button, Return would choose once more
+        lm::say(name);
     };
     if (kind() == verse) {
         const CLMBookPtr bible = services().m_bookCache->GetDefaultBible();

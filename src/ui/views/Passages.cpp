@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "locations/ReferenceFormatter.h"
@@ -126,6 +127,8 @@ bool lm::copyPage(const CLMMemBufPtr& page)
     queue.Enqueue(task);
     LateProgress progress(MainWindow::get(), QObject::tr("Copying"));
     queue.Wait(*task, progress, QObject::tr("Making the text ready for other programs"));
+    if (task->m_state == CLMMSHtmlTask::done)
+        lm::say(QObject::tr("copied"));
     return true;
 }
 

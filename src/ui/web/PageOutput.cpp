@@ -5,6 +5,7 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "web/SheetFooters.h"
@@ -334,6 +335,7 @@ void deliver(const QPrinter& printer, const QString& path, const std::function<v
         const QByteArray pdf = takeSheets(readFile(path), printer.pageRanges());
         if (printer.outputFormat() == QPrinter::PdfFormat) {
             writeFile(printer.outputFileName(), pdf);
+            say(QObject::tr("saved"));
             return end({});
         }
     } catch (const std::exception& error) {
