@@ -19,6 +19,17 @@ protected:
         if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
             focusNextPrevChild(event->reason() == Qt::TabFocusReason);
     }
+
+    /// Links take the colour of the theme with the text.
+    void changeEvent(QEvent* event) override
+    {
+        QLabel::changeEvent(event);
+        if (event->type() != QEvent::PaletteChange)
+            return;
+        const QString shown = text();
+        clear();
+        setText(shown);
+    }
 };
 
 } // namespace lm

@@ -1,7 +1,7 @@
 #include "kit/ProblemLine.h"
 
-#include "kit/Icons.h"
 #include "kit/ScreenReader.h"
+#include "kit/Sign.h"
 #include "kit/Theme.h"
 
 using namespace lm;
@@ -16,9 +16,8 @@ ProblemLine::ProblemLine(QWidget* parent)
     : QWidget(parent)
     , m_text(new QLabel)
 {
-    auto* const sign = new QLabel;
-    sign->setPixmap(
-        icon(QStringLiteral("warning")).pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
+    auto* const sign = new Sign(look::smallIcon);
+    sign->setIcon(QStringLiteral("warning"));
     m_text->setObjectName(QStringLiteral("problem"));
     m_text->setTextFormat(Qt::PlainText);
     m_text->setWordWrap(true);

@@ -6,6 +6,7 @@
 #include "kit/Icons.h"
 #include "kit/LinkLabel.h"
 #include "kit/PartNames.h"
+#include "kit/Sign.h"
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
 
@@ -87,7 +88,7 @@ QWidget* CLMVistaDialog::createBody()
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
     layout->setSpacing(look::margin);
 
-    m_icon = new QLabel(page);
+    m_icon = new Sign(look::largeIcon, page);
     m_icon->hide();
     m_instruction = makeText(page, look::heading());
     m_instruction->setObjectName(QStringLiteral("mainInstruction"));
@@ -138,7 +139,7 @@ QWidget* CLMVistaDialog::createDetails()
     layout->setContentsMargins(look::margin, look::gap, look::margin, look::gap);
     layout->setSpacing(look::gap);
 
-    m_footerIcon = new QLabel(m_details);
+    m_footerIcon = new Sign(look::smallIcon, m_details);
     m_footerIcon->hide();
     m_footer = makeText(m_details);
     connect(m_footer, &QLabel::linkActivated, this, &CLMVistaDialog::linkActivated);
@@ -155,7 +156,7 @@ void CLMVistaDialog::SetMainInstruction(const QString& text)
 
 void CLMVistaDialog::SetMainIcon(const QString& name)
 {
-    m_icon->setPixmap(icon(name).pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio()));
+    static_cast<Sign*>(m_icon)->setIcon(name);
     m_icon->show();
 }
 
@@ -171,7 +172,7 @@ void CLMVistaDialog::SetFooterText(const QString& text)
 
 void CLMVistaDialog::SetFooterIcon(const QString& name)
 {
-    m_footerIcon->setPixmap(icon(name).pixmap(QSize(look::smallIcon, look::smallIcon), devicePixelRatio()));
+    static_cast<Sign*>(m_footerIcon)->setIcon(name);
     m_footerIcon->show();
 }
 

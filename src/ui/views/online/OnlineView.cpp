@@ -3,6 +3,7 @@
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
 #include "kit/ShellOpen.h"
+#include "kit/Sign.h"
 #include "kit/Theme.h"
 #include "shell/MainWindow.h"
 #include "views/Menus.h"
@@ -124,8 +125,8 @@ OnlineWindow::OnlineWindow()
 QWidget* OnlineWindow::makeNotice()
 {
     auto* const notice = new QWidget;
-    auto* const sign = new QLabel;
-    sign->setPixmap(icon(QStringLiteral("warning")).pixmap(look::largeIcon));
+    auto* const sign = new Sign(look::largeIcon);
+    sign->setIcon(QStringLiteral("warning"));
     m_problem->setTextFormat(Qt::PlainText);
     m_problem->setWordWrap(true);
     m_problem->setTextInteractionFlags(Qt::TextSelectableByMouse);
