@@ -97,6 +97,19 @@ void NumberList::resizeEvent(QResizeEvent* event)
     QListWidget::resizeEvent(event);
 }
 
+void NumberList::showEvent(QShowEvent* event)
+{
+    m_pointer = QCursor::pos();
+    QListWidget::showEvent(event);
+}
+
+/// The system also tells of a pointer that rests where the list came up. It means nothing there.
+void NumberList::mouseMoveEvent(QMouseEvent* event)
+{
+    if (event->globalPosition().toPoint() != m_pointer)
+        QListWidget::mouseMoveEvent(event);
+}
+
 /// What the pointer only passed isn't meant.
 void NumberList::leaveEvent(QEvent* event)
 {

@@ -28,6 +28,8 @@ signals:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     /// The first click of a double click has made the choice already. The second one falls on the list that came up in
@@ -36,6 +38,7 @@ protected:
 
 private:
     const int m_columns;
+    QPoint m_pointer; ///< where it was when the list came up
     std::uint32_t m_typed = 0;
     QElapsedTimer m_sinceDigit;
 };
