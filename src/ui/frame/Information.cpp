@@ -135,10 +135,13 @@ void CMainFrame::hideLeftInformation()
     const bool isOnLink = std::ranges::any_of(findChildren<CLMHtmlView*>(), [](const CLMHtmlView* page) {
         return page->underMouse() && page->GetHitInfo().m_bOverLink;
     });
-    QDockWidget* const dock = pane(informationPane);
-    if (isOnLink || dock->frameGeometry().contains(QCursor::pos()))
-        return;
+    if (!isOnLink && !pane(informationPane)->frameGeometry().contains(QCursor::pos()))
+        hideHoverInformation();
+}
+
+void CMainFrame::hideHoverInformation()
+{
     m_leaveTimer.stop();
     if (isInformationPopup())
-        dock->hide();
+        pane(informationPane)->hide();
 }

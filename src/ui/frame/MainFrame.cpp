@@ -90,6 +90,28 @@ void takeFirstPlace(QWidget& window)
         window.setWindowState(Qt::WindowMaximized);
 }
 
+/// Tells of letters, whoever gets them.
+class Typing : public QObject
+{
+public:
+    Typing(QObject* parent, std::function<void()> tell)
+        : QObject(parent)
+        , m_tell(std::move(tell))
+    {
+        qApp->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyPress && !static_cast<QKeyEvent*>(event)->text().isEmpty())
+            m_tell();
+        return false;
+    }
+
+private:
+    const std::function<void()> m_tell;
+};
+
 } // namespace
 
 CMainFrame::CMainFrame(Arrangement arrangement)
@@ -147,6 +169,10 @@ void CMainFrame::addRooms()
     // It comes while the user reads on.
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
+    new Typing(this, [this] { // it would lie on the words of a reader who writes on
+        if (m_leaveTimer.isActive())
+            hideHoverInformation();
+    });
     auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] {
         readOn(); // before the system gives the keys to another window
         pane(informationPane)->hide();

@@ -64,6 +64,7 @@ private:
     bool showInformation(const QPoint& point, const std::string& url);
     bool explain(const QPoint& point, const std::string& url);
     void hideLeftInformation();
+    void hideHoverInformation();
 
     lm::Ribbon* m_ribbon = nullptr;
     CLMStudyView m_workspace; ///< as it comes back at the next start
