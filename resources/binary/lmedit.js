@@ -856,6 +856,12 @@ function goToPlace(x, y) {
         document.getSelection().collapse(caret.startContainer, caret.startOffset);
 }
 
+/** The reader has clicked there before the page could hear it. */
+function goToEarlyPlace(x, y) {
+    if (!getSelectionRange()) // what he has chosen since
+        goToPlace(x, y);
+}
+
 /** Below the text and beside it there is nothing that keys could go to. */
 function stayInText(event) {
     const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;

@@ -402,6 +402,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         return false;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == knockKey) // a keyboard has it after all
         return true;
+    if (type == QEvent::MouseButtonPress && m_page == away) // else he would go on at the text's end
+        goToPlace("goToEarlyPlace", static_cast<const QMouseEvent*>(event)->position());
     if (!m_isOn && !beginWriting(*event))
         return false;
 
@@ -460,6 +462,12 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     return m_isOn;
 }
 
+/// By a function of the page.
+void HtmlEditing::goToPlace(const char* function, const QPointF& place)
+{
+    give({.call = {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()}});
+}
+
 /// From other programs they come as files, which the engine would open in place of the text.
 bool HtmlEditing::takePictures(QDropEvent& event)
 {
@@ -470,8 +478,7 @@ bool HtmlEditing::takePictures(QDropEvent& event)
     event.accept();
     if (event.type() != QEvent::Drop)
         return true;
-    const QPointF place = event.position() / m_view.zoomFactor();
-    give({.call = {"goToPlace", place.x(), place.y()}});
+    goToPlace("goToPlace", event.position());
     m_view.setFocus(); // he goes on writing
     insertPictures(files);
     later([this] { m_view.activateWindow(); });

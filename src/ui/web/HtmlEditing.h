@@ -118,6 +118,7 @@ private:
     void pass(QEvent& event);
     bool isLate(const QKeyEvent& key);
     bool takePictures(QDropEvent& event);
+    void goToPlace(const char* function, const QPointF& place);
     bool beginWriting(const QEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 

@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QImage>
 #include <QRegularExpression>
+#include <QSignalSpy>
 #include <QTest>
 
 class HtmlEditingTest : public EditingTester
@@ -51,6 +52,7 @@ private slots:
     void aReferenceIsCountedAsInTheBibleNamedBehindIt();
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
+    void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void aPictureIsKeptWhole();
@@ -743,6 +745,21 @@ void HtmlEditingTest::undoingTakesTheLastWords()
     QTest::keyClicks(m_view->focusProxy(), "xx");
     m_editing->Execute("undo");
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
+}
+
+void HtmlEditingTest::aClickBeforeThePageIsThereLeadsToItsPlace()
+{
+    m_view->resize(400, 300);
+    m_editing->ShowText("<p>one</p><p>two</p>");
+    QVERIFY(settle());
+    const QString place = "(({ x, y, height }) => [x + 1, y + height / 2])(document.querySelector('p').getBoundingClientRect())";
+    const QVariantList one = evaluate(*m_view, place).toList();
+    QSignalSpy started(m_view.get(), &QWebEngineView::loadStarted);
+    m_view->Reload();
+    QVERIFY(!started.isEmpty() || started.wait());
+    QTest::mouseClick(m_view->focusProxy(), Qt::LeftButton, {}, {one[0].toInt(), one[1].toInt()});
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QTRY_COMPARE(html(), "<p>xone</p><p>two</p>");
 }
 
 void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
