@@ -773,7 +773,7 @@ function makeColourRules(getRule, usual, paper) {
 function AdjustDocumentColors() {
     ownColours.remove();
     const isDark = getComputedStyle(document.documentElement).getPropertyValue("--is-dark");
-    const isReaders = document.body.className === "simple"; // books are right on white paper
+    const isReaders = !window.showBookText; // books are right on white paper
     if (!isDark && !isReaders)
         return;
     const paper = getLightness(getGround(document.body) ?? [255, 255, 255]);

@@ -447,6 +447,7 @@ void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper_data()
 void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper()
 {
     QFETCH(QString, text);
+    evaluate(*m_view, "document.body.className = ''"); // as the engine leaves it when it has undone all
     const QString page = "document.body.innerHTML = `<font color=white>other</font>%1`; AdjustDocumentColors();";
     evaluate(*m_view, page.arg(text));
     const QString contrast = "(() => {"
