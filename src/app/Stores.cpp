@@ -28,6 +28,7 @@
 #include "web/OfflineDocument.h"
 
 #include <QFile>
+#include <QTimer>
 
 #include <set>
 
@@ -64,6 +65,13 @@ const CLMDocBase* findGuest(BookId edition, LMLibrary::CLibrary& library)
     return isGuest ? window : nullptr;
 }
 
+void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
+{
+    const CLMBookPtr book = books.GetBook(id);
+    if (book && followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId())))
+        QTimer::singleShot(500, &marks, [&marks, &books, id] { placeMarks(marks, books, id); });
+}
+
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
 /// library doesn't have, or has no longer, leaves its marks to the one that it has, once its window is closed. Notes
 /// that meet there are joined.
@@ -85,10 +93,7 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
                 marks.MoveMarks(marked, BookId(present->BOOKID));
         }
     };
-    const auto place = [&marks, &books](BookId id) {
-        if (const CLMBookPtr book = books.GetBook(id))
-            followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId()));
-    };
+    const auto place = [&marks, &books](BookId id) { placeMarks(marks, books, id); };
     const auto follow = [=, &notes, &library](BookId id) {
         place(id); // new ones are known by the edition that they were made in
         leaveOldEditions();

@@ -428,13 +428,17 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintings(lm::BookId book,
                                                                                    const std::string& printing) const
 {
+    const std::string waiting = "(PRINTING <> ?2 or FIRSTWORDS = '' and SECTIONKEY >= 0)";
     return read([&](Connection& database) {
-        sqlite3_statement statement(database,
-                                    "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING <> '' from NOTES "
-                                    "where BOOKID = ?1 and PRINTING <> ?2 union all "
-                                    "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), "
-                                    "ifnull(MEND, POSITION), SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), "
-                                    "PRINTING <> '' from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
+        sqlite3_statement statement(
+            database, "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING <> '', FIRSTWORDS, "
+                      "PRINTING = ?2 from NOTES where BOOKID = ?1 and " +
+                          waiting +
+                          " union all "
+                          "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), "
+                          "ifnull(MEND, POSITION), SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), "
+                          "PRINTING <> '', FIRSTWORDS, PRINTING = ?2 from BOOKMARKS where BOOKID = ?1 and " +
+                          waiting + " order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
         while (rows.read())
@@ -445,7 +449,9 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
                              .subject = rows.get_string(5),
                              .around = rows.get_string(6),
                              .text = rows.get_string(7),
-                             .isKnown = rows.get_int(8) != 0});
+                             .isKnown = rows.get_int(8) != 0,
+                             .firstWords = rows.get_string(9),
+                             .isPlaced = rows.get_int(10) != 0});
         return found;
     });
 }
@@ -453,23 +459,25 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
     const auto place = [&](Connection& database) {
-        sqlite3_statement note(database, "update NOTES set SECTIONKEY = ?, SUBJECT = ?, PRINTING = ? where PKID = ?");
-        sqlite3_statement other(database, "update BOOKMARKS set SECTIONKEY = ?1, SUBJECT = ?2, PRINTING = ?3, "
-                                          "POSITION = iif(POSITION is null, null, ?5), "
-                                          "MSTART = iif(POSITION is null, ?5, null), "
-                                          "MEND = iif(POSITION is null, ?6, null), AROUND = ?7 where PKID = ?4");
+        sqlite3_statement note(database, "update NOTES set SECTIONKEY = ?, SUBJECT = ?, PRINTING = ?, FIRSTWORDS = ? "
+                                         "where PKID = ?");
+        sqlite3_statement other(database,
+                                "update BOOKMARKS set SECTIONKEY = ?1, SUBJECT = ?2, PRINTING = ?3, "
+                                "POSITION = iif(POSITION is null, null, ?5), "
+                                "MSTART = iif(POSITION is null, ?5, null), "
+                                "MEND = iif(POSITION is null, ?6, null), AROUND = ?7, FIRSTWORDS = ?8 where PKID = ?4");
         for (const Mark& mark : marks) {
             if (mark.kind == Mark::Kind::Note)
-                note.bind_all(mark.section, mark.subject, printing, mark.id).execute();
+                note.bind_all(mark.section, mark.subject, printing, mark.firstWords, mark.id).execute();
             else
                 other
                     .bind_all(mark.section, mark.subject, printing, mark.id, mark.words.first, mark.words.last,
-                              mark.around)
+                              mark.around, mark.firstWords)
                     .execute();
         }
         return true;
     };
-    return arrange(place, std::ranges::any_of(marks, &Mark::isKnown));
+    return arrange(place, std::ranges::any_of(marks, [](const Mark& mark) { return mark.isKnown && !mark.isPlaced; }));
 }
 
 /// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room.

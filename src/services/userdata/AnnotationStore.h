@@ -86,14 +86,16 @@ public:
     struct Mark {
         enum class Kind { Note, Bookmark, Highlight } kind;
         std::int32_t id;
-        std::int32_t section; ///< -1 when the present printing lacks its place
-        lm::WordRange words;  ///< -1 for a note
-        std::string subject;  ///< the address of what the section is about
-        std::string around;   ///< the words there, and the address of the verse; of a new one only its key
-        std::string text;     ///< what a highlight covers
-        bool isKnown;         ///< false until followNewPrinting() has looked for these two
+        std::int32_t section;        ///< -1 when the present printing lacks its place
+        lm::WordRange words;         ///< -1 for a note
+        std::string subject;         ///< the address of what the section is about
+        std::string around;          ///< the words there, and the address of the verse; of a new one only its key
+        std::string text;            ///< what a highlight covers
+        bool isKnown;                ///< false until followNewPrinting() has looked for these two
+        std::string firstWords = {}; ///< of the section; empty until it has looked for them, too
+        bool isPlaced = false;       ///< in the present printing: only its first words are missing
     };
-    /// Those that don't have their place in this printing yet.
+    /// Those that don't have their place in this printing yet, or whose first words aren't known.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
     /// All at once.
     bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);

@@ -7,6 +7,7 @@
 
 #include <QRegularExpression>
 
+#include <set>
 #include <unordered_map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -29,7 +30,7 @@ public:
     };
 
     explicit PageWords(const CLMMemBufPtr& page)
-        : PageWords(page ? QString::fromStdString(page->ToString()).section("<p class='damage'>", 0, 0) : QString())
+        : PageWords(page ? readable(page->bytes()) : QString())
     {
     }
     explicit PageWords(const std::string& text)
@@ -48,6 +49,7 @@ public:
         return words.join(u' ').toStdString();
     }
 
+    const QStringList& words() const { return m_words; }
     WordRange all() const { return {1, std::int32_t(m_words.size())}; }
 
     /// Where most of these words stand, nearest to the old place; -1 when no place has more than half of them.
@@ -67,6 +69,12 @@ public:
     }
 
 private:
+    static QString readable(const QByteArray& page)
+    {
+        const qsizetype end = page.indexOf("<p class='damage'>");
+        return QString::fromUtf8(end < 0 ? page : page.first(end));
+    }
+
     explicit PageWords(const QString& page)
         : m_words(countedWords(page))
     {
@@ -98,32 +106,27 @@ public:
     /// Keeps in mind what the mark stands at.
     void describe(Mark& mark)
     {
-        mark.subject = placeOf(mark.section);
-        if (mark.kind == Mark::Kind::Note)
-            return;
-        const PageWords& words = page(mark.section);
-        if (mark.words.last <= words.all().last) {
-            mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last) + '\n' +
-                          placeOf(sectionAt(mark.section, mark.words.first));
-            return;
-        }
-        // Another file was copied over this one, and the reader marked the page that he still saw.
-        const PageWords own(mark.text);
-        const std::int32_t verse = QString::fromStdString(mark.around).toInt();
-        mark.around =
-            own.around(1) + '\n' + own.around(own.all().last) + '\n' + (verse ? placeOf(verse) : std::string());
+        if (!mark.isPlaced)
+            describePlace(mark);
+        const bool isNote = mark.kind == Mark::Kind::Note;
+        mark.firstWords = firstWordsOf(isNote ? mark.section : sectionAt(mark.section, mark.words.first));
     }
 
     void find(Mark& mark)
     {
         const std::int32_t old = mark.section;
         mark.section = findSection(mark);
-        if (mark.kind == Mark::Kind::Note)
+        if (mark.kind == Mark::Kind::Note) {
+            const std::int32_t place = findWords(mark, mark.section, old);
+            if (place != mark.section)
+                m_moved.emplace(place, mark.id);
+            mark.section = place;
             return;
+        }
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
         if (!verse.empty())
-            mark.section = sections().find(verse, old).value_or(-1);
+            mark.section = findWords(mark, sections().find(verse, old).value_or(-1), old);
         if (mark.section < 0)
             return;
         const PageWords& words = page(mark.section);
@@ -142,7 +145,34 @@ public:
             mark.section = -1;
     }
 
+    /// Where the words of one note are now, another one whose words are gone has only its old number. They aren't
+    /// joined.
+    void keepApart(Mark& note) const
+    {
+        const auto moved = m_moved.find(note.section);
+        if (note.kind == Mark::Kind::Note && moved != m_moved.end() && moved->second != note.id)
+            note.section = -1;
+    }
+
 private:
+    void describePlace(Mark& mark)
+    {
+        mark.subject = placeOf(mark.section);
+        if (mark.kind == Mark::Kind::Note)
+            return;
+        const PageWords& words = page(mark.section);
+        if (mark.words.last <= words.all().last) {
+            mark.around = words.around(mark.words.first) + '\n' + words.around(mark.words.last) + '\n' +
+                          placeOf(sectionAt(mark.section, mark.words.first));
+            return;
+        }
+        // Another file was copied over this one, and the reader marked the page that he still saw.
+        const PageWords own(mark.text);
+        const std::int32_t verse = QString::fromStdString(mark.around).toInt();
+        mark.around =
+            own.around(1) + '\n' + own.around(own.all().last) + '\n' + (verse ? placeOf(verse) : std::string());
+    }
+
     std::string placeOf(std::int32_t key)
     {
         // A Bible has many verses, and only the title above one may have the same address.
@@ -162,6 +192,127 @@ private:
         if (mark.section >= 0 && sections().isAlone(mark.subject))
             m_shift = found - mark.section;
         return found;
+    }
+
+    struct Beginning {
+        qsizetype word; ///< the first one behind the title
+        std::int32_t section;
+    };
+    /// A page and those beside it, as one text.
+    struct Surroundings {
+        std::int32_t page = -1;
+        QStringList words;
+        std::vector<Beginning> sections;
+    };
+
+    /// Those that have words of their own.
+    const std::vector<Beginning>& beginningsOn(std::int32_t first)
+    {
+        const auto [known, isNew] = m_beginnings.try_emplace(first);
+        if (!isNew)
+            return known->second;
+        const PageWords& text = page(first);
+        std::vector<Beginning> sections{{0, first}};
+        for (const PageWords::Section& section : text.sections())
+            if (const auto key = m_structure->ParseAnchor(section.anchor, first);
+                key && *key != sections.back().section)
+                sections.push_back({section.word - 1, *key});
+        for (std::size_t i = 0; i < sections.size(); ++i) {
+            const qsizetype end = i + 1 < sections.size() ? sections[i + 1].word : text.words().size();
+            const QStringList title = countedWords(m_structure->GetTitle(sections[i].section).toHtmlEscaped());
+            qsizetype word = sections[i].word;
+            while (word < end && title.contains(text.words()[word]))
+                ++word;
+            if (word < end)
+                known->second.push_back({word, sections[i].section});
+        }
+        return known->second;
+    }
+
+    /// So far away a new edition may have the section. Chapters of a Bible only begin some verses earlier or later.
+    const Surroundings& around(std::int32_t section)
+    {
+        const std::int32_t middle = m_structure->GetPageRange(section).first;
+        if (m_around.page == middle)
+            return m_around;
+        m_around = {.page = middle};
+        const int reach = m_book.GetInformation()->GetCategory() == ebcBibles ? 1 : 20;
+        int pages = reach + 1;
+        std::int32_t first = middle;
+        for (std::int32_t key = 0; pages <= 2 * reach && (key = m_structure->FindPreviousPageKey(first)) >= 0; ++pages)
+            first = m_structure->GetPageRange(key).first;
+        for (std::int32_t key = first; pages > 0 && key >= 0; key = m_structure->FindNextPageKey(key), --pages) {
+            for (const Beginning& beginning : beginningsOn(key))
+                m_around.sections.push_back({m_around.words.size() + beginning.word, beginning.section});
+            m_around.words += page(key).words();
+        }
+        return m_around;
+    }
+
+    /// Whether most of the words follow each other there.
+    static bool areAt(const QStringList& text, qsizetype start, const QStringList& words)
+    {
+        const qsizetype count = std::min(words.size(), text.size() - start);
+        qsizetype same = 0;
+        for (qsizetype i = 0; i < count && 2 * (same + count - i) > words.size(); ++i)
+            same += words[i] == text[start + i];
+        return 2 * same > words.size();
+    }
+
+    /// The section alone is ready much sooner than its page.
+    bool hasWords(std::int32_t section, const QStringList& words) const
+    {
+        const CLMBookLocation place(m_book.GetInformation()->GetBookId(), section);
+        const PageWords own(m_book.GetContent(place, {}));
+        for (qsizetype start = 0; start < own.words().size(); ++start)
+            if (areAt(own.words(), start, words))
+                return true;
+        return false;
+    }
+
+    /// Those that begin where the words are, or beside it: the first ones may have changed. What has become the end of
+    /// another section has no place of its own.
+    static std::set<std::int32_t> findSections(const QStringList& words, const Surroundings& text)
+    {
+        std::set<std::int32_t> found;
+        for (qsizetype start = 0; start < text.words.size() && !text.sections.empty(); ++start) {
+            if (!areAt(text.words, start, words))
+                continue;
+            const auto distance = [start](const Beginning& beginning) { return std::abs(beginning.word - start); };
+            const Beginning& nearest = *std::ranges::min_element(text.sections, {}, distance);
+            if (distance(nearest) <= PageWords::reach)
+                found.insert(nearest.section);
+        }
+        return found;
+    }
+
+    /// As many as tell the section from those around it.
+    std::string firstWordsOf(std::int32_t section)
+    {
+        const Surroundings& text = around(section);
+        const auto place = std::ranges::find(text.sections, section, &Beginning::section);
+        for (qsizetype count = 16; place != text.sections.end() && count <= 64; count *= 2) {
+            const QStringList words = text.words.mid(place->word, count);
+            if (words.size() >= PageWords::reach && findSections(words, text) == std::set{section})
+                return words.join(u' ').toStdString();
+        }
+        return "-";
+    }
+
+    /// Its number or title may be that of another section now.
+    std::int32_t findWords(const Mark& mark, std::int32_t found, std::int32_t old)
+    {
+        const QStringList words = QString::fromStdString(mark.firstWords).split(u' ');
+        if (words.size() < PageWords::reach || (found >= 0 && hasWords(found, words)))
+            return found;
+        std::int32_t near = found;
+        if (found < 0 && old >= 0) // where it would be if only its title had changed
+            for (near = old + m_shift; near > 0 && sections().placeOf(near).empty();)
+                --near;
+        if (near < 0)
+            return found;
+        const std::set<std::int32_t> places = findSections(words, around(near));
+        return places.size() == 1 ? *places.begin() : found;
     }
 
     /// Those of its page, where a section has none of its own.
@@ -209,23 +360,33 @@ private:
     const std::shared_ptr<CLMBookStructure> m_structure;
     std::optional<Sections> m_sections;
     std::unordered_map<std::int32_t, PageWords> m_pages;
+    std::unordered_map<std::int32_t, std::vector<Beginning>> m_beginnings;
+    Surroundings m_around;
+    std::unordered_map<std::int32_t, std::int32_t> m_moved; ///< notes that have followed their words, by their sections
     std::int32_t m_shift = 0;
 };
 
 } // namespace
 
-void followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)
+bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)
 {
     const auto information = book.GetInformation();
     // What the reader writes himself keeps its keys, whatever he makes of a section.
     if (information->GetCategory() == ebcUserBooks || information->GetCategory() == ebcParallelBooks)
-        return;
+        return false;
+    constexpr std::ptrdiff_t atOnce = 20;
     std::vector<Mark> marks = store.GetMarksOfOtherPrintings(information->GetBookId(), name);
+    const auto older = std::ranges::stable_partition(marks, std::not_fn(&Mark::isPlaced));
+    const bool areOthersWaiting = std::ssize(older) > atOnce;
+    if (areOthersWaiting)
+        marks.erase(older.begin() + atOnce, marks.end());
     Printing printing(book);
     for (Mark& mark : marks)
-        mark.isKnown ? printing.find(mark) : printing.describe(mark);
-    if (!marks.empty())
-        store.PlaceMarks(marks, name);
+        mark.isKnown && !mark.isPlaced ? printing.find(mark) : printing.describe(mark);
+    for (Mark& mark : marks)
+        if (mark.isKnown && !mark.isPlaced)
+            printing.keepApart(mark);
+    return !marks.empty() && store.PlaceMarks(marks, name) && areOthersWaiting;
 }
 
 } // namespace lm

@@ -187,9 +187,9 @@ private:
     int addNote(int note, const NotePart& part)
     {
         changeRows(m_database,
-                   "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, TEXT, CREATED, "
-                   "CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, POSITION, NAME, ?, ?, CHANGED from "
-                   "old.NOTES where PKID = ?",
+                   "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, POSITION, NAME, TEXT, "
+                   "CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, POSITION, NAME, ?, ?, "
+                   "CHANGED from old.NOTES where PKID = ?",
                    part.text, part.made, note);
         const auto number = int(m_database.last_insert_id());
         indexNote(m_database, number, part.text);
@@ -221,9 +221,10 @@ private:
                    mark);
         changeRows(
             m_database,
-            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, AROUND, POSITION, MSTART, MEND, "
-            "WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, AROUND, "
-            "POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select min(here.PKID) from main.CATEGORIES as here join "
+            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, AROUND, POSITION, MSTART, "
+            "MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, "
+            "FIRSTWORDS, AROUND, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select min(here.PKID) from "
+            "main.CATEGORIES as here join "
             "old.CATEGORIES as category using "
             "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
             "where PKID = ?",

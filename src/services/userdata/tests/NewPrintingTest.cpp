@@ -30,9 +30,10 @@ public:
         , m_text(std::move(text))
     {
     }
-    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest) const override
+    CLMMemBufPtr GetContent(const CLMLocation& location, CLMPageRequest request) const override
     {
-        const auto [first, last] = GetPageRange(dynamic_cast<const CLMBookLocation&>(location).GetSection());
+        const std::int32_t section = dynamic_cast<const CLMBookLocation&>(location).GetSection();
+        const auto [first, last] = request.wholePage ? GetPageRange(section) : KeyRange{section, section};
         QByteArray page;
         for (std::int32_t key = first; key <= last; ++key)
             page += "<p><a name=\"" + QByteArray::number(key) + "\"><sup>" + QByteArray::number(key) + "</sup></a> " +
@@ -344,6 +345,98 @@ private slots:
             "second");
         QCOMPARE(store.GetBookmarks(joel).front().GetStart(), 7);
         QCOMPARE(store.GetBookmarks(joel).front().GetEnd(), 11);
+    }
+
+    void marksStayAtTheirWordsWhateverTheirNumber_data()
+    {
+        QTest::addColumn<Text>("old");
+        QTest::addColumn<int>("section");
+        QTest::addColumn<Text>("revised");
+        QTest::addColumn<int>("there");
+        const char* const title = "A Psalm of David, when he fled from Absalom his son.";
+        const char* const one = "LORD, how are they increased that trouble me! many are they that rise up against me.";
+        const char* const two = "Many there be which say of my soul, There is no help for him in God. Selah.";
+        const char* const three = "But thou, O LORD, art a shield for me; my glory, and the lifter up of mine head.";
+        const char* const other = "I laid me down and slept; I awaked; for the LORD sustained me, and all was well.";
+        const Text psalm{{0}, {1, one}, {2, two}, {3, three}};
+        QTest::newRow("a title is a verse") << psalm << 2 << Text{{0}, {1, title}, {2, one}, {3, two}, {4, three}} << 3;
+        QTest::newRow("and a word another") << psalm << 1 << Text{{0}, {1, title}, {2, one + 6}, {3, two}} << 2;
+        QTest::newRow("its verse has other words") << psalm << 3 << Text{{0}, {1, one}, {2, two}, {3, other}} << 3;
+        const Text chapters{{0}, {0, one, "Chapter 1"}, {0, two, "Chapter 2"}, {0, three, "Chapter 3"}};
+        QTest::newRow("a new chapter in front")
+            << chapters << 2
+            << Text{{0}, {0, other, "Chapter 1"}, {0, one, "Chapter 2"}, {0, two, "Chapter 3"}, {0, three, "Chapter 4"}}
+            << 3;
+        QTest::newRow("chapters with names")
+            << chapters << 3
+            << Text{{0}, {0, one, "Chapter 1: On Foes"}, {0, two, "Chapter 2: On Help"}, {0, three, "On the Shield"}}
+            << 3;
+        const Text refrain{{0}, {1, one}, {2, two}, {3, one}, {4, three}};
+        QTest::newRow("a refrain stays") << refrain << 1 << Text{{0}, {1, other}, {2, two}, {3, one}, {4, three}} << 1;
+    }
+    void marksStayAtTheirWordsWhateverTheirNumber()
+    {
+        QFETCH(Text, old);
+        QFETCH(int, section);
+        QFETCH(Text, revised);
+        QFETCH(int, there);
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const Printing first(old);
+        const Printing second(revised);
+        const auto wordOf = [](const Text& text, const Printing& printing, std::int32_t key) {
+            int words = 1;
+            for (std::int32_t before = printing.GetPageRange(key).first; before < key; ++before)
+                words += int(QString(text[std::size_t(before)].text).split(u' ').size());
+            return words;
+        };
+        CLMNote note({joel, section}, "note");
+        const std::int32_t word = wordOf(old, first, section) + 6;
+        CLMBookMark highlight({joel, first.GetPageRange(section).first}, {word, word + 1}, 0xFF);
+        CLMBookMark bookmark({joel, first.GetPageRange(section).first}, word);
+        QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
+        lm::followNewPrinting(store, first, "first");
+        // As older programs have left them.
+        std::vector<CLMAnnotationStore::Mark> marks = store.GetMarksOfOtherPrintings(joel, {});
+        QCOMPARE(marks.size(), 3u);
+        for (CLMAnnotationStore::Mark& mark : marks)
+            mark.firstWords.clear();
+        QVERIFY(store.PlaceMarks(marks, "first"));
+        QVERIFY(!lm::followNewPrinting(store, first, "first"));
+        QVERIFY(store.GetMarksOfOtherPrintings(joel, "first").empty());
+
+        lm::followNewPrinting(store, second, "second");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), there);
+        const std::int32_t start = wordOf(revised, second, there);
+        for (const CLMBookMark& mark : store.GetBookmarks(joel, 0)) {
+            QCOMPARE(mark.GetSectionKey(), second.GetPageRange(there).first);
+            const std::int32_t now = mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition();
+            QVERIFY2(now >= start && now <= start + 7,
+                     qPrintable(QString("%1 in a verse from %2").arg(now).arg(start)));
+        }
+        lm::followNewPrinting(store, first, "first again");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
+    }
+
+    void notesArentJoinedWhereOnlyTheNumberIsTheSame()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote second({joel, 2}, "second");
+        CLMNote third({joel, 3}, "third");
+        QVERIFY(store.UpdateNote(second) && store.UpdateNote(third));
+        const Printing old(first);
+        lm::followNewPrinting(store, old, "first");
+        lm::followNewPrinting(
+            store, Printing({{0}, {1, "A title."}, {2, first[1].text}, {3, first[2].text}, {4, "Let others hear."}}),
+            "second");
+        store.JoinNotes();
+        QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, -1).front().GetText(), "third");
+        lm::followNewPrinting(store, old, "first again");
+        QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "third");
     }
 
     void highlightsDontGrowOverTheNextVerses()
