@@ -197,6 +197,7 @@ private:
     struct Beginning {
         qsizetype word; ///< the first one behind the title
         std::int32_t section;
+        qsizetype end = 0; ///< behind its last word
     };
     /// A page and those beside it, as one text.
     struct Surroundings {
@@ -224,7 +225,7 @@ private:
             while (word < end && title.contains(text.words()[word]))
                 ++word;
             if (word < end)
-                known->second.push_back({word, sections[i].section});
+                known->second.push_back({word, sections[i].section, end});
         }
         return known->second;
     }
@@ -242,8 +243,9 @@ private:
         for (std::int32_t key = 0; pages <= 2 * reach && (key = m_structure->FindPreviousPageKey(first)) >= 0; ++pages)
             first = m_structure->GetPageRange(key).first;
         for (std::int32_t key = first; pages > 0 && key >= 0; key = m_structure->FindNextPageKey(key), --pages) {
+            const qsizetype before = m_around.words.size();
             for (const Beginning& beginning : beginningsOn(key))
-                m_around.sections.push_back({m_around.words.size() + beginning.word, beginning.section});
+                m_around.sections.push_back({before + beginning.word, beginning.section, before + beginning.end});
             m_around.words += page(key).words();
         }
         return m_around;
@@ -271,30 +273,33 @@ private:
     }
 
     /// Those that begin where the words are, or beside it: the first ones may have changed. What has become the end of
-    /// another section has no place of its own.
-    static std::set<std::int32_t> findSections(const QStringList& words, const Surroundings& text)
+    /// another section has no place of its own. The first `own` words are the section's: those behind it only tell it
+    /// from others, and are still there when it was left out.
+    static std::set<std::int32_t> findSections(const QStringList& words, qsizetype own, const Surroundings& text)
     {
+        const QStringList ownWords = words.first(own);
         std::set<std::int32_t> found;
         for (qsizetype start = 0; start < text.words.size() && !text.sections.empty(); ++start) {
-            if (!areAt(text.words, start, words))
+            if (!areAt(text.words, start, words) || !areAt(text.words, start, ownWords))
                 continue;
             const auto distance = [start](const Beginning& beginning) { return std::abs(beginning.word - start); };
             const Beginning& nearest = *std::ranges::min_element(text.sections, {}, distance);
-            if (distance(nearest) <= PageWords::reach)
+            if (distance(nearest) <= PageWords::reach && 2 * (nearest.word - start) < own)
                 found.insert(nearest.section);
         }
         return found;
     }
 
-    /// As many as tell the section from those around it.
+    /// As many as tell the section from those around it; those of the next ones in a second line.
     std::string firstWordsOf(std::int32_t section)
     {
         const Surroundings& text = around(section);
         const auto place = std::ranges::find(text.sections, section, &Beginning::section);
         for (qsizetype count = 16; place != text.sections.end() && count <= 64; count *= 2) {
             const QStringList words = text.words.mid(place->word, count);
-            if (words.size() >= PageWords::reach && findSections(words, text) == std::set{section})
-                return words.join(u' ').toStdString();
+            const qsizetype own = std::min(words.size(), place->end - place->word);
+            if (words.size() >= PageWords::reach && findSections(words, own, text) == std::set{section})
+                return (words.first(own).join(u' ') + u'\n' + words.sliced(own).join(u' ')).trimmed().toStdString();
         }
         return "-";
     }
@@ -302,7 +307,8 @@ private:
     /// Its number or title may be that of another section now.
     std::int32_t findWords(const Mark& mark, std::int32_t found, std::int32_t old)
     {
-        const QStringList words = QString::fromStdString(mark.firstWords).split(u' ');
+        const QString lines = QString::fromStdString(mark.firstWords);
+        const QStringList words = QString(lines).replace(u'\n', u' ').split(u' ');
         if (words.size() < PageWords::reach || (found >= 0 && hasWords(found, words)))
             return found;
         std::int32_t near = found;
@@ -311,7 +317,8 @@ private:
                 --near;
         if (near < 0)
             return found;
-        const std::set<std::int32_t> places = findSections(words, around(near));
+        const qsizetype own = lines.section(u'\n', 0, 0).count(u' ') + 1;
+        const std::set<std::int32_t> places = findSections(words, own, around(near));
         return places.size() == 1 ? *places.begin() : found;
     }
 

@@ -419,6 +419,37 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
     }
 
+    void notesOnWhatIsLeftOutDontGoToTheNextSections_data()
+    {
+        QTest::addColumn<Text>("old");
+        const char* const praise = "Oh that men would praise the LORD for his goodness and his works!";
+        const char* const led = "And he led them forth by the right way to a city there.";
+        const char* const soul =
+            "For he satisfieth the longing soul, and filleth the hungry soul with goodness, such as sit "
+            "in darkness and in the shadow of death, being bound in affliction and iron.";
+        const char* const gates = "For he hath broken the gates of brass, and cut the bars of iron in sunder.";
+        QTest::newRow("a short one") << Text{{0}, {1, led}, {2, "See Basin."}, {3, soul}, {4, gates}};
+        QTest::newRow("as the end before")
+            << Text{{0}, {1, "Of Vessels in the Temple: See Basin."}, {2, "See Basin."}, {3, soul}, {4, gates}};
+        QTest::newRow("a refrain") << Text{{0}, {1, led}, {2, praise}, {3, soul}, {4, praise}, {5, gates}};
+    }
+    void notesOnWhatIsLeftOutDontGoToTheNextSections()
+    {
+        QFETCH(Text, old);
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 2}, "note");
+        QVERIFY(store.UpdateNote(note));
+        lm::followNewPrinting(store, Printing(old), "first");
+        Text shorter = old;
+        shorter.erase(shorter.begin() + 2);
+        lm::followNewPrinting(store, Printing(shorter), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, -1).size(), 1u);
+        lm::followNewPrinting(store, Printing(old), "first again");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 2);
+    }
+
     void notesArentJoinedWhereOnlyTheNumberIsTheSame()
     {
         const QTemporaryDir folder;
