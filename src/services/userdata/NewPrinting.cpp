@@ -279,13 +279,12 @@ private:
     {
         const QStringList ownWords = words.first(own);
         std::set<std::int32_t> found;
-        for (qsizetype start = 0; start < text.words.size() && !text.sections.empty(); ++start) {
+        for (qsizetype start = 0; start < text.words.size(); ++start) {
             if (!areAt(text.words, start, words) || !areAt(text.words, start, ownWords))
                 continue;
-            const auto distance = [start](const Beginning& beginning) { return std::abs(beginning.word - start); };
-            const Beginning& nearest = *std::ranges::min_element(text.sections, {}, distance);
-            if (distance(nearest) <= PageWords::reach && 2 * (nearest.word - start) < own)
-                found.insert(nearest.section);
+            const auto next = std::ranges::upper_bound(text.sections, start + own / 2, {}, &Beginning::word);
+            if (next != text.sections.begin() && std::abs(std::prev(next)->word - start) <= PageWords::reach)
+                found.insert(std::prev(next)->section);
         }
         return found;
     }

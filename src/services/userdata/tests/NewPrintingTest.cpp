@@ -371,6 +371,9 @@ private slots:
             << chapters << 3
             << Text{{0}, {0, one, "Chapter 1: On Foes"}, {0, two, "Chapter 2: On Help"}, {0, three, "On the Shield"}}
             << 3;
+        QTest::newRow("its first words are gone")
+            << Text{{0}, {1, "See Salem, its king."}, {2, one}, {3, two}} << 2
+            << Text{{0}, {1, "See Salem, its king."}, {2, one + 14}, {3, two}} << 2;
         const Text refrain{{0}, {1, one}, {2, two}, {3, one}, {4, three}};
         QTest::newRow("a refrain stays") << refrain << 1 << Text{{0}, {1, other}, {2, two}, {3, one}, {4, three}} << 1;
     }
