@@ -580,8 +580,9 @@ function dropDeepLevels(page) {
 }
 
 function cleanHtml(html) {
-    // All that follows a <plaintext> would be text, here and where the note is shown.
-    const page = new DOMParser().parseFromString(html.replace(/<(\/?)plaintext\b/gi, "<$1pre"), "text/html");
+    // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
+    const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
+    const page = new DOMParser().parseFromString(lasting, "text/html");
     applyRules(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     dropDeepLevels(page);

@@ -86,6 +86,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("lines of a psalm", "<p><span style='display: block'>A</span><span style='display: block'>B</span></p>",
         "<p><span style=\"display: block\">A</span><span style=\"display: block\">B</span></p>");
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
+    row("what can be folded", "<details open><summary>Question</summary><p>Answer</p></details>",
+        "<div><div>Question</div><p>Answer</p></div>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     const std::string copied =
