@@ -61,6 +61,8 @@ bool Dock::event(QEvent* event)
         const bool isHandled = QDockWidget::event(event);
         if (std::exchange(m_isDragged, false) && isFloating())
             emit dropped();
+        else
+            emit clicked();
         return isHandled;
     }
     case QEvent::KeyPress: // which nobody in it has answered

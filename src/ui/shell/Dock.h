@@ -22,6 +22,7 @@ public:
     bool wasMoved() { return std::exchange(m_wasMoved, false); }
 
 signals:
+    void clicked();
     /// He wants it on its own, or back.
     void toggled();
     /// On its own it follows the pointer, and has been let go.

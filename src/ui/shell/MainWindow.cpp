@@ -95,6 +95,8 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(&m_documents, &Documents::activated, this, &MainWindow::showActive);
     connect(&m_documents, &Documents::closed, this, &MainWindow::removeView);
     connect(m_tabs, &CLMTabClientWnd::currentTabChanged, this, &MainWindow::followFocus);
+    // The keys may be in a pane, while its page is the active one.
+    connect(m_tabs, &CLMTabClientWnd::tabClicked, this, &MainWindow::readOn, Qt::QueuedConnection);
     connect(m_tabs, &CLMTabClientWnd::closeRequested, this,
             [this](QWidget* page) { m_documents.close(documentOf(page)); });
     connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
@@ -439,6 +441,7 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
         m_documents.activate(document);
         showMenu({closeDockedCommand, 0, attachCommand}, position);
     });
+    connect(dock, &Dock::clicked, this, [this, document] { m_documents.activate(document); });
     connect(dock, &Dock::toggled, this, [this, document] { toggleView(document); });
     connect(dock, &Dock::placed, &m_commands, &Commands::refresh);
     // Who drags it to the tabs wants it there again, not docked at that side.

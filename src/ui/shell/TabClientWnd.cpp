@@ -167,7 +167,11 @@ TabGroup* CLMTabClientWnd::AddGroup(int workspace)
     auto* const group = new TabGroup(this);
     insertWidget(workspace, group);
     connect(group, &QTabWidget::currentChanged, this, [this, group] { SetCurrentGroup(group); });
-    connect(group, &QTabWidget::tabBarClicked, this, [this, group] { SetCurrentGroup(group); });
+    connect(group, &QTabWidget::tabBarClicked, this, [this, group](int tab) {
+        SetCurrentGroup(group);
+        if (tab >= 0)
+            emit tabClicked();
+    });
     connect(group, &QTabWidget::tabCloseRequested, this, [this, group](int tab) {
         if (!group->bar()->isSlip(tab))
             emit closeRequested(group->widget(tab));

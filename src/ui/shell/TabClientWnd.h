@@ -56,6 +56,8 @@ public:
 
 signals:
     void currentTabChanged(QWidget* page);
+    /// Also when that page was in front already.
+    void tabClicked();
     void closeRequested(QWidget* page);
     /// `page` is null beside the tabs.
     void menuRequested(QWidget* page, const QPoint& globalPosition);

@@ -408,6 +408,26 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), document->page());
     }
 
+    void aClickOnItsTitleGivesAWindowTheKeys()
+    {
+        Program program;
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.showPane(1);
+        PassageDoc* const document = program.open();
+        QVERIFY(QTest::qWaitForWindowExposed(&program));
+        const auto click = [&](QWidget* titles, QPoint place) {
+            lm::giveKeys(*list);
+            QTRY_COMPARE(QApplication::focusWidget(), list);
+            QTest::mouseClick(titles, Qt::LeftButton, {}, place);
+            QTRY_COMPARE(QApplication::focusWidget(), document->page());
+        };
+        auto* const bar = program.findChild<QTabBar*>();
+        click(bar, bar->tabRect(0).center());
+        program.commands().run(lm::dockRightCommand);
+        click(document->GetMainView()->parentWidget(), {20, 5});
+    }
+
     void whatTheRibbonOpensHasTheKeys()
     {
         Program program;
