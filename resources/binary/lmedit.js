@@ -195,6 +195,8 @@ function unlink() {
         selection.collapse(focusNode, focusOffset);
 }
 
+let isColourChosen = false; // for what is written next
+
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
         insertHtml(value);
@@ -204,6 +206,7 @@ function runEditorCommand(name, value) {
         changeParagraph(name);
     else if (!showOtherText(name))
         document.execCommand(name, false, value);
+    isColourChosen = /Color$/.test(name);
     if (name === "createLink") // the reader writes on behind it
         document.getSelection().collapseToEnd();
     AdjustDocumentColors();
@@ -945,6 +948,9 @@ editedText.addEventListener("input", event => {
         goBehindReference();
     if (event.inputType === "insertFromDrop")
         forgetSizes();
+    if (isColourChosen)
+        AdjustDocumentColors();
+    isColourChosen = false;
     if (/^(history|insertFrom)/.test(event.inputType)) {
         showCaret();
         OnBodySelect(); // the engine tells of a new place only where the caret has another text

@@ -664,7 +664,9 @@ function OnBodySelect() {
 // ---- Colours that books and notes bring along. Where they can't be read on this page's paper or the printer's, rules put
 // others in their place. The texts stay as they are, for copies and for the editor.
 
-const ownColours = document.createElement("style");
+// To the engine, a change of the page's elements would end what one undoes at once.
+const ownColours = new CSSStyleSheet();
+document.adoptedStyleSheets.push(ownColours);
 const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight), [color], [bgcolor]";
 const grounded = ":is([style*=background], [bgcolor], [background]):not(.highlight)";
 
@@ -771,7 +773,7 @@ function makeColourRules(getRule, usual, paper) {
 }
 
 function AdjustDocumentColors() {
-    ownColours.remove();
+    ownColours.replaceSync("");
     const isDark = getComputedStyle(document.documentElement).getPropertyValue("--is-dark");
     const isReaders = !window.showBookText; // books are right on white paper
     if (!isDark && !isReaders)
@@ -780,8 +782,7 @@ function AdjustDocumentColors() {
     const usual = getComputedStyle(getTextElement()).color;
     const onScreen = makeColourRules(isDark ? getRuleForDark : getRuleForLight, usual, paper);
     const inPrint = isReaders ? makeColourRules(getRuleForLight, usual, 1) : "";
-    ownColours.textContent = `@media screen { ${onScreen} } @media print { ${inPrint} }`;
-    document.head.append(ownColours);
+    ownColours.replaceSync(`@media screen { ${onScreen} } @media print { ${inPrint} }`);
 }
 
 /** The page stays as it is, with all that is being written in it. */

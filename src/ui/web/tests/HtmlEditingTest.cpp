@@ -38,6 +38,7 @@ private slots:
     void copiesHaveTheLooksOfTheText();
     void coloursOfDarkPagesAreReadOnLightPaper_data();
     void coloursOfDarkPagesAreReadOnLightPaper();
+    void whatIsWrittenInAColourCanBeRead();
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
     void lettersWithAltWriteNothing();
@@ -460,8 +461,22 @@ void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper()
     QTEST(evaluate(*m_view, "getComputedStyle(word).color").toString() == "rgb(255, 255, 255)", "isKept");
 
     const QString dark = "document.documentElement.style.setProperty('--is-dark', 'true'); AdjustDocumentColors();"
-                         "[...ownColours.sheet.cssRules].find(rule => rule.media.mediaText === 'print').cssRules.length";
+                         "[...ownColours.cssRules].find(rule => rule.media.mediaText === 'print').cssRules.length";
     QVERIFY(evaluate(*m_view, dark).toInt() > 0);
+}
+
+void HtmlEditingTest::whatIsWrittenInAColourCanBeRead()
+{
+    evaluate(*m_view, "document.documentElement.style.setProperty('--is-dark', 'true')");
+    m_editing->Execute("insertHTML", "A ");
+    m_editing->Execute("backColor", "#fff3a8");
+    QTest::keyClicks(m_view->focusProxy(), "bc de", {}, 50);
+    QTRY_VERIFY(html().contains("bc de"));
+    const QString ground = "getLightness(parseColour(getComputedStyle(document.querySelector('[style*=background]'))"
+                           ".backgroundColor))";
+    QVERIFY(evaluate(*m_view, ground).toDouble() < 0.1);
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), "<p id=\"first\">A&nbsp;</p>");
 }
 
 void HtmlEditingTest::keysBelongToTheTextThatStoodThere()
