@@ -127,7 +127,7 @@ void CLMCreateLinkDialog::showKind()
     m_url.clear();
     m_target->clear();
     m_target->setReadOnly(kind() != web); // all others are chosen
-    m_target->setPlaceholderText(kind() == web ? "www.example.org" : QString());
+    m_target->setPlaceholderText(kind() == web ? "www.example.org" : tr("Not chosen yet"));
     m_choose->setVisible(kind() != web);
 }
 

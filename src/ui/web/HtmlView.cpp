@@ -98,12 +98,18 @@ public:
         }
         if (event->type() == QEvent::KeyPress)
             awaitMenu(*static_cast<const QKeyEvent*>(event));
-        if (event->type() != QEvent::FocusIn)
+        if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-        if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason)
+        // An engine that hears of a menu doesn't notice when the keys go elsewhere later, and its caret blinks on.
+        const bool isForMenu = reason == Qt::PopupFocusReason;
+        if (event->type() == QEvent::FocusOut)
+            return isForMenu;
+        if (!isForMenu && reason != Qt::ActiveWindowFocusReason)
             saidPlace.clear(); // after a menu or a dialog he knows where he is
         static_cast<CLMHtmlView*>(parent())->DescribePage();
+        if (isForMenu)
+            return true;
         if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
             return false;
         QFocusEvent quiet(QEvent::FocusIn, Qt::OtherFocusReason);

@@ -51,6 +51,7 @@ private slots:
     void aPageStaysUntilItsScriptsAskNothingMore();
     void menuNamesTheWord();
     void keysWaitForTheMenu();
+    void keysLeaveAPageAlsoAfterAMenu();
     void fieldsOfADialogAreReplacedByWhatIsTyped();
 
 private:
@@ -467,6 +468,30 @@ void HtmlViewTest::keysWaitForTheMenu()
             QVERIFY(menu.wait());
         QCOMPARE(isKeyHeld(), !isOpen);
     }
+}
+
+void HtmlViewTest::keysLeaveAPageAlsoAfterAMenu()
+{
+    QWidget window;
+    auto* const layout = new QHBoxLayout(&window);
+    CLMHtmlView view;
+    QLineEdit field;
+    layout->addWidget(&view);
+    layout->addWidget(&field);
+    m_pages.pages["lm://book/default/1/1/a"] = simplePage("Grace");
+    QVERIFY(loadPage(view, "lm://book/default/1/1/a"));
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    view.setFocus();
+    QTRY_VERIFY(evaluate(view, "document.hasFocus()").toBool());
+    QMenu menu;
+    menu.addAction("Bold");
+    menu.popup({});
+    QTest::qWait(100);
+    menu.close();
+    QTest::qWait(100);
+    field.setFocus();
+    QTRY_VERIFY(!evaluate(view, "document.hasFocus()").toBool());
 }
 
 void HtmlViewTest::fieldsOfADialogAreReplacedByWhatIsTyped()
