@@ -7,7 +7,8 @@
 
 #include <QRegularExpression>
 
-#include <set>
+#include <map>
+#include <ranges>
 #include <unordered_map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -206,7 +207,7 @@ private:
         std::vector<Beginning> sections;
     };
 
-    /// Those that have words of their own.
+    /// Of a Bible, only those that have words of their own.
     const std::vector<Beginning>& beginningsOn(std::int32_t first)
     {
         const auto [known, isNew] = m_beginnings.try_emplace(first);
@@ -224,7 +225,7 @@ private:
             qsizetype word = sections[i].word;
             while (word < end && title.contains(text.words()[word]))
                 ++word;
-            if (word < end)
+            if (word < end || m_book.GetInformation()->GetCategory() != ebcBibles)
                 known->second.push_back({word, sections[i].section, end});
         }
         return known->second;
@@ -251,54 +252,71 @@ private:
         return m_around;
     }
 
-    /// Whether most of the words follow each other there.
-    static bool areAt(const QStringList& text, qsizetype start, const QStringList& words)
+    /// How many of the words stand there, each in its place.
+    static qsizetype countAt(const QStringList& text, qsizetype start, const QStringList& words)
     {
         const qsizetype count = std::min(words.size(), text.size() - start);
         qsizetype same = 0;
         for (qsizetype i = 0; i < count && 2 * (same + count - i) > words.size(); ++i)
             same += words[i] == text[start + i];
-        return 2 * same > words.size();
+        return same;
     }
 
-    /// The section alone is ready much sooner than its page.
+    /// More of the words than others may have. The section alone is ready much sooner than its page.
     bool hasWords(std::int32_t section, const QStringList& words) const
     {
         const CLMBookLocation place(m_book.GetInformation()->GetBookId(), section);
         const PageWords own(m_book.GetContent(place, {}));
         for (qsizetype start = 0; start < own.words().size(); ++start)
-            if (areAt(own.words(), start, words))
+            if (countAt(own.words(), start, words) > mostOfOthers * words.size())
                 return true;
         return false;
     }
 
-    /// Those that begin where the words are, or beside it: the first ones may have changed. What has become the end of
-    /// another section has no place of its own. The first `own` words are the section's: those behind it only tell it
-    /// from others, and are still there when it was left out.
-    static std::set<std::int32_t> findSections(const QStringList& words, qsizetype own, const Surroundings& text)
+    /// How many of the words each section has that begins where most of them are, or beside it: the first ones may have
+    /// changed. What has become the end of another section has no place of its own. The first `own` words are the
+    /// section's: those behind it only tell it from others, and are still there when it was left out.
+    static std::map<std::int32_t, qsizetype> countWords(const QStringList& words, qsizetype own,
+                                                        const Surroundings& text)
     {
         const QStringList ownWords = words.first(own);
-        std::set<std::int32_t> found;
+        std::map<std::int32_t, qsizetype> found;
         for (qsizetype start = 0; start < text.words.size(); ++start) {
-            if (!areAt(text.words, start, words) || !areAt(text.words, start, ownWords))
+            const qsizetype same = countAt(text.words, start, words);
+            if (2 * same <= words.size() || (own > 0 && 2 * countAt(text.words, start, ownWords) <= own))
                 continue;
+            // A heading is followed by a section that begins with the same words.
+            const auto heading = std::ranges::lower_bound(text.sections, start, {}, &Beginning::word);
             const auto next = std::ranges::upper_bound(text.sections, start + own / 2, {}, &Beginning::word);
-            if (next != text.sections.begin() && std::abs(std::prev(next)->word - start) <= PageWords::reach)
-                found.insert(std::prev(next)->section);
+            const auto section = own == 0 || next == text.sections.begin() ? heading : std::prev(next);
+            if (section == text.sections.end() || std::abs(section->word - start) > PageWords::reach)
+                continue;
+            qsizetype& most = found[section->section];
+            most = std::max(most, same);
         }
         return found;
     }
 
-    /// As many as tell the section from those around it; those of the next ones in a second line.
+    /// As many as tell the section from those around it, which may begin alike. Where its own aren't enough, those of
+    /// the next ones follow in a second line.
     std::string firstWordsOf(std::int32_t section)
     {
         const Surroundings& text = around(section);
         const auto place = std::ranges::find(text.sections, section, &Beginning::section);
-        for (qsizetype count = 16; place != text.sections.end() && count <= 64; count *= 2) {
+        if (place == text.sections.end())
+            return "-";
+        const qsizetype length = place->end - place->word;
+        for (const qsizetype count : {std::min<qsizetype>(length, 16), qsizetype(16), qsizetype(32), qsizetype(64)}) {
             const QStringList words = text.words.mid(place->word, count);
-            const qsizetype own = std::min(words.size(), place->end - place->word);
-            if (words.size() >= PageWords::reach && findSections(words, own, text) == std::set{section})
-                return (words.first(own).join(u' ') + u'\n' + words.sliced(own).join(u' ')).trimmed().toStdString();
+            if (words.size() < PageWords::reach)
+                continue;
+            const qsizetype own = std::min(words.size(), length);
+            const std::map<std::int32_t, qsizetype> found = countWords(words, own, text);
+            const auto isLikeIt = [&](const auto& other) {
+                return (other.first == section) == (other.second > mostOfOthers * words.size());
+            };
+            if (found.contains(section) && std::ranges::all_of(found, isLikeIt))
+                return (words.first(own).join(u' ') + u'\n' + words.sliced(own).join(u' ')).toStdString();
         }
         return "-";
     }
@@ -306,8 +324,9 @@ private:
     /// Its number or title may be that of another section now.
     std::int32_t findWords(const Mark& mark, std::int32_t found, std::int32_t old)
     {
-        const QString lines = QString::fromStdString(mark.firstWords);
-        const QStringList words = QString(lines).replace(u'\n', u' ').split(u' ');
+        const QStringList lines = QString::fromStdString(mark.firstWords).split(u'\n');
+        const QStringList ownWords = lines.first().split(u' ', Qt::SkipEmptyParts);
+        const QStringList words = ownWords + lines.value(1).split(u' ', Qt::SkipEmptyParts);
         if (words.size() < PageWords::reach || (found >= 0 && hasWords(found, words)))
             return found;
         std::int32_t near = found;
@@ -316,9 +335,11 @@ private:
                 --near;
         if (near < 0)
             return found;
-        const qsizetype own = lines.section(u'\n', 0, 0).count(u' ') + 1;
-        const std::set<std::int32_t> places = findSections(words, own, around(near));
-        return places.size() == 1 ? *places.begin() : found;
+        const std::map<std::int32_t, qsizetype> places = countWords(words, ownWords.size(), around(near));
+        const auto best = std::ranges::max_element(places, {}, &std::pair<const std::int32_t, qsizetype>::second);
+        const bool isThere = best != places.end() && best->second > mostOfOthers * words.size() &&
+                             std::ranges::count(places | std::views::values, best->second) == 1;
+        return isThere ? best->first : found;
     }
 
     /// Those of its page, where a section has none of its own.
@@ -361,6 +382,9 @@ private:
         const CLMBookLocation place(m_book.GetInformation()->GetBookId(), section);
         return m_pages.emplace(section, m_book.GetContent(place, {.wholePage = true})).first->second;
     }
+
+    /// Of the words that tell a section from those around it.
+    static constexpr double mostOfOthers = 0.75;
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;

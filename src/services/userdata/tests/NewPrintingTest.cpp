@@ -7,6 +7,8 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include <deque>
+
 using lm::BookId;
 
 namespace
@@ -25,8 +27,8 @@ using Text = std::vector<Section>;
 class Printing : public BookStandIn, public CLMBookStructure
 {
 public:
-    explicit Printing(Text text)
-        : BookStandIn({.id = joel, .category = ebcBibles})
+    explicit Printing(Text text, _EBookCategory category = ebcBibles)
+        : BookStandIn({.id = joel, .category = category})
         , m_text(std::move(text))
     {
     }
@@ -374,6 +376,30 @@ private slots:
         QTest::newRow("its first words are gone")
             << Text{{0}, {1, "See Salem, its king."}, {2, one}, {3, two}} << 2
             << Text{{0}, {1, "See Salem, its king."}, {2, one + 14}, {3, two}} << 2;
+        const auto letter = [](const char* words) {
+            static std::deque<std::string> letters;
+            return letters
+                .emplace_back("Grace be unto you, and peace, from God our Father, and from the Lord. I thank my "
+                              "God upon every remembrance of you all, " +
+                              std::string(words))
+                .c_str();
+        };
+        const char *const joy = letter(two), *const help = letter(three), *const rest = letter(other);
+        QTest::newRow("letters that begin alike")
+            << Text{{0}, {0, joy, "Letter 1"}, {0, help, "Letter 2"}, {0, "Amen.", "End"}} << 1
+            << Text{{0}, {0, rest, "Letter 1"}, {0, joy, "Letter 2"}, {0, help, "Letter 3"}, {0, "Amen.", "End"}} << 2;
+        QTest::newRow("short answers below their numbers")
+            << Text{{0},
+                    {0, "Question 1 What is this? It is Joy to the poor.", "Question 1"},
+                    {0, "Question 2 What is this? It is bread for the hungry.", "Question 2"},
+                    {0, "Question 3 What is this? It is a light on the way.", "Question 3"}}
+            << 2
+            << Text{{0},
+                    {0, "Question 1 What is this? It is water and wine at table.", "Question 1"},
+                    {0, "Question 2 What is this? It is Joy to the poor.", "Question 2"},
+                    {0, "Question 3 What is this? It is bread for the hungry.", "Question 3"},
+                    {0, "Question 4 What is this? It is a light on the way.", "Question 4"}}
+            << 3;
         const Text refrain{{0}, {1, one}, {2, two}, {3, one}, {4, three}};
         QTest::newRow("a refrain stays") << refrain << 1 << Text{{0}, {1, other}, {2, two}, {3, one}, {4, three}} << 1;
     }
@@ -420,6 +446,26 @@ private slots:
         }
         lm::followNewPrinting(store, first, "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
+    }
+
+    void notesStayAtHeadingsWhateverTheirNumber()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 3}, "note");
+        QVERIFY(store.UpdateNote(note));
+        const Section praise{0, "Praise ye the LORD. Praise God in his sanctuary.", "Verse 1"};
+        const Section joy{0, "Make a joyful noise unto the LORD, all ye lands.", "Verse 1"};
+        const Section light{0, "The LORD is my light and my salvation; whom shall I fear?", "Verse 1"};
+        const Section one{0, "Song 1", "Song 1"}, two{0, "Song 2", "Song 2"}, three{0, "Song 3", "Song 3"};
+        const auto follow = [&](const Text& text, const char* name) {
+            lm::followNewPrinting(store, Printing(text, ebcDictionaries), name);
+            return store.GetNotesInRange(joel, -1, 10).front().GetSectionKey();
+        };
+        QCOMPARE(follow({{0}, one, praise, two, joy}, "first"), 3);
+        QCOMPARE(follow({{0}, one, light, two, praise, three, joy}, "second"), 5);
+        QCOMPARE(follow({{0}, one, praise, two, joy}, "first again"), 3);
     }
 
     void notesOnWhatIsLeftOutDontGoToTheNextSections_data()
