@@ -4,6 +4,7 @@
 #include "kit/Theme.h"
 
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QMenu>
@@ -71,7 +72,11 @@ QMenu* Gallery::makeMenu(QWidget* parent)
     auto* const action = new QWidgetAction(menu);
     action->setDefaultWidget(this);
     menu->addAction(action);
-    connect(this, &Gallery::chosen, menu, &QMenu::close);
+    connect(this, &Gallery::chosen, menu, [] { // with those that led to it
+        while (QWidget* const open = QApplication::activePopupWidget())
+            if (!open->close())
+                break;
+    });
     connect(menu, &QMenu::aboutToShow, this, [this] { setFocus(); });
     return menu;
 }

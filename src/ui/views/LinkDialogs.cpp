@@ -106,6 +106,7 @@ CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const
     form()->addRow(tr("&Kind:"), m_kind);
     form()->addRow(tr("&Target:"), makeRow(m_target, m_choose));
     m_target->setAccessibleName(tr("Target"));
+    m_target->setObjectName("chosen");
     addOkCancel();
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CLMCreateLinkDialog::showKind);
     connect(m_choose, &QPushButton::clicked, this, &CLMCreateLinkDialog::choose);

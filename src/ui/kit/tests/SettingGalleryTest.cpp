@@ -1,5 +1,6 @@
 #include "kit/SettingGallery.h"
 
+#include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -49,6 +50,18 @@ private slots:
         QTest::mouseMove(m_gallery.get(), middleOf(2));
         leave();
         QCOMPARE(previews.size(), 0);
+    }
+
+    void choiceClosesTheMenusThatLedToIt()
+    {
+        auto* const gallery = new lm::Gallery({{1}, {2}}, {30, 30}, 2);
+        QMenu menu;
+        menu.addMenu(gallery->makeMenu(&menu))->setText("Colors");
+        menu.popup({});
+        menu.setActiveAction(menu.actions().front());
+        QTRY_VERIFY(gallery->isVisible());
+        QTest::mouseClick(gallery, Qt::LeftButton, {}, {15, 15});
+        QVERIFY(!menu.isVisible());
     }
 
     void leavingWithoutALookWritesNothing()
