@@ -96,8 +96,12 @@ public:
                 new PageEdge(*canvas);
             }
         }
-        if (event->type() == QEvent::KeyPress)
-            awaitMenu(*static_cast<const QKeyEvent*>(event));
+        if (event->type() == QEvent::KeyPress) {
+            const auto& key = *static_cast<const QKeyEvent*>(event);
+            awaitMenu(key);
+            if (key.keyCombination() == (Qt::CTRL | Qt::Key_0)) // after a wheel was turned with the Ctrl key
+                static_cast<CLMHtmlView*>(parent())->setZoomFactor(1);
+        }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;
         const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
