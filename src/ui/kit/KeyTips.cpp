@@ -74,6 +74,8 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     QWidget* const window = widget->window();
     auto* const label = new QLabel(*key, window);
     label->setObjectName(QStringLiteral("keyTip"));
+    // A click on it is for what it stands on. The letter itself would be gone before the click came.
+    label->setAttribute(Qt::WA_TransparentForMouseEvents);
     // It covers the box, and is as full or empty.
     const auto* const box = qobject_cast<const QCheckBox*>(widget);
     label->setProperty("isEmpty", box && !box->isChecked());

@@ -187,6 +187,16 @@ private slots:
         QCOMPARE(chosen.size(), 1);
     }
 
+    void clickOnALetterIsForTheCommandBelowIt()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        const QRect letter = m_window->findChild<QLabel*>(QStringLiteral("keyTip"))->geometry();
+        QTest::mouseClick(m_window->windowHandle(), Qt::LeftButton, {}, {letter.center().x(), letter.top() + 1});
+        QCOMPARE(chosen.size(), 1);
+    }
+
     void lettersStayWhenAPageHandsAltBack()
     {
         QTest::keyClick(m_window.get(), Qt::Key_Alt);
