@@ -195,6 +195,12 @@ function unlink() {
         selection.collapse(focusNode, focusOffset);
 }
 
+/** While the engine cuts, it runs no command that takes the text away. */
+function cut() {
+    document.execCommand("copy");
+    document.execCommand("forwardDelete");
+}
+
 let isColourChosen = false; // for what is written next
 
 function runEditorCommand(name, value) {
@@ -202,6 +208,8 @@ function runEditorCommand(name, value) {
         insertHtml(value);
     else if (name === "unlink")
         unlink();
+    else if (name === "cut")
+        cut();
     else if (/^(justify|insert)/.test(name))
         changeParagraph(name);
     else if (!showOtherText(name))

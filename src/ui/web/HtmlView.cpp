@@ -339,9 +339,11 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 /// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
-    CallPageScript("getSelectionToCopy", {}, [](const QVariant& answer) {
+    CallPageScript("getSelectionToCopy", {}, [view = QPointer(this)](const QVariant& answer) {
         if (const QVariantList forms = answer.toList(); forms.size() == 2)
             lm::copyToClipboard(forms[0].toString(), forms[1].toString());
+        else if (view) // what is being written, the page hands over itself
+            view->triggerPageAction(QWebEnginePage::Copy);
     });
 }
 

@@ -36,6 +36,7 @@ private slots:
     void whoMakesAListStaysInHisPlace();
     void anEmptyTextFollowsItsReader();
     void copiesHaveTheLooksOfTheText();
+    void commandsCopyAndCutWhatIsWritten();
     void coloursOfDarkPagesAreReadOnLightPaper_data();
     void coloursOfDarkPagesAreReadOnLightPaper();
     void whatIsWrittenInAColourCanBeRead();
@@ -424,6 +425,19 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
                         "document.getSelection().setBaseAndExtent(a.firstChild, 0, b.firstChild, 1);"
                         "return getContents(getSelectionRange()).innerHTML; })()";
     QCOMPARE(evaluate(*m_view, row).toString(), "<table><tbody><tr><td>A</td><td>B</td></tr></tbody></table>");
+}
+
+void HtmlEditingTest::commandsCopyAndCutWhatIsWritten()
+{
+    m_editing->Execute("insertHTML", "one <b>two</b>");
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('b'))");
+    QGuiApplication::clipboard()->setText("other");
+    m_view->CopySelection();
+    QTRY_COMPARE(QGuiApplication::clipboard()->text(), "two");
+    QGuiApplication::clipboard()->setText("other");
+    m_editing->Execute("cut");
+    QTRY_COMPARE(QGuiApplication::clipboard()->text(), "two");
+    QTRY_VERIFY(!html().contains("two"));
 }
 
 void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper_data()
