@@ -414,7 +414,8 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
     const std::shared_ptr<QPrinter> printer = makePrinter();
     // The dialog makes a file's name of it, and takes what stands behind a full stop for an ending.
     static const QRegularExpression noName(QStringLiteral("[\\\\/:*?\"<>|.]+"));
-    printer->setDocName(QString(title).replace(noName, QStringLiteral(" ")).simplified());
+    constexpr int longestName = 80; // a file's name has room for 255 bytes, and some letters take three
+    printer->setDocName(QString(title).replace(noName, QStringLiteral(" ")).simplified().left(longestName));
     QPrintDialog dialog(printer.get(), QApplication::activeWindow());
     // It quotes what it refuses, however long that is.
     for (QLineEdit* const field : dialog.findChildren<QLineEdit*>())
