@@ -169,6 +169,7 @@ void KeyTips::showPage()
             caption = box->text();
             act = [this, box] {
                 hide();
+                m_ribbon->m_tabs->setFocus(); // and from there to the pane, if it opens one
                 box->click();
             };
         } else if (qobject_cast<QToolButton*>(widget) || qobject_cast<QComboBox*>(widget->parentWidget())) {

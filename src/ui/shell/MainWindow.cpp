@@ -307,6 +307,8 @@ void MainWindow::addPane(ToolPane pane)
                             [this, dock, id = pane.id] {
                                 const bool isWanted = !isInSight(*dock);
                                 showPane(id, isWanted);
+                                if (isWanted && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+                                    m_inPane = focusOf(dock->widget()); // by the ribbon's letters, to go there
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
                         .isChecked = [dock] { return isInSight(*dock); }});

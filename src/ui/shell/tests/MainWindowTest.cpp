@@ -388,11 +388,12 @@ private slots:
 
     void theRibbonLeadsBackToThePane()
     {
+        constexpr int command = 1;
         Program program;
         auto* const ribbon = new QLineEdit;
         program.setMenuWidget(ribbon);
         auto* const list = new QLineEdit;
-        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }, .commands = {command}});
         program.showPane(1);
         PassageDoc* const document = program.open();
         for (QWidget* const reader : std::initializer_list<QWidget*>{list, document->page(), list}) {
@@ -406,6 +407,10 @@ private slots:
         program.showPane(1, false);
         program.leaveRibbon();
         QTRY_COMPARE(QApplication::focusWidget(), document->page());
+        ribbon->setFocus();
+        program.commands().run(command);
+        program.leaveRibbon();
+        QTRY_COMPARE(QApplication::focusWidget(), list);
     }
 
     void aClickOnItsTitleGivesAWindowTheKeys()
