@@ -1223,9 +1223,9 @@ function offerText(data, html, text) {
     data.setData("text/plain", text);
 }
 
-/** Of copies and drags that the engine makes by itself. */
+/** Of copies and drags that the engine makes by itself. What is chosen may be seized behind a line's last word, too. */
 function handOver(event) {
-    const isSelection = event.clipboardData || event.target.nodeType === Node.TEXT_NODE;
+    const isSelection = event.clipboardData || !/^(A|IMG)$/.test(event.target.nodeName);
     const forms = isSelection && getSelectionToCopy();
     if (!forms)
         return;

@@ -143,7 +143,9 @@ void PageOutputTest::allWaysOutOfAPageTakeTheSame()
     const QString copied = "<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\n"
                            "<p>God so loved</p>God so loved";
     QCOMPARE(evaluate(view, take.arg("ClipboardEvent('copy'", "clipboardData")).toString(), copied);
-    QCOMPARE(evaluate(view, take.arg("DragEvent('dragstart'", "dataTransfer")).toString(), copied);
+    QString drag = take.arg("DragEvent('dragstart'", "dataTransfer");
+    QCOMPARE(evaluate(view, drag).toString(), copied);
+    QCOMPARE(evaluate(view, drag.remove(".firstChild")).toString(), copied); // seized where no letters are
     view.CopySelection();
     QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), "God so loved");
 }
