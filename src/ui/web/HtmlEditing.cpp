@@ -440,6 +440,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     const bool isScrolling = height >= m_view.height() + 1;
     // A link leads elsewhere, and the bar beside the text only scrolls it.
     if (event.type() == QEvent::MouseButtonPress) {
+        m_isAfterBlank = false;
         const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
         m_hasPlace = !m_view.GetHitInfo().m_bOverLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
@@ -454,11 +455,19 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     const auto& key = static_cast<const QKeyEvent&>(event);
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) // to a link, which other keys then follow
         m_hasPlace = false;
-    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) // it turns pages
+    const bool isAfterBlank = std::exchange(m_isAfterBlank, m_isAfterBlank && key.key() == Qt::Key_Shift);
+    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) { // it turns pages
+        m_isAfterBlank = !isScrolling;
         return false;
+    }
     if (!isLetter(key) && !(m_hasPlace && changesText(key)))
         return false;
     emit writingWanted();
+    if (m_isOn && isAfterBlank && isLetter(key))
+        put({.pass = [this] {
+            QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
+            pass(blank);
+        }});
     return m_isOn;
 }
 

@@ -196,6 +196,18 @@ private slots:
         }
     }
 
+    /// He hasn't clicked anywhere, and a blank alone would have turned the page.
+    void whoGoesOnWithABlankKeepsIt()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QString text = "<div>God</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('God')");
+        write(*m_window, " So loved");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God So loved", patience);
+    }
+
     void whoClicksInTheNextItemWritesThere()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
