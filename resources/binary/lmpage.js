@@ -667,7 +667,8 @@ function OnBodySelect() {
 // To the engine, a change of the page's elements would end what one undoes at once.
 const ownColours = new CSSStyleSheet();
 document.adoptedStyleSheets.push(ownColours);
-const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight), [color], [bgcolor]";
+const coloured = ":is([style*=color], [style*=background], [style*=border]):not(a, .highlight, [style*='#0A246A']), " +
+    "[color], [bgcolor]"; // what a search has found is in the page's own colours
 const grounded = ":is([style*=background], [bgcolor], [background]):not(.highlight)";
 
 const eye = 2.2;

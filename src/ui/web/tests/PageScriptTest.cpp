@@ -80,6 +80,7 @@ private slots:
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
+    void whatASearchFoundStandsOutOnDarkPages();
     void articlesKeepTheirFirstLine();
     void theFirstLineStays_data();
     void theFirstLineStays();
@@ -380,6 +381,17 @@ void PageScriptTest::whatASearchFoundIsInSight()
     QTRY_VERIFY(
         evaluate(*m_view, "(y => y > 0 && y < innerHeight)(document.querySelector('span').getBoundingClientRect().top)")
             .toBool());
+}
+
+void PageScriptTest::whatASearchFoundStandsOutOnDarkPages()
+{
+    const QByteArray text = "<p>was <font style='background-color: #0A246A; color: #FFFFFF;'>found</font></p>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    const QString dark =
+        "for (const [name, value] of Object.entries({'is-dark': 'true', link: '#93abb9', paper: '#232629'}))"
+        "document.documentElement.style.setProperty('--' + name, value);"
+        "AdjustDocumentColors(); getComputedStyle(document.querySelector('font')).backgroundColor";
+    QCOMPARE(evaluate(*m_view, dark).toString(), "rgb(147, 171, 185)");
 }
 
 void PageScriptTest::articlesKeepTheirFirstLine()
