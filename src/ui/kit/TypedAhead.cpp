@@ -21,6 +21,8 @@ namespace
 constexpr int sentByProgram = 0x80;
 /// A window that hasn't the keys by then doesn't get them, in milliseconds.
 constexpr int openingTime = 1'000;
+/// Qt waits a tenth of a second for a screen reader. This program may be busy, too.
+constexpr int hearingTime = 400;
 
 /// Null on other systems, and without a screen.
 xcb_connection_t* connectionToSystem()
@@ -75,6 +77,15 @@ bool isKey(const xcb_key_press_event_t& input)
 {
     const int kind = input.response_type & ~sentByProgram;
     return kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE;
+}
+
+/// Qt looks for such keys among the shortcuts. Function keys are counted as screens under X do.
+bool isCommand(const xcb_key_press_event_t& key)
+{
+    constexpr int f1 = 67, f10 = 76, f11 = 95, f12 = 96;
+    const bool isFunction = (key.detail >= f1 && key.detail <= f10) || key.detail == f11 || key.detail == f12;
+    return (key.response_type & ~sentByProgram) == XCB_KEY_PRESS &&
+           (isFunction || (key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1)));
 }
 
 /// How the system tells of a mouse button where there may be several mice: once for the pointer, once for the mouse
@@ -136,10 +147,16 @@ TypedAhead::TypedAhead(QObject* parent)
     : QObject(parent)
 {
     s_keys = this;
+    QAccessible::installActivationObserver(this);
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
     m_hold.setSingleShot(true);
     connect(&m_hold, &QTimer::timeout, this, &TypedAhead::handOn);
+    m_hearing.setSingleShot(true);
+    connect(&m_hearing, &QTimer::timeout, this, [this] {
+        m_unheard = 0;
+        handOn();
+    });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
         if (window == m_opening)
             m_opening = nullptr;
@@ -149,6 +166,7 @@ TypedAhead::TypedAhead(QObject* parent)
 
 TypedAhead::~TypedAhead()
 {
+    QAccessible::removeActivationObserver(this);
     qApp->removeNativeEventFilter(this);
     if (s_keys == this)
         s_keys = nullptr;
@@ -180,6 +198,10 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
+    const bool isHeard =
+        event->type() == QEvent::Shortcut || (event->type() == QEvent::KeyPress && receiver->isWindowType());
+    if (isHeard && m_unheard && !--m_unheard)
+        QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
     if (!receiver->isWindowType())
         return false;
     if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
@@ -234,6 +256,11 @@ bool TypedAhead::areWaiting() const
     return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isWindowOpening();
 }
 
+bool TypedAhead::isEarly(const xcb_key_press_event_t& key) const
+{
+    return m_unheard && isCommand(key);
+}
+
 bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*)
 {
     if (type != "xcb_generic_event_t")
@@ -251,7 +278,7 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     }
     // What was typed before a click, or before a window ends, belongs where the reader was then.
     const bool isHeld = isKey(key) ? isWindowOpening() || isClosed(key.event) ||
-                                         (!isBack && (m_isAtWork || m_coming || !m_held.empty()))
+                                         (!isBack && (m_isAtWork || m_coming || !m_held.empty() || isEarly(key)))
                                    : !isBack && areWaiting();
     if (isHeld) {
         isBack ? m_held.push_front(key) : m_held.push_back(key);
@@ -259,6 +286,10 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
         return true;
     }
     m_last = key.detail;
+    if ((key.response_type & ~sentByProgram) == XCB_KEY_PRESS && m_hasListener) {
+        ++m_unheard;
+        m_hearing.start(hearingTime);
+    }
     m_isAtWork = true;
     QMetaObject::invokeMethod(
         this,
@@ -275,7 +306,8 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
-    if (m_isAtWork || m_coming || !system || !window || isWindowOpening())
+    if (m_isAtWork || m_coming || !system || !window || isWindowOpening() ||
+        (!m_held.empty() && isEarly(m_held.front())))
         return;
     xcb_key_press_event_t key{};
     // Held down, a key goes up and down again at the same time, and has to be heard as one that repeats itself.

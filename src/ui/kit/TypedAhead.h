@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAbstractNativeEventFilter>
+#include <QAccessible>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -15,9 +16,9 @@ namespace lm
 
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
 /// Otherwise Qt drops what is typed while a dialog opens or closes. Clicks, and the end of a window, wait behind the
-/// keys that were typed before: those belong into the text that the reader had then. And no key writes that was meant
-/// as a command.
-class TypedAhead : public QObject, public QAbstractNativeEventFilter
+/// keys that were typed before: those belong into the text that the reader had then. Commands wait for the letters that
+/// a screen reader still hears. And no key writes that was meant as a command.
+class TypedAhead : public QObject, public QAbstractNativeEventFilter, private QAccessible::ActivationObserver
 {
     Q_OBJECT
 
@@ -37,19 +38,25 @@ protected:
     bool nativeEventFilter(const QByteArray& type, void* event, qintptr* result) override;
 
 private:
+    void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
     bool isWindowOpening() const;
     bool areWaiting() const;
+    /// A command that would overtake letters.
+    bool isEarly(const xcb_key_press_event_t& key) const;
     void handOn();
 
     QPointer<QWindow> m_opening; ///< was shown or called forward, and the system hasn't given it the keys yet
     std::deque<xcb_key_press_event_t> m_held;
-    int m_last = 0;             ///< key that took its way
-    std::uint32_t m_closed = 0; ///< the last window that did while keys came to it
-    int m_closer = 0;           ///< the key that closed it, until another one was pressed
-    bool m_isAtWork = false;    ///< that key
-    int m_coming = 0;           ///< keys that were sent again
-    QTimer m_hold;              ///< runs while keys are held
+    int m_last = 0;                               ///< key that took its way
+    std::uint32_t m_closed = 0;                   ///< the last window that did while keys came to it
+    int m_closer = 0;                             ///< the key that closed it, until another one was pressed
+    bool m_isAtWork = false;                      ///< that key
+    int m_coming = 0;                             ///< keys that were sent again
+    QTimer m_hold;                                ///< runs while keys are held
+    bool m_hasListener = QAccessible::isActive(); ///< such as a screen reader
+    int m_unheard = 0;                            ///< keys that may be with it
+    QTimer m_hearing;                             ///< what it has kept by the end of it was for itself
 
     static inline TypedAhead* s_keys = nullptr;
 };

@@ -1,6 +1,7 @@
 #include "kit/TypedAhead.h"
 
 #include <QAbstractItemView>
+#include <QAccessible>
 #include <QCompleter>
 #include <QDialog>
 #include <QLineEdit>
@@ -96,6 +97,25 @@ private slots:
         QVERIFY(!isHeld(unhurried, key));
         QCoreApplication::processEvents();
         QVERIFY(!isHeld(unhurried, key));
+    }
+
+    void commandsWaitForLettersThatAScreenReaderHears()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        xcb_key_press_event_t command{};
+        command.state = XCB_MOD_MASK_CONTROL;
+        for (const bool isHeard : {false, true}) {
+            TypedAhead typed(&window);
+            QAccessible::setActive(true);
+            QVERIFY(!isHeld(typed));
+            QCoreApplication::processEvents();
+            QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+            if (isHeard)
+                QCoreApplication::sendEvent(window.windowHandle(), &letter);
+            QCOMPARE(isHeld(typed, command), !isHeard);
+        }
     }
 
     void keysWaitForTheLastWindowOfAStart()
