@@ -9,6 +9,7 @@
 
 #include <map>
 #include <ranges>
+#include <set>
 #include <unordered_map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -118,16 +119,21 @@ public:
         const std::int32_t old = mark.section;
         mark.section = findSection(mark);
         if (mark.kind == Mark::Kind::Note) {
-            const std::int32_t place = findWords(mark, mark.section, old);
-            if (place != mark.section)
-                m_moved.emplace(place, mark.id);
-            mark.section = place;
+            const Place place = findWords(mark, mark.section, old);
+            if (place.section != mark.section)
+                m_moving.push_back({&mark, place.section});
+            else if (!place.isOther)
+                m_staying.insert(mark.section);
             return;
         }
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
-        if (!verse.empty())
-            mark.section = findWords(mark, sections().find(verse, old).value_or(-1), old);
+        bool isMoved = false;
+        if (!verse.empty()) {
+            const std::int32_t found = sections().find(verse, old).value_or(-1);
+            mark.section = findWords(mark, found, old).section;
+            isMoved = mark.section != found;
+        }
         if (mark.section < 0)
             return;
         const PageWords& words = page(mark.section);
@@ -144,15 +150,25 @@ public:
             mark.words = {there.first, there.first};
         else
             mark.section = -1;
+        if (isMoved && mark.section >= 0)
+            describe(mark);
     }
 
-    /// Where the words of one note are now, another one whose words are gone has only its old number. They aren't
-    /// joined.
-    void keepApart(Mark& note) const
+    /// Notes follow their words, but not to where others are at home: there they would be joined. From then on they are
+    /// known by what they stand at now.
+    void moveNotes(std::vector<Mark>& marks)
     {
-        const auto moved = m_moved.find(note.section);
-        if (note.kind == Mark::Kind::Note && moved != m_moved.end() && moved->second != note.id)
-            note.section = -1;
+        std::set<std::int32_t> taken;
+        std::set<std::int32_t> moved;
+        for (const auto& [note, place] : m_moving)
+            if (!m_staying.contains(place) && taken.insert(place).second) {
+                note->section = place;
+                moved.insert(note->id);
+                describe(*note);
+            }
+        for (Mark& mark : marks)
+            if (mark.kind == Mark::Kind::Note && taken.contains(mark.section) && !moved.contains(mark.id))
+                mark.section = -1; // only its number or title is there
     }
 
 private:
@@ -207,7 +223,7 @@ private:
         std::vector<Beginning> sections;
     };
 
-    /// Of a Bible, only those that have words of their own.
+    /// Those that have words of their own.
     const std::vector<Beginning>& beginningsOn(std::int32_t first)
     {
         const auto [known, isNew] = m_beginnings.try_emplace(first);
@@ -225,7 +241,7 @@ private:
             qsizetype word = sections[i].word;
             while (word < end && title.contains(text.words()[word]))
                 ++word;
-            if (word < end || m_book.GetInformation()->GetCategory() != ebcBibles)
+            if (word < end)
                 known->second.push_back({word, sections[i].section, end});
         }
         return known->second;
@@ -262,15 +278,16 @@ private:
         return same;
     }
 
-    /// More of the words than others may have. The section alone is ready much sooner than its page.
-    bool hasWords(std::int32_t section, const QStringList& words) const
+    /// How large a share of the words the section has, wherever in it they stand; up to a half by chance. Alone it is
+    /// ready much sooner than its page.
+    double shareIn(std::int32_t section, const QStringList& words) const
     {
         const CLMBookLocation place(m_book.GetInformation()->GetBookId(), section);
         const PageWords own(m_book.GetContent(place, {}));
-        for (qsizetype start = 0; start < own.words().size(); ++start)
-            if (countAt(own.words(), start, words) > mostOfOthers * words.size())
-                return true;
-        return false;
+        qsizetype most = 0;
+        for (qsizetype start = 0; start < own.words().size() && most < words.size(); ++start)
+            most = std::max(most, countAt(own.words(), start, words));
+        return double(most) / double(words.size());
     }
 
     /// How many of the words each section has that begins where most of them are, or beside it: the first ones may have
@@ -283,15 +300,12 @@ private:
         std::map<std::int32_t, qsizetype> found;
         for (qsizetype start = 0; start < text.words.size(); ++start) {
             const qsizetype same = countAt(text.words, start, words);
-            if (2 * same <= words.size() || (own > 0 && 2 * countAt(text.words, start, ownWords) <= own))
+            if (2 * same <= words.size() || 2 * countAt(text.words, start, ownWords) <= own)
                 continue;
-            // A heading is followed by a section that begins with the same words.
-            const auto heading = std::ranges::lower_bound(text.sections, start, {}, &Beginning::word);
             const auto next = std::ranges::upper_bound(text.sections, start + own / 2, {}, &Beginning::word);
-            const auto section = own == 0 || next == text.sections.begin() ? heading : std::prev(next);
-            if (section == text.sections.end() || std::abs(section->word - start) > PageWords::reach)
+            if (next == text.sections.begin() || std::abs(std::prev(next)->word - start) > PageWords::reach)
                 continue;
-            qsizetype& most = found[section->section];
+            qsizetype& most = found[std::prev(next)->section];
             most = std::max(most, same);
         }
         return found;
@@ -321,25 +335,33 @@ private:
         return "-";
     }
 
-    /// Its number or title may be that of another section now.
-    std::int32_t findWords(const Mark& mark, std::int32_t found, std::int32_t old)
+    struct Place {
+        std::int32_t section;
+        bool isOther = false; ///< its number or title has other words now, and nobody knows where its own are
+    };
+    /// Its number or title may be that of another section now. It leaves that one only for its own words, as they were,
+    /// and where these are clearly others: a new edition may also have words of its own.
+    Place findWords(const Mark& mark, std::int32_t found, std::int32_t old)
     {
         const QStringList lines = QString::fromStdString(mark.firstWords).split(u'\n');
         const QStringList ownWords = lines.first().split(u' ', Qt::SkipEmptyParts);
         const QStringList words = ownWords + lines.value(1).split(u' ', Qt::SkipEmptyParts);
-        if (words.size() < PageWords::reach || (found >= 0 && hasWords(found, words)))
-            return found;
+        const double here = found >= 0 && !ownWords.isEmpty() ? shareIn(found, ownWords) : 0;
+        if (words.size() < PageWords::reach || here > mostOfOthers)
+            return {found};
         std::int32_t near = found;
         if (found < 0 && old >= 0) // where it would be if only its title had changed
             for (near = old + m_shift; near > 0 && sections().placeOf(near).empty();)
                 --near;
         if (near < 0)
-            return found;
-        const std::map<std::int32_t, qsizetype> places = countWords(words, ownWords.size(), around(near));
+            return {found};
+        std::map<std::int32_t, qsizetype> places = countWords(words, ownWords.size(), around(near));
+        places.erase(found);
         const auto best = std::ranges::max_element(places, {}, &std::pair<const std::int32_t, qsizetype>::second);
-        const bool isThere = best != places.end() && best->second > mostOfOthers * words.size() &&
+        const bool isThere = best != places.end() &&
+                             best->second > std::max(nearlyAll, here + clearlyMore) * words.size() &&
                              std::ranges::count(places | std::views::values, best->second) == 1;
-        return isThere ? best->first : found;
+        return isThere ? Place{best->first} : Place{found, here <= 0.5};
     }
 
     /// Those of its page, where a section has none of its own.
@@ -385,6 +407,8 @@ private:
 
     /// Of the words that tell a section from those around it.
     static constexpr double mostOfOthers = 0.75;
+    static constexpr double nearlyAll = 0.85;
+    static constexpr double clearlyMore = 0.25;
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
@@ -392,7 +416,8 @@ private:
     std::unordered_map<std::int32_t, PageWords> m_pages;
     std::unordered_map<std::int32_t, std::vector<Beginning>> m_beginnings;
     Surroundings m_around;
-    std::unordered_map<std::int32_t, std::int32_t> m_moved; ///< notes that have followed their words, by their sections
+    std::vector<std::pair<Mark*, std::int32_t>> m_moving; ///< notes, and where their words are
+    std::set<std::int32_t> m_staying;                     ///< where notes are whose words haven't gone elsewhere
     std::int32_t m_shift = 0;
 };
 
@@ -413,9 +438,7 @@ bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std
     Printing printing(book);
     for (Mark& mark : marks)
         mark.isKnown && !mark.isPlaced ? printing.find(mark) : printing.describe(mark);
-    for (Mark& mark : marks)
-        if (mark.isKnown && !mark.isPlaced)
-            printing.keepApart(mark);
+    printing.moveNotes(marks);
     return !marks.empty() && store.PlaceMarks(marks, name) && areOthersWaiting;
 }
 

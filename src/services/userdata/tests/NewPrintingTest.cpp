@@ -8,6 +8,8 @@
 #include <QtTest>
 
 #include <deque>
+#include <ranges>
+#include <set>
 
 using lm::BookId;
 
@@ -54,6 +56,7 @@ public:
         const std::int32_t next = GetPageRange(key).last + 1;
         return next < std::int32_t(m_text.size()) ? next : -1;
     }
+    std::int32_t FindPreviousPageKey(std::int32_t key) const override { return GetPageRange(key).first - 1; }
     KeyRange GetPageRange(std::int32_t key) const override
     {
         if (std::size_t(key) >= m_text.size() || m_text[std::size_t(key)].verse == 0)
@@ -378,10 +381,7 @@ private slots:
             << Text{{0}, {1, "See Salem, its king."}, {2, one + 14}, {3, two}} << 2;
         const auto letter = [](const char* words) {
             static std::deque<std::string> letters;
-            return letters
-                .emplace_back("Grace be unto you, and peace, from God our Father, and from the Lord. I thank my "
-                              "God upon every remembrance of you all, " +
-                              std::string(words))
+            return letters.emplace_back("Grace be unto you, and peace, from God our Father. " + std::string(words))
                 .c_str();
         };
         const char *const joy = letter(two), *const help = letter(three), *const rest = letter(other);
@@ -448,24 +448,51 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
     }
 
-    void notesStayAtHeadingsWhateverTheirNumber()
+    void notesFollowNoWordsThatArentTheirs_data()
     {
+        QTest::addColumn<Text>("old");
+        QTest::addColumn<Text>("revised");
+        const Section heading{0, "Part 1", "Part 1"};
+        const Section praise{0, "Praise ye the LORD. Praise God in his sanctuary.", "Chapter 1"};
+        const Section noise{0, "Make a joyful noise unto the LORD, all ye lands.", "Chapter 2"};
+        const Section preface{0, "What stands here was written down by friends.", "Introduction"};
+        QTest::newRow("behind a heading")
+            << Text{{0}, heading, praise, noise} << Text{{0}, heading, preface, praise, noise};
+        const Section levite{0, "A Levite who returned with Shenew.", "Amasai"};
+        const Section other{0, "A Levite who returned with Justmay.", "Amzi"};
+        const Section town{0, "A town of Judah.", "Anab"};
+        QTest::newRow("behind a short one")
+            << Text{{0}, other, town, levite, praise, noise} << Text{{0}, other, town, levite, noise};
+        const Section outline{0, "Here is the praise of God, and the joy of all the lands.", "Outline"};
+        const Section both{0,
+                           "Here is the praise of God, and the joy of all the lands. Praise ye the LORD. Praise God in "
+                           "his sanctuary.",
+                           "Chapter 1"};
+        QTest::newRow("of another note") << Text{{0}, outline, praise, noise} << Text{{0}, both, noise};
+    }
+    /// Each one stays at its title.
+    void notesFollowNoWordsThatArentTheirs()
+    {
+        QFETCH(Text, old);
+        QFETCH(Text, revised);
         const QTemporaryDir folder;
         CLMAnnotationStore store;
         QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        CLMNote note({joel, 3}, "note");
-        QVERIFY(store.UpdateNote(note));
-        const Section praise{0, "Praise ye the LORD. Praise God in his sanctuary.", "Verse 1"};
-        const Section joy{0, "Make a joyful noise unto the LORD, all ye lands.", "Verse 1"};
-        const Section light{0, "The LORD is my light and my salvation; whom shall I fear?", "Verse 1"};
-        const Section one{0, "Song 1", "Song 1"}, two{0, "Song 2", "Song 2"}, three{0, "Song 3", "Song 3"};
-        const auto follow = [&](const Text& text, const char* name) {
-            lm::followNewPrinting(store, Printing(text, ebcDictionaries), name);
-            return store.GetNotesInRange(joel, -1, 10).front().GetSectionKey();
-        };
-        QCOMPARE(follow({{0}, one, praise, two, joy}, "first"), 3);
-        QCOMPARE(follow({{0}, one, light, two, praise, three, joy}, "second"), 5);
-        QCOMPARE(follow({{0}, one, praise, two, joy}, "first again"), 3);
+        for (std::int32_t key = 1; key < std::int32_t(old.size()); ++key) {
+            CLMNote note({joel, key}, old[std::size_t(key)].title);
+            QVERIFY(store.UpdateNote(note));
+        }
+        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
+        lm::followNewPrinting(store, Printing(revised, ebcDictionaries), "second");
+        std::set<std::string> stayed;
+        for (const CLMNote& note : store.GetNotesInRange(joel, 1, 10)) {
+            QCOMPARE(note.GetText(), revised[std::size_t(note.GetSectionKey())].title);
+            stayed.insert(note.GetText());
+        }
+        for (const Section& section : old | std::views::drop(1)) {
+            const auto isIt = [&](const Section& now) { return std::string(now.title) == section.title; };
+            QCOMPARE(stayed.contains(section.title), std::ranges::any_of(revised, isIt));
+        }
     }
 
     void notesOnWhatIsLeftOutDontGoToTheNextSections_data()
