@@ -171,6 +171,8 @@ void KeyTips::showPage()
                 hide();
                 m_ribbon->m_tabs->setFocus(); // and from there to the pane, if it opens one
                 box->click();
+                if (m_ribbon->m_pages->isWindow()) // of a folded ribbon
+                    m_ribbon->m_pages->close();
             };
         } else if (qobject_cast<QToolButton*>(widget) || qobject_cast<QComboBox*>(widget->parentWidget())) {
             continue;

@@ -14,9 +14,11 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialog>
 #include <QDragEnterEvent>
 #include <QLayout>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QScopeGuard>
 #include <QTimer>
@@ -307,8 +309,14 @@ void MainWindow::addPane(ToolPane pane)
                             [this, dock, id = pane.id] {
                                 const bool isWanted = !isInSight(*dock);
                                 showPane(id, isWanted);
-                                if (isWanted && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-                                    m_inPane = focusOf(dock->widget()); // by the ribbon's letters, to go there
+                                // By the ribbon's letters, to look for something there. Where there is nothing to
+                                // choose from, he reads on.
+                                QWidget* const first = isWanted ? focusOf(dock->widget()) : nullptr;
+                                const bool isToChoose = qobject_cast<QAbstractItemView*>(first) ||
+                                                        qobject_cast<QLineEdit*>(first) ||
+                                                        qobject_cast<QComboBox*>(first);
+                                if (isToChoose && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+                                    m_inPane = first;
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
                         .isChecked = [dock] { return isInSight(*dock); }});
