@@ -457,7 +457,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_hasPlace = false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, m_isAfterBlank && key.key() == Qt::Key_Shift);
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) { // it turns pages
-        m_isAfterBlank = !isScrolling;
+        const double seen = m_view.page()->scrollPosition().y() / m_view.devicePixelRatio() + m_view.height();
+        m_isAfterBlank = !isScrolling || seen + 1 >= height; // there is none left
         return false;
     }
     if (!isLetter(key) && !(m_hasPlace && changesText(key)))
