@@ -320,18 +320,19 @@ private:
         if (place == text.sections.end())
             return "-";
         const qsizetype length = place->end - place->word;
-        for (const qsizetype count : {std::min<qsizetype>(length, 16), qsizetype(16), qsizetype(32), qsizetype(64)}) {
-            const QStringList words = text.words.mid(place->word, count);
-            if (words.size() < PageWords::reach)
-                continue;
-            const qsizetype own = std::min(words.size(), length);
-            const std::map<std::int32_t, qsizetype> found = countWords(words, own, text);
-            const auto isLikeIt = [&](const auto& other) {
-                return (other.first == section) == (other.second > mostOfOthers * words.size());
-            };
-            if (found.contains(section) && std::ranges::all_of(found, isLikeIt))
-                return (words.first(own).join(u' ') + u'\n' + words.sliced(own).join(u' ')).toStdString();
-        }
+        for (const qsizetype most : {length, text.words.size()})
+            for (const qsizetype count : {16, 32, 64}) {
+                const QStringList words = text.words.mid(place->word, std::min(count, most));
+                if (words.size() < PageWords::reach)
+                    continue;
+                const qsizetype own = std::min(words.size(), length);
+                const std::map<std::int32_t, qsizetype> found = countWords(words, own, text);
+                const auto isLikeIt = [&](const auto& other) {
+                    return (other.first == section) == (other.second > mostOfOthers * words.size());
+                };
+                if (found.contains(section) && std::ranges::all_of(found, isLikeIt))
+                    return (words.first(own).join(u' ') + u'\n' + words.sliced(own).join(u' ')).toStdString();
+            }
         return "-";
     }
 
@@ -357,9 +358,10 @@ private:
             return {found};
         std::map<std::int32_t, qsizetype> places = countWords(words, ownWords.size(), around(near));
         places.erase(found);
+        const double least = found < 0 ? nearlyAll : mostOfOthers; // it may have been left out
         const auto best = std::ranges::max_element(places, {}, &std::pair<const std::int32_t, qsizetype>::second);
         const bool isThere = best != places.end() &&
-                             best->second > std::max(nearlyAll, here + clearlyMore) * words.size() &&
+                             best->second > std::max(least, here + clearlyMore) * words.size() &&
                              std::ranges::count(places | std::views::values, best->second) == 1;
         return isThere ? Place{best->first} : Place{found, here <= 0.5};
     }
