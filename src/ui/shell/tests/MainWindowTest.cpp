@@ -502,10 +502,8 @@ private slots:
             program.resize(660, height);
             program.open();
             for (const int id : panes)
-                program.addPane({.id = id,
-                                 .title = "Pane",
-                                 .create = [] { return new QWidget; },
-                                 .area = Qt::RightDockWidgetArea});
+                program.addPane(
+                    {.id = id, .title = "Pane", .create = [] { return new QWidget; }, .area = Qt::RightDockWidgetArea});
             for (const bool isShown : {true, false, true})
                 for (const int id : panes) {
                     program.showPane(id, isShown);

@@ -782,7 +782,8 @@ void HtmlEditingTest::aClickBeforeThePageIsThereLeadsToItsPlace()
     m_view->resize(400, 300);
     m_editing->ShowText("<p>one</p><p>two</p>");
     QVERIFY(settle());
-    const QString place = "(({ x, y, height }) => [x + 1, y + height / 2])(document.querySelector('p').getBoundingClientRect())";
+    const QString place =
+        "(({ x, y, height }) => [x + 1, y + height / 2])(document.querySelector('p').getBoundingClientRect())";
     const QVariantList one = evaluate(*m_view, place).toList();
     QSignalSpy started(m_view.get(), &QWebEngineView::loadStarted);
     m_view->Reload();
@@ -808,9 +809,10 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
 
     m_view->resize(400, 300);
     QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
-    const QString place = "(word => { const place = document.createRange(); place.setStart(word, 4); place.setEnd(word, 7);"
-                          "const { x, y, width, height } = place.getBoundingClientRect();"
-                          "return [x + width / 2, y + height / 2]; })(document.querySelector('p').firstChild)";
+    const QString place =
+        "(word => { const place = document.createRange(); place.setStart(word, 4); place.setEnd(word, 7);"
+        "const { x, y, width, height } = place.getBoundingClientRect();"
+        "return [x + width / 2, y + height / 2]; })(document.querySelector('p').firstChild)";
     const QVariantList two = evaluate(*m_view, place).toList();
     QWidget* const page = m_view->focusProxy();
     const QPoint at(two[0].toInt(), two[1].toInt());
