@@ -430,6 +430,7 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
 void HtmlEditingTest::commandsCopyAndCutWhatIsWritten()
 {
     m_editing->Execute("insertHTML", "one <b>two</b>");
+    QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('b'))");
     QGuiApplication::clipboard()->setText("other");
     m_view->CopySelection();
