@@ -407,10 +407,10 @@ private:
         return m_pages.emplace(section, m_book.GetContent(place, {.wholePage = true})).first->second;
     }
 
-    /// Of the words that tell a section from those around it.
-    static constexpr double mostOfOthers = 0.75;
-    static constexpr double nearlyAll = 0.85;
-    static constexpr double clearlyMore = 0.25;
+    // Shares of the words that tell a section from those around it.
+    static constexpr double mostOfOthers = 0.75; ///< others have no more of them
+    static constexpr double nearlyAll = 0.85;    ///< so many are those of a section whose title is gone
+    static constexpr double clearlyMore = 0.25;  ///< than where the mark is by its title or number
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
