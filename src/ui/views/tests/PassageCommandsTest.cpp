@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QGuiApplication>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QTest>
 
 /// What readers take along from the books in the main window.
@@ -95,9 +96,10 @@ private slots:
         CLMBookDoc* const bible = m_program->open(kingJames);
         QVERIFY(QuickFind("John 3:16"));
         QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        const auto* const view = FindDocView<CLMView>(bible);
+        const QSignalSpy changed(view, &CLMView::selectionChanged);
         m_program->commands().run(lm::selectAllCommand);
-        QTRY_VERIFY_WITH_TIMEOUT(FindDocView<CLMView>(bible)->hasSelection(), 5000);
-        QCoreApplication::processEvents();
+        QTRY_VERIFY(!changed.isEmpty() && view->hasSelection());
         QVERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
     }
 
