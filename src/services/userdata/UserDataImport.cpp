@@ -5,6 +5,7 @@
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
 #include "userdata/UserData.h"
+#include "words/HtmlWords.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -48,6 +49,28 @@ std::vector<NotePart> partsOf(const NotePart& note)
     }
     endPart(start, text.size());
     return parts;
+}
+
+/// Whether nothing of the one is missing in the other, in which the reader may have written on, or between its words.
+bool isIn(const std::string& text, const std::string& whole)
+{
+    if (whole.find(text) != std::string::npos)
+        return true;
+    const auto piecesOf = [](const QString& html) {
+        static const QRegularExpression linked("\\b(?:src|href)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')");
+        QStringList pieces;
+        for (const LMUserBook::_sWordEntry& entry : TokenizeHtmlWords(html, false))
+            pieces += entry.word;
+        for (const QRegularExpressionMatch& found : linked.globalMatch(html))
+            pieces += found.captured();
+        return pieces;
+    };
+    const QStringList pieces = piecesOf(QString::fromStdString(text));
+    auto next = pieces.begin();
+    for (const QString& piece : piecesOf(QString::fromStdString(whole)))
+        if (next != pieces.end() && *next == piece)
+            ++next;
+    return next == pieces.end();
 }
 
 /// Both in one connection: the user's own is "main", the other one "old".
@@ -170,18 +193,18 @@ private:
     }
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made, also when another one has taken it in. Its number here, 0 when it isn't, and whether it stands there as it
-    /// is.
+    /// made, also when another one has taken it in. Its number here, 0 when it isn't, and whether all of it stands
+    /// there.
     std::pair<int, bool> findKnown(int note, const NotePart& part)
     {
         sqlite3_statement known(m_database,
-                                "select here.PKID, instr(here.TEXT, ?3) from old.NOTES as note join main.NOTES as here "
+                                "select here.PKID, here.TEXT from old.NOTES as note join main.NOTES as here "
                                 "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
                                 "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
                                 "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
                                 "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
-        sqlite3_cursor row = known.bind_all(note, part.made, part.text).execute_reader();
-        return row.read() ? std::pair(row.get_int(0), row.get_int(1) != 0) : std::pair(0, false);
+        sqlite3_cursor row = known.bind_all(note, part.made).execute_reader();
+        return row.read() ? std::pair(row.get_int(0), isIn(part.text, row.get_string(1))) : std::pair(0, false);
     }
 
     int addNote(int note, const NotePart& part)

@@ -136,7 +136,8 @@ void importAnswers(const UserArchive& old, const std::map<QString, QString>& pla
             came += taken == TakenAnswers::came;
             part.known += taken == TakenAnswers::known;
             if (taken == TakenAnswers::differ)
-                part.problems.push_back(tr("%1: you have other answers here. They stay as they are.").arg(file));
+                part.problems.push_back(
+                    tr("%1: where you have another answer, yours stays.").arg(QFileInfo(file).completeBaseName()));
         } catch (const FileError& error) {
             part.problems.push_back(QString::fromUtf8(error.what()));
         }

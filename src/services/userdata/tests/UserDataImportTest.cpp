@@ -95,6 +95,35 @@ private slots:
         QCOMPARE(merged.known, 3);
     }
 
+    /// Nothing of a colleague's is missing where he gives back what the reader has written on in since.
+    void whatWasWrittenOnIsKnown()
+    {
+        const auto write = [](const QString& file, const std::string& text) {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(file));
+            CLMNote note = store.GetNotesInRange(BookId(7)).front();
+            note.SetText(text);
+            QVERIFY(store.UpdateNote(note));
+        };
+        const std::string seed = "<p>Sow, and <a href=\"lm://bible/KJV/1/1/1\">reap</a></p>";
+        write(other(), seed);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        const std::pair<const char*, unsigned> cases[] = {
+            {"<p>Sow, and <a href=\"lm://bible/KJV/1/1/1\">reap</a> in joy</p><p>More</p>", 0},
+            {"<p>First: s<b>ow</b></p>", 1},
+            {"<p>Sow early, <b>and</b> late, <a href=\"lm://bible/KJV/1/1/1\">reap</a></p>", 0},
+            {"<p>And reap, sow</p>", 1},
+            {"<p>Sow, and reap</p>", 1},
+            {"<p>Sow, and <a href=\"lm://bible/KJV/1/1/2\">reap</a></p>", 1}};
+        for (const auto& [text, differing] : cases) {
+            write(own(), text);
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.differs.size(), differing);
+            QCOMPARE(merged.notes, 0);
+        }
+    }
+
     void marksFollowTheirBook()
     {
         CLMAnnotationStore old;
