@@ -510,13 +510,20 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     return ranges;
 }
 
+QString lm::withVerse(const QString& place)
+{
+    static const QRegularExpression chapterAndVerse("^([^,;:]*\\pL\\.?\\s*\\d+)(?:\\s*,[,\\s]*|;+)(?=\\d)");
+    return QString(place).replace(chapterAndVerse, "\\1:");
+}
+
 BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression chapterAndVerse("^([^,:]*\\pL\\.?\\s*\\d+)\\s*,\\s*(?=\\d)");
     static const QRegularExpression numberOfBook("^\\s*(\\d)\\.\\s*(?=\\pL)"); // "1. John"
-    const QString plain = QString(text).replace(numberOfBook, "\\1 ");
+    // "John, 3:16", but not "Genesis-2 Samuel"
+    static const QRegularExpression behindBook("^(\\d?\\D*\\pL)\\s*[-,;:]\\s*(?=\\d+(?!\\d|\\.?\\s*\\pL))");
+    const QString plain = QString(text).replace(numberOfBook, "\\1 ").replace(behindBook, "\\1 ");
     bool isVerse = false;
-    for (const QString& reading : {QString(plain).replace(chapterAndVerse, "\\1:"), plain}) {
+    for (const QString& reading : {withVerse(plain), plain}) {
         const auto passages = readTypedReferences(reading, map, translation);
         if (!passages || passages->empty())
             continue;

@@ -70,9 +70,8 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
 /// How far the chapter of the verse goes that the text names; 0 when it names none.
 std::uint32_t findLastVerse(const QString& text)
 {
-    static const QRegularExpression comma("^([^:,]*\\d)\\s*,"); // as in "John 3,40"
     const CLMBookMap& map = *LM::services().m_bookMap;
-    const auto passages = lm::readTypedReferences(QString(text).replace(comma, "\\1:"), map, GetReadersNumbering());
+    const auto passages = lm::readTypedReferences(lm::withVerse(text), map, GetReadersNumbering());
     const BCV verse = passages && !passages->empty() ? passages->front().start : BCV();
     for (const std::string& numbering : {verse.translation, std::string(CLMBookMap::allBooks)}) {
         const BCV chapter(verse.b, verse.c, 0, numbering);
@@ -99,17 +98,15 @@ int countMistakes(const QString& typed, const QString& name)
     return counts.back().back();
 }
 
-/// The place with the one book's name that is nearly what was typed; empty when there is none, or several.
+/// The text with the one book's name that is nearly what was typed; empty when there is none, or several.
 QString correctBook(const QString& text)
 {
     static const QRegularExpression written("^((?:\\d\\.?\\s*)?\\pL[\\pL\\s]*?)(\\.?\\s*\\d.*)?$");
     const QRegularExpressionMatch parts = written.match(text);
     const QString typed = parts.captured(1).toLower();
-    const CLMBookMap& map = *LM::services().m_bookMap;
-    const std::string numbering = GetReadersNumbering();
     int fewest = typed.size() < 6 ? 1 : 2;
     QStringList nearest;
-    for (const CLMBookMap::Book& book : map.GetBookList(numbering)) {
+    for (const CLMBookMap::Book& book : LM::services().m_bookMap->GetBookList(GetReadersNumbering())) {
         const QString name = QString::fromStdString(book.name);
         const int mistakes = countMistakes(typed, name.toLower());
         if (mistakes < fewest)
@@ -118,8 +115,7 @@ QString correctBook(const QString& text)
             nearest += name;
         fewest = std::min(fewest, mistakes);
     }
-    const QString meant = nearest.value(0) + parts.captured(2);
-    return nearest.size() == 1 && !lm::readTypedPlace(meant, map, numbering).IsEmpty() ? meant : QString();
+    return nearest.size() == 1 ? nearest[0] + parts.captured(2) : QString();
 }
 
 /// Says what the window in front would have taken. False, unless the reader goes where he meant.
@@ -128,12 +124,22 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const auto information = window ? window->GetBook()->GetInformation() : nullptr;
     const SyncType type = information ? information->GetSyncType() : SyncType::Verse;
     const bool isWord = text.contains(QRegularExpression("\\pL"));
-    if (const std::uint32_t last = findLastVerse(text)) {
-        ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
-                              lm::MainWindow::tr("There is no verse \"%1\"").arg(text), OkButton,
-                              lm::TaskIcon::information);
-        return false;
-    }
+    // In another book than a Bible, a name alone is a word.
+    const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
+    const QString meant = isPlace ? correctBook(text) : QString();
+    if (findLastVerse(text) == 0 &&
+        !lm::readTypedPlace(meant, *LM::services().m_bookMap, GetReadersNumbering()).IsEmpty())
+        return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
+                                     lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
+                                     lm::TaskIcon::information) == lm::idYes &&
+               QuickFind(meant);
+    for (const QString& place : {text, meant})
+        if (const std::uint32_t last = findLastVerse(place)) {
+            ShowMessageTaskDialog(
+                lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
+                lm::MainWindow::tr("There is no verse \"%1\"").arg(place), OkButton, lm::TaskIcon::information);
+            return false;
+        }
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
         const QString title = QString::fromStdString(information->GetTitle());
         const LMLibrary::BookPtr lexicon = FindGreekMorphologyText(*LM::services().m_library);
@@ -146,12 +152,6 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                               lm::TaskIcon::information);
         return false;
     }
-    const QString meant = type == SyncType::Verse ? correctBook(text) : QString();
-    if (!meant.isEmpty())
-        return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
-                                     lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
-                                     lm::TaskIcon::information) == lm::idYes &&
-               QuickFind(meant);
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
                   : type == SyncType::Word ? "QuickFindErrorWord"
                   : type == SyncType::Date ? "QuickFindErrorDate"

@@ -295,6 +295,15 @@ private slots:
         row("Ps 23, 24", "19 23:0");
         row("Rom 8, 1.2", "45 8:0");
         row("ps 23", "19 23:0");
+        row("John 3;16", "43 3:16"); // Shift missed
+        row("John 3;40", "");
+        row("Ps 23;24", "19 23:0");
+        row("Rom 8; 12", "45 8:0");
+        row("John 3,,16", "43 3:16");
+        row("John, 3:16", "43 3:16");
+        row("1. John-4:8", "62 4:8");
+        row("Genesis, 1 Samuel", "1 0:0");
+        row("John 3:16a-18", "43 3:16-43 3:18");
         row("John 99:99", "");
         row("love", "");
     }
