@@ -25,6 +25,8 @@
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
+#include <typeinfo>
+
 namespace
 {
 
@@ -164,6 +166,10 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
 
 CLMHtmlView::~CLMHtmlView()
 {
+    // What the page tells screen readers hangs on this view, and the engine needs it as long as the page is there.
+    for (QObject* const part : QObjectList(children()))
+        if (typeid(*part) == typeid(QObject))
+            part->setParent(page());
     static_cast<lm::HtmlPage*>(page())->leaveView();
     for (const std::uint32_t id : m_storedPages)
         lm::pageStore().Take(id);

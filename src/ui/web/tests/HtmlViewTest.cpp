@@ -6,6 +6,7 @@
 #include "web/HtmlCtrl.h"
 
 #include <QAbstractEventDispatcher>
+#include <QAccessible>
 #include <QDialog>
 #include <QEventLoop>
 #include <QHBoxLayout>
@@ -49,6 +50,7 @@ private slots:
     void tellsWhenAFunctionIsMissing();
     void aViewThatIsGoneHearsNoAnswer();
     void aPageStaysUntilItsScriptsAskNothingMore();
+    void aPageIsKnownToScreenReadersUntilItsEnd();
     void menuNamesTheWord();
     void keysWaitForTheMenu();
     void keysLeaveAPageAlsoAfterAMenu();
@@ -429,6 +431,30 @@ void HtmlViewTest::aPageStaysUntilItsScriptsAskNothingMore()
     });
     program.exec();
     QVERIFY(isThere);
+    QTRY_VERIFY(!page);
+}
+
+/// The engine goes on telling them of it for a moment after its window was closed.
+void HtmlViewTest::aPageIsKnownToScreenReadersUntilItsEnd()
+{
+    QAccessible::setActive(true);
+    auto view = std::make_unique<CLMHtmlView>();
+    view->show();
+    QVERIFY(showPage(*view, simplePage("text")));
+    QAccessibleInterface* const window = QAccessible::queryAccessibleInterface(view.get());
+    QTRY_VERIFY(window->childCount() > 0 && window->child(0)->role() == QAccessible::WebDocument);
+    const QAccessible::Id document = QAccessible::uniqueId(window->child(0));
+    const QPointer<QWebEnginePage> page = view->page();
+    bool isKnown = false;
+    QEventLoop program;
+    QTimer::singleShot(0, &program, [&] {
+        view.reset();
+        isKnown = page && QAccessible::accessibleInterface(document);
+        program.quit();
+    });
+    program.exec();
+    QAccessible::setActive(false);
+    QVERIFY(isKnown);
     QTRY_VERIFY(!page);
 }
 
