@@ -8,6 +8,7 @@
 #include <QUrl>
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -66,15 +67,18 @@ bool ShellOpen(const QString& pathOrUrl)
 
 bool HasWebBrowser()
 {
-    // Asked once: those who install one start the program again.
-    static const bool hasBrowser = [] {
-        if (qEnvironmentVariableIsSet("BROWSER") ||
-            !QStandardPaths::findExecutable(QStringLiteral("x-www-browser")).isEmpty())
-            return true;
+    if (qEnvironmentVariableIsSet("BROWSER") ||
+        !QStandardPaths::findExecutable(QStringLiteral("x-www-browser")).isEmpty())
+        return true;
+    // Asked until it is known: those who install one start the program again.
+    static std::optional<bool> answer;
+    if (!answer) {
         QProcess settings;
         settings.start(QStringLiteral("xdg-settings"), {"get", "default-web-browser"});
-        // A desktop that doesn't answer has its own ways.
-        return !settings.waitForFinished(1000) || !settings.readAllStandardOutput().trimmed().isEmpty();
-    }();
-    return hasBrowser;
+        if (!settings.waitForFinished(1000) && settings.state() != QProcess::NotRunning)
+            return false; // A busy computer: the program can show the page itself.
+        // A desktop that can't be asked has its own ways.
+        answer = settings.error() == QProcess::FailedToStart || !settings.readAllStandardOutput().trimmed().isEmpty();
+    }
+    return *answer;
 }
