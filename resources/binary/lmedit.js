@@ -195,10 +195,17 @@ function unlink() {
         selection.collapse(focusNode, focusOffset);
 }
 
+/** Who has clicked a line away goes on in its place. Keys that choose up to the next line mean the line's end, too. */
+function deleteChosen() {
+    if (isLineClicked)
+        leaveNextLine();
+    document.execCommand("forwardDelete"); // "delete" takes a blank along
+}
+
 /** While the engine cuts, it runs no command that takes the text away. */
 function cut() {
     document.execCommand("copy");
-    document.execCommand("forwardDelete");
+    deleteChosen();
 }
 
 let isColourChosen = false; // for what is written next
@@ -210,6 +217,8 @@ function runEditorCommand(name, value) {
         unlink();
     else if (name === "cut")
         cut();
+    else if (name === "forwardDelete")
+        deleteChosen();
     else if (/^(justify|insert)/.test(name))
         changeParagraph(name);
     else if (!showOtherText(name))
@@ -455,7 +464,7 @@ function handOverOwnText(event) {
     if (event.clipboardData)
         event.preventDefault();
     if (event.type === "cut")
-        document.execCommand("forwardDelete"); // "delete" takes a blank along
+        deleteChosen();
 }
 
 for (const name of ["copy", "cut", "dragstart"])
@@ -730,8 +739,11 @@ function openLastLine(text) {
     if (text.lastElementChild?.nodeName === "TABLE" && !text.lastElementChild.nextSibling?.textContent.trim())
         text.append(text.ownerDocument.createElement("div"));
     let line = text.lastChild;
-    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br, img, hr, table")
-        || !isAtEndOfParagraph())
+    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br, img, hr, table")) {
+        leaveNextLine();
+        return;
+    }
+    if (!isAtEndOfParagraph())
         return;
     while (line.firstElementChild)
         line = line.firstElementChild;
@@ -884,6 +896,15 @@ function stayInText(event) {
     goToPlace(event.clientX, event.clientY);
 }
 
+/** What takes the place of a whole line draws the next one up only where it brings a line's end along. */
+function keepNextLine(event) {
+    const isPasted = event.inputType === "insertFromPaste" && !event.dataTransfer?.getData("text/plain").endsWith("\n");
+    if (isPasted || /^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)
+        || (isLineClicked && /^delete(?!By)/.test(event.inputType)))
+        leaveNextLine();
+    isLineClicked = false; // what is chosen next may be chosen by keys
+}
+
 const lettersToUndo = 40;
 let typedLetters = 0; // since then; -1 when the reader has been elsewhere
 
@@ -897,7 +918,6 @@ function beginStep(event) {
         return;
     if (!selection.isCollapsed) { // the engine begins one by itself
         typedLetters = 0;
-        leaveNextLine();
         return;
     }
     const { focusNode, focusOffset } = selection;
@@ -923,6 +943,7 @@ for (const name of ["mousedown", "click"]) // between them the engine puts the c
     editedText.addEventListener(name, selectPicture);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
+editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("keydown", indent);

@@ -1250,8 +1250,11 @@ function isBetweenLetters({ target, clientX, clientY }, place) {
 }
 
 let pressedChosen = null; // a place in what is chosen, which may be dragged away
+let isLineClicked = false; // three clicks choose it, for the engine up to the start of the next one
 
 function pressText(event) {
+    if (event.button === 0)
+        isLineClicked = event.detail > 2;
     const link = event.target.closest?.("a[href]");
     const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
     const place = isAlone && document.caretRangeFromPoint(event.clientX, event.clientY);

@@ -813,16 +813,37 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     const QString place =
         "(word => { const place = document.createRange(); place.setStart(word, 4); place.setEnd(word, 7);"
         "const { x, y, width, height } = place.getBoundingClientRect();"
-        "return [x + width / 2, y + height / 2]; })(document.querySelector('p').firstChild)";
-    const QVariantList two = evaluate(*m_view, place).toList();
+        "return [x + width / 2, y + height / 2]; })([...document.querySelectorAll('p')].at(-2).firstChild)";
     QWidget* const page = m_view->focusProxy();
-    const QPoint at(two[0].toInt(), two[1].toInt());
-    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick,
-                            QEvent::MouseButtonRelease}) {
-        const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-        QMouseEvent event(type, at, page->mapToGlobal(at), Qt::LeftButton, held, {});
-        QCoreApplication::sendEvent(page, &event);
+    const auto click = [&](int times) {
+        const QVariantList two = evaluate(*m_view, place).toList();
+        const QPoint at(two[0].toInt(), two[1].toInt());
+        for (int i = 1; i <= times; ++i)
+            for (const auto type :
+                 {i == 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+                const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+                QMouseEvent event(type, at, page->mapToGlobal(at), Qt::LeftButton, held, {});
+                QCoreApplication::sendEvent(page, &event);
+            }
+    };
+    const std::function<void()> ways[] = {[&] { QTest::keyClick(page, Qt::Key_Delete); },
+                                          [&] { QTest::keyClick(page, Qt::Key_Backspace); },
+                                          [&] { QTest::keySequence(page, QKeySequence::Cut); },
+                                          [&] { m_editing->Execute("cut"); },
+                                          [&] { m_editing->Execute("forwardDelete"); }};
+    for (const auto& takeAway : ways) {
+        m_editing->ShowText("<p>zero</p>" + before);
+        QVERIFY(settle());
+        click(3);
+        QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
+        takeAway();
+        QTest::keyClicks(page, "new");
+        QTRY_COMPARE(html(), "<p>zero</p><p>new</p><p>four</p>");
     }
+
+    m_editing->ShowText(before);
+    QVERIFY(settle());
+    click(2);
     QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection())"), "two");
     QTest::keyClick(page, Qt::Key_X, Qt::ControlModifier);
     QTest::keyClicks(page, "new");
