@@ -975,8 +975,10 @@ editedText.addEventListener("input", event => {
     isTold = false;
     if (/^history/.test(event.inputType))
         goBehindReference();
-    if (event.inputType === "insertFromDrop")
+    if (event.inputType === "insertFromDrop") {
         forgetSizes();
+        document.getSelection().collapseToEnd(); // else the next letter would replace what was moved
+    }
     if (isColourChosen)
         AdjustDocumentColors();
     isColourChosen = false;

@@ -60,6 +60,7 @@ private slots:
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
+    void whatWasMovedByTheMouseStays();
     void writersHearWhereTheyAreAndWhatTheyErase();
 };
 
@@ -896,6 +897,14 @@ void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
     QTRY_COMPARE(lines(), "one four two|three five");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), before);
+}
+
+void HtmlEditingTest::whatWasMovedByTheMouseStays()
+{
+    // The engine drops words, and tells that with these words selected.
+    evaluate(*m_view, "getTextElement().dispatchEvent(new InputEvent('input', {inputType: 'insertFromDrop'}))");
+    type("x");
+    QCOMPARE(html(), "<p id=\"first\">Peacex</p>");
 }
 
 void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
