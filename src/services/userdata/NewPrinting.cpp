@@ -119,11 +119,9 @@ public:
         const std::int32_t old = mark.section;
         mark.section = findSection(mark);
         if (mark.kind == Mark::Kind::Note) {
-            const Place place = findWords(mark, mark.section, old);
-            if (place.section != mark.section)
-                m_moving.push_back({&mark, place.section});
-            else if (!place.isOther)
-                m_staying.insert(mark.section);
+            m_notes.push_back({&mark, findWords(mark, mark.section, old)});
+            if (old < 0)
+                m_entered.insert(mark.section);
             return;
         }
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
@@ -156,19 +154,30 @@ public:
 
     /// Notes follow their words, but not to where others are at home: there they would be joined. From then on they are
     /// known by what they stand at now.
-    void moveNotes(std::vector<Mark>& marks)
+    void moveNotes()
     {
-        std::set<std::int32_t> taken;
+        std::map<std::int32_t, double> homes; // sections with notes, and what share of its words one has there at most
+        for (const auto& [note, place] : m_notes)
+            if (place.section == note->section)
+                homes[place.section] = std::max(homes[place.section], place.here);
+        const auto isFree = [&homes](const Place& place) {
+            const auto other = homes.find(place.section);
+            return other == homes.end() || other->second <= 0.5 ||
+                   (other->second <= mostOfOthers && place.there == 1); // they begin alike
+        };
         std::set<std::int32_t> moved;
-        for (const auto& [note, place] : m_moving)
-            if (!m_staying.contains(place) && taken.insert(place).second) {
-                note->section = place;
+        for (const auto& [note, place] : m_notes)
+            if (place.section != note->section && isFree(place)) {
+                homes[place.section] = place.there;
+                m_entered.insert(place.section);
                 moved.insert(note->id);
+                note->section = place.section;
                 describe(*note);
             }
-        for (Mark& mark : marks)
-            if (mark.kind == Mark::Kind::Note && taken.contains(mark.section) && !moved.contains(mark.id))
-                mark.section = -1; // only its number or title is there
+        for (const auto& [note, place] : m_notes)
+            if (m_entered.contains(note->section) && !moved.contains(note->id) && place.here <= mostOfOthers &&
+                place.here < homes[note->section])
+                note->section = -1; // only its number or title is there
     }
 
 private:
@@ -338,7 +347,8 @@ private:
 
     struct Place {
         std::int32_t section;
-        bool isOther = false; ///< its number or title has other words now, and nobody knows where its own are
+        double here;      ///< the share of its words where its number or title is; 1 when they don't tell it
+        double there = 0; ///< and in this section, when that is another one
     };
     /// Its number or title may be that of another section now. It leaves that one only for its own words, as they were,
     /// and where these are clearly others: a new edition may also have words of its own.
@@ -347,15 +357,17 @@ private:
         const QStringList lines = QString::fromStdString(mark.firstWords).split(u'\n');
         const QStringList ownWords = lines.first().split(u' ', Qt::SkipEmptyParts);
         const QStringList words = ownWords + lines.value(1).split(u' ', Qt::SkipEmptyParts);
-        const double here = found >= 0 && !ownWords.isEmpty() ? shareIn(found, ownWords) : 0;
-        if (words.size() < PageWords::reach || here > mostOfOthers)
-            return {found};
+        const double here = words.size() < PageWords::reach     ? 1
+                            : found >= 0 && !ownWords.isEmpty() ? shareIn(found, ownWords)
+                                                                : 0;
+        if (here > mostOfOthers)
+            return {found, here};
         std::int32_t near = found;
         if (found < 0 && old >= 0) // where it would be if only its title had changed
             for (near = old + m_shift; near > 0 && sections().placeOf(near).empty();)
                 --near;
         if (near < 0)
-            return {found};
+            return {found, here};
         std::map<std::int32_t, qsizetype> places = countWords(words, ownWords.size(), around(near));
         places.erase(found);
         const double least = found < 0 ? nearlyAll : mostOfOthers; // it may have been left out
@@ -363,7 +375,7 @@ private:
         const bool isThere = best != places.end() &&
                              best->second > std::max(least, here + clearlyMore) * words.size() &&
                              std::ranges::count(places | std::views::values, best->second) == 1;
-        return isThere ? Place{best->first} : Place{found, here <= 0.5};
+        return isThere ? Place{best->first, here, double(best->second) / double(words.size())} : Place{found, here};
     }
 
     /// Those of its page, where a section has none of its own.
@@ -418,8 +430,8 @@ private:
     std::unordered_map<std::int32_t, PageWords> m_pages;
     std::unordered_map<std::int32_t, std::vector<Beginning>> m_beginnings;
     Surroundings m_around;
-    std::vector<std::pair<Mark*, std::int32_t>> m_moving; ///< notes, and where their words are
-    std::set<std::int32_t> m_staying;                     ///< where notes are whose words haven't gone elsewhere
+    std::vector<std::pair<Mark*, Place>> m_notes;
+    std::set<std::int32_t> m_entered; ///< sections to which notes come from others, or from nowhere
     std::int32_t m_shift = 0;
 };
 
@@ -440,7 +452,7 @@ bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std
     Printing printing(book);
     for (Mark& mark : marks)
         mark.isKnown && !mark.isPlaced ? printing.find(mark) : printing.describe(mark);
-    printing.moveNotes(marks);
+    printing.moveNotes();
     return !marks.empty() && store.PlaceMarks(marks, name) && areOthersWaiting;
 }
 

@@ -546,6 +546,45 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "third");
     }
 
+    /// One is left out, those behind it count on, and later a word of theirs is another.
+    void notesOnWhatIsLeftOutArentJoinedWithOthers_data()
+    {
+        QTest::addColumn<QString>("beginning");
+        QTest::newRow("questions") << "";
+        QTest::newRow("letters that begin alike") << "Grace be unto you, and peace, from God our Father, and from the "
+                                                     "Lord. ";
+    }
+    void notesOnWhatIsLeftOutArentJoinedWithOthers()
+    {
+        QFETCH(QString, beginning);
+        const std::string gates = beginning.toStdString() + "He hath broken the gates of brass, and cut bars asunder.";
+        const std::string way =
+            beginning.toStdString() + "They went by the right way to a city of old, and dwelt there.";
+        const std::string soul =
+            beginning.toStdString() + "My longing soul is satisfied, and filled with all goodness.";
+        const std::string revised = QString::fromStdString(way).replace("dwelt", "lived").toStdString();
+        const Section first{0, soul.c_str(), "Number 1"};
+        const Section end{0, "Amen.", "End"};
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote onGates({joel, 2}, "gates");
+        CLMNote onWay({joel, 3}, "way");
+        QVERIFY(store.UpdateNote(onGates) && store.UpdateNote(onWay));
+        const Text old{{0}, first, {0, gates.c_str(), "Number 2"}, {0, way.c_str(), "Number 3"}, end};
+        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
+        for (const std::string& now : {way, revised}) {
+            const Text shorter{{0}, first, {0, now.c_str(), "Number 2"}, end};
+            lm::followNewPrinting(store, Printing(shorter, ebcDictionaries), now);
+            store.JoinNotes();
+            QCOMPARE(store.GetNotesInRange(joel).size(), 2u);
+            QCOMPARE(store.GetNotesInRange(joel, 2, 2).front().GetText(), "way");
+        }
+        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first again");
+        QCOMPARE(store.GetNotesInRange(joel, 2, 2).front().GetText(), "gates");
+        QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "way");
+    }
+
     void highlightsDontGrowOverTheNextVerses()
     {
         const QTemporaryDir folder;
