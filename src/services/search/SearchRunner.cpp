@@ -123,7 +123,7 @@ void SearchRunner::followWriting(RunKey key, const CLMAnnotationStore& notes)
             continue;
         if (id == 0) {
             m_store.AddBookHits(key, searcher.SearchAnnotations(notes, &hits->sections));
-        } else if (const CLMBookPtr book = m_books.GetBook(id);
+        } else if (const CLMBookPtr book = hits->printing.empty() ? m_books.GetBook(id) : nullptr; // own ones have none
                    book && book->GetInformation()->GetCategory() == ebcUserBooks) {
             own.request.books.push_back(id);
             own.within.push_back(hits);

@@ -150,15 +150,20 @@ void ResultModel::renewPreviews()
     emit layoutChanged();
 }
 
-ResultModel::Group ResultModel::openGroup(BookId id) const
+ResultModel::Group ResultModel::openGroup(BookId id, bool waits) const
 {
     std::string reason;
     Group group;
     group.id = id;
-    group.book = m_books.GetBook(id, &reason);
     const LMLibrary::BookPtr record = m_library.FindBook(id);
     group.place = placeOf(m_library, record);
-    if (group.book) {
+    group.waits = waits && record;
+    if (!group.waits)
+        group.book = m_books.GetBook(id, &reason);
+    if (group.waits) {
+        group.title = group.caption = record->TITLE;
+        group.kind = kindOfFile(record->LOCATION);
+    } else if (group.book) {
         group.title = group.caption = QString::fromStdString(group.book->GetInformation()->GetTitle());
         group.kind = record ? kindOfFile(record->LOCATION) : QString();
     } else {
@@ -168,15 +173,28 @@ ResultModel::Group ResultModel::openGroup(BookId id) const
     return group;
 }
 
+const CLMBookPtr& ResultModel::bookOf(const Group& group) const
+{
+    if (std::exchange(group.waits, false)) {
+        group.problem = findProblem(m_books, {.book = group.id, .sectionCount = group.sectionCount});
+        group.book = group.problem.isEmpty() ? m_books.GetBook(group.id) : nullptr;
+    }
+    return group.book;
+}
+
 void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
 {
-    Group group = openGroup(hits.book);
-    if (group.problem.isEmpty())
+    const bool isSorted = request.kind == SearchKind::Subject || request.kind == SearchKind::BookPhrase;
+    // The store has compared its file with the one that was searched.
+    const bool isSame = hits.problem.isEmpty() && !hits.printing.empty() && !m_books.GetPrinting(hits.book).empty();
+    Group group = openGroup(hits.book, isSame && !isSorted);
+    group.sectionCount = hits.sectionCount;
+    if (group.problem.isEmpty() && !group.waits)
         group.problem = findProblem(m_books, hits);
     if (group.problem.isEmpty()) {
         for (const std::int32_t section : hits.sections)
             group.hits.push_back({.book = hits.book, .section = section});
-        if (request.kind == SearchKind::Subject || request.kind == SearchKind::BookPhrase)
+        if (isSorted)
             sortBySubject(group.hits, *group.book->GetStructure(), request);
     }
     add(std::move(group));
@@ -324,9 +342,9 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
     if (role == Qt::DisplayRole) {
-        const QString title = group.book ? group.book->GetStructure()->GetTitle(hit->section) : QString();
-        const bool isGone =
-            title.isEmpty() && group.book && !group.book->CanDisplay(CLMBookLocation(hit->book, hit->section));
+        const CLMBookPtr& book = bookOf(group);
+        const QString title = book ? book->GetStructure()->GetTitle(hit->section) : QString();
+        const bool isGone = title.isEmpty() && book && !book->CanDisplay(CLMBookLocation(hit->book, hit->section));
         return isGone ? tr("Deleted item") : title;
     }
     if (role == Qt::ToolTipRole)
@@ -344,7 +362,8 @@ const MarkedText& ResultModel::previewOf(const Group& group, const ResultHit& hi
         return *known;
     auto preview = std::make_unique<MarkedText>();
     if (!hit.note) {
-        *preview = MakeBookPreviewText(*group.book, hit.section, m_run);
+        const CLMBookPtr& book = bookOf(group);
+        *preview = book ? MakeBookPreviewText(*book, hit.section, m_run) : MarkedText{.text = group.problem};
     } else if (const std::optional<CLMNote> note = m_notes.GetNote(hit.note)) {
         const QString text = QString::fromStdString(note->GetText());
         const CLMSearchLocation place(m_run, {}, hit.note);

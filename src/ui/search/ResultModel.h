@@ -61,7 +61,9 @@ public:
     static QModelIndex bookOf(const QModelIndex& index) { return index.parent().isValid() ? index.parent() : index; }
     BookId bookIdAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].id; }
     /// Null when it can't be opened.
-    const CLMBookPtr& bookAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].book; }
+    const CLMBookPtr& bookAt(const QModelIndex& index) const { return bookOf(m_groups[bookOf(index).row()]); }
+    /// Whether nobody has looked at its hits yet: until then the book isn't opened.
+    bool isWaiting(const QModelIndex& index) const { return m_groups[bookOf(index).row()].waits; }
     /// Why the book's hits can't be shown, for the user; empty when they can.
     const QString& problemAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].problem; }
     /// Without the kind of its file.
@@ -78,16 +80,19 @@ public:
 private:
     struct Group {
         BookId id;
-        CLMBookPtr book;
+        mutable CLMBookPtr book;
+        mutable bool waits = false; ///< to be opened
+        int sectionCount = 0;       ///< when it was searched
         QString place; ///< in the library
         QString title;
         QString caption;
         QString kind;    ///< of its file, behind the caption
-        QString problem; ///< why its hits can't be shown, for the user
+        mutable QString problem; ///< why its hits can't be shown, for the user
         std::vector<ResultHit> hits;
     };
 
-    Group openGroup(BookId book) const;
+    Group openGroup(BookId book, bool waits = false) const;
+    const CLMBookPtr& bookOf(const Group& group) const;
     void tellApart(const QString& title);
     void add(Group group);
     void countGroups();

@@ -49,7 +49,7 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
         const std::optional<CLMNote> note = notes.GetNote(hit.note);
         return note ? CleanPassageText(note->GetText()) : std::string();
     }
-    const CLMMemBufPtr text = book->GetContent(CLMBookLocation(hit.book, hit.section), {});
+    const CLMMemBufPtr text = book ? book->GetContent(CLMBookLocation(hit.book, hit.section), {}) : nullptr;
     if (!text)
         return {};
     const bool isBible = book->GetInformation()->GetCategory() == ebcBibles;

@@ -202,6 +202,12 @@ void CLMSearchResultDoc::FollowLibrary()
     std::vector<BookId> replaced;
     for (int row = 0; row < m_results.rowCount(); ++row) {
         const QModelIndex group = m_results.index(row, 0);
+        if (m_results.isWaiting(group)) {
+            const BookHitsPtr hits = m_services.store.GetHits(m_run, m_results.bookIdAt(group));
+            if (hits && !hits->problem.isEmpty())
+                replaced.push_back(hits->book);
+            continue;
+        }
         const CLMBookPtr searched = m_results.bookAt(group);
         const CLMBookPtr present = searched ? m_services.books.GetBook(m_results.bookIdAt(group)) : nullptr;
         if (present != searched && present)
@@ -294,7 +300,9 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
                                                          : QString());
     if (hit.note)
         return m_page->ShowHit(GetURL(), {}, GetURL());
-    const CLMBookPtr book = m_results.bookAt(m_results.find(hit));
+    const CLMBookPtr book = m_results.bookAt(row);
+    if (!book)
+        return m_page->ShowMessage(m_results.titleAt(row.parent()), m_results.problemAt(row));
     if (const auto* const own = dynamic_cast<const CLMUserBook*>(book.get()))
         connect(own, &CLMUserBook::rewritten, &m_rewritten, qOverload<>(&QTimer::start), Qt::UniqueConnection);
     const std::shared_ptr<CLMBookStructure> structure = book->GetStructure();

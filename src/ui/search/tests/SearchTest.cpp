@@ -33,6 +33,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QTest>
 
 #include <xcb/xcb.h>
@@ -262,6 +263,40 @@ private slots:
         pane->DeleteSavedSearch(run);
         QVERIFY(!searchWindow());
         QCOMPARE(pane->model()->rowCount(), 0);
+    }
+
+    /// There may be hundreds of them.
+    void booksOfASavedSearchAreOpenedWhenTheirHitsAreLookedAt()
+    {
+        CLMSearchStore& store = *services().m_searches;
+        store.SetPrintingOf([](BookId id) { return services().m_bookCache->GetPrinting(id); });
+        SearchWord("grace", {webster, kingJames});
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        const RunKey run = searchWindow()->GetRun();
+        QVERIFY(store.SaveResult(run));
+        const std::string address = searchWindow()->GetURL();
+        QVERIFY(m_program->documents().close(searchWindow()));
+        const QString path = services().m_library->FindBook(kingJames)->LOCATION;
+        QVERIFY(QFile::rename(path, path + ".whole"));
+        const auto bringBack = qScopeGuard([&] {
+            QFile::remove(path);
+            QFile::rename(path + ".whole", path);
+            store.SetPrintingOf([](BookId) { return std::string(); });
+            store.DeleteResultRows(run);
+        });
+        QFile damaged(path);
+        QVERIFY(damaged.open(QFile::WriteOnly) && damaged.resize(QFileInfo(path + ".whole").size()));
+        services().m_bookCache->Forget(kingJames);
+
+        auto* const later = dynamic_cast<CLMSearchResultDoc*>(OpenDocumentFile(GetDocTypePseudoName(dtSearchResults)));
+        later->ShowLocation(CreateLocationFromUrl(address));
+        auto* const list = FindDocView<CLMSearchResultView>(later);
+        const QModelIndex book = list->model()->index(1, 0);
+        QCOMPARE(book.data(ResultModel::countRole), "Sections - 2");
+        list->setCurrentIndex(list->model()->index(0, 0, book));
+        QTRY_VERIFY(pageShows(later, "no ZID book"));
+        QCOMPARE(book.data(ResultModel::countRole), "Not searched");
+        QVERIFY(m_program->documents().close(later));
     }
 
     void savedSearchesStaySorted()
