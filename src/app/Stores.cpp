@@ -27,6 +27,7 @@
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QTimer>
 
@@ -203,7 +204,10 @@ QStringList openUserData(Notices& notices)
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
+    // If another program holds the file, waiting for it once is enough. Looking for damage does so, too.
+    const QDeadlineTimer patience(4'000);
     const QString damage = rescueUserData(objects.m_paths.GetUserDataFile());
+    bool isFree = !patience.hasExpired();
     QStringList problems{damage};
     if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
         problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
@@ -220,7 +224,6 @@ QStringList openUserData(Notices& notices)
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_notes = std::make_shared<lmnotes::CNotesManager>(*objects.m_annotations);
 
-    bool isFree = true; // if another program holds the file, waiting for it once is enough
     for (UserDataStore* const store : std::initializer_list<UserDataStore*>{
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         // Each tells once that it can't be read, and that may be now.
