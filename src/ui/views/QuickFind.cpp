@@ -98,7 +98,13 @@ int countMistakes(const QString& typed, const QString& name)
     return counts.back().back();
 }
 
-/// The text with the one book's name that is nearly what was typed; empty when there is none, or several.
+bool isThere(const QString& place)
+{
+    return !lm::readTypedPlace(place, *LM::services().m_bookMap, GetReadersNumbering()).IsEmpty();
+}
+
+/// The text with the one book's name that is nearly what was typed; empty when there is none, or several. "Jonh 3:16"
+/// may be in John only: Jonah has no such verse.
 QString correctBook(const QString& text)
 {
     static const QRegularExpression written("^((?:\\d\\.?\\s*)?\\pL[\\pL\\s]*?)(\\.?\\s*\\d.*)?$");
@@ -112,10 +118,12 @@ QString correctBook(const QString& text)
         if (mistakes < fewest)
             nearest.clear();
         if (mistakes <= fewest)
-            nearest += name;
+            nearest += name + parts.captured(2);
         fewest = std::min(fewest, mistakes);
     }
-    return nearest.size() == 1 ? nearest[0] + parts.captured(2) : QString();
+    if (nearest.size() > 1)
+        nearest.removeIf([](const QString& place) { return !isThere(place); });
+    return nearest.size() == 1 ? nearest[0] : QString();
 }
 
 /// Says what the window in front would have taken. False, unless the reader goes where he meant.
@@ -127,8 +135,7 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     // In another book than a Bible, a name alone is a word.
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
     const QString meant = isPlace ? correctBook(text) : QString();
-    if (findLastVerse(text) == 0 &&
-        !lm::readTypedPlace(meant, *LM::services().m_bookMap, GetReadersNumbering()).IsEmpty())
+    if (findLastVerse(text) == 0 && isThere(meant))
         return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
                                      lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
                                      lm::TaskIcon::information) == lm::idYes &&
