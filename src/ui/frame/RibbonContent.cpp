@@ -411,6 +411,10 @@ private:
     {
         auto* const controls = new FontControls;
         group.addWidget(controls);
+        QObject::connect(controls, &FontControls::left, controls, [&window = m_window] {
+            closePopups();
+            window.leaveRibbon();
+        });
         QObject::connect(&m_window.commands(), &Commands::updated, controls, [&window = m_window, controls] {
             const HtmlEditor* const editor = findActiveEditor(window.documents().active());
             controls->Follow(editor ? &editor->GetEditing() : nullptr);

@@ -58,13 +58,6 @@ public:
     }
 };
 
-/// What was opened to choose a command closes with the choice.
-void closePopups()
-{
-    while (QWidget* const popup = QApplication::activePopupWidget())
-        popup->close();
-}
-
 QHBoxLayout* makeRow(QWidget* parent, int spacing)
 {
     auto* const layout = new QHBoxLayout(parent);
@@ -74,6 +67,12 @@ QHBoxLayout* makeRow(QWidget* parent, int spacing)
 }
 
 } // namespace
+
+void closePopups()
+{
+    while (QWidget* const popup = QApplication::activePopupWidget())
+        popup->close();
+}
 
 RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent)
     : QWidget(parent)

@@ -23,6 +23,9 @@ namespace lm
 class Gallery;
 class KeyTips;
 
+/// What was opened to choose a command, such as a folded ribbon, closes with the choice.
+void closePopups();
+
 /// A captioned group of a ribbon page. What is added stands in columns: large buttons and galleries take a whole one,
 /// small things share it by threes.
 class RibbonGroup : public QWidget

@@ -36,18 +36,19 @@ constexpr NamedColor namedColors[] = {
 };
 
 /// Keys only choose in it, until Enter takes what they chose. The text has the keys then, and would take more letters
-/// of a name in place of what is marked.
+/// of a name in place of what is marked. After an Escape, or when its list closes, the reader writes on, too.
 class FontBox : public QComboBox
 {
 public:
     std::function<void()> m_take;
     std::function<void()> m_leave;
+    std::function<void()> m_writeOn;
 
     FontBox()
     {
         connect(this, &QComboBox::activated, this, [this] {
             if (m_isFromList)
-                m_take();
+                take();
         });
     }
 
@@ -55,15 +56,22 @@ public:
     {
         m_isFromList = true;
         QComboBox::hidePopup();
-        QMetaObject::invokeMethod(
-            this, [this] { m_isFromList = false; }, Qt::QueuedConnection);
+        // Then it is known whether he has chosen something, or clicked elsewhere.
+        const auto end = [this] {
+            m_isFromList = false;
+            if (window()->focusWidget() == this)
+                m_writeOn();
+        };
+        QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
     }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-            m_take();
+            take();
+        else if (event->matches(QKeySequence::Cancel))
+            m_writeOn();
         else
             QComboBox::keyPressEvent(event);
     }
@@ -76,6 +84,12 @@ protected:
     }
 
 private:
+    void take()
+    {
+        m_take();
+        m_writeOn();
+    }
+
     bool m_isFromList = false;
 };
 
@@ -153,6 +167,7 @@ FontControls::FontControls(QWidget* parent)
             m_editing->Execute("fontSize", QString::number(m_size->currentIndex() + 1));
     };
     face->m_leave = sizes->m_leave = [this] { showState(); };
+    face->m_writeOn = sizes->m_writeOn = [this] { emit left(); };
     Follow(nullptr);
 }
 

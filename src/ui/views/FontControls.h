@@ -23,6 +23,10 @@ public:
     /// Null while the reader writes nowhere.
     void Follow(HtmlEditing* editing);
 
+signals:
+    /// The reader has chosen something, or given it up, and writes on.
+    void left();
+
 private:
     void showState();
 

@@ -456,6 +456,7 @@ void HtmlEditor::addButtons()
         } else if (command == fonts) {
             auto* const controls = new FontControls;
             controls->Follow(m_editing);
+            connect(controls, &FontControls::left, this, [this] { m_view.setFocus(); });
             addWidget(controls);
         } else {
             addButton(command);

@@ -15,6 +15,7 @@
 #include "views/QuickFind.h"
 #include "web/tests/Answer.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QTest>
 
@@ -100,6 +101,21 @@ private slots:
         QTest::keyClick(sizes, Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("size=\"5\""), patience);
         QVERIFY(stored(*bible).contains("Loved"));
+    }
+
+    void whoLeavesAListOfFontsWritesOn()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "For");
+        for (QComboBox* const box : paneOf(*bible)->findChild<lm::FontControls*>()->findChildren<QComboBox*>()) {
+            box->setFocus();
+            box->showPopup();
+            QTest::keyClick(box->view(), Qt::Key_Escape);
+            m_program->activateWindow(); // as screens do it when a list closes
+            QTRY_VERIFY(paneOf(*bible)->GetPage()->isAncestorOf(QApplication::focusWidget()));
+            QTest::keyClicks(QApplication::focusWidget(), "ever");
+        }
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Foreverever"), patience);
     }
 
     void theLastLettersGoWhereTheyWereWritten()
