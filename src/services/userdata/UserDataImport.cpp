@@ -57,12 +57,12 @@ bool isIn(const std::string& text, const std::string& whole)
     if (whole.find(text) != std::string::npos)
         return true;
     const auto piecesOf = [](const QString& html) {
+        static const QRegularExpression word("[\\p{L}\\p{M}\\p{N}]+|\\S");
         static const QRegularExpression linked("\\b(?:src|href)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')");
         QStringList pieces;
-        for (const LMUserBook::_sWordEntry& entry : TokenizeHtmlWords(html, false))
-            pieces += entry.word;
-        for (const QRegularExpressionMatch& found : linked.globalMatch(html))
-            pieces += found.captured();
+        for (const auto& [kind, text] : {std::pair(&word, HtmlToPlainText(html)), {&linked, html}})
+            for (const QRegularExpressionMatch& found : kind->globalMatch(text))
+                pieces += found.captured();
         return pieces;
     };
     const QStringList pieces = piecesOf(QString::fromStdString(text));

@@ -122,6 +122,14 @@ private slots:
             QCOMPARE(merged.differs.size(), differing);
             QCOMPARE(merged.notes, 0);
         }
+        const std::pair<const char*, const char*> changed[] = {
+            {"<p>Here?</p>", "<p>Here!</p>"}, {"<p>At 5</p>", "<p>At 6</p>"}, {"<p>神愛世人</p>", "<p>神不愛</p>"}};
+        for (const auto& [his, mine] : changed) {
+            write(other(), his);
+            write(own(), mine);
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.differs.size(), 1u);
+        }
     }
 
     void marksFollowTheirBook()
