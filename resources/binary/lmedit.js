@@ -206,6 +206,7 @@ function deleteChosen() {
 function cut() {
     document.execCommand("copy");
     deleteChosen();
+    heardText = "cut";
 }
 
 let isColourChosen = false; // for what is written next
@@ -465,6 +466,10 @@ function handOverOwnText(event) {
         event.preventDefault();
     if (event.type === "cut")
         deleteChosen();
+    if (event.type === "copy") {
+        heardText = "copied";
+        external.FireSelectionChange();
+    }
 }
 
 for (const name of ["copy", "cut", "dragstart"])

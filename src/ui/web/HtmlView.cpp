@@ -346,10 +346,12 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 void CLMHtmlView::CopySelection()
 {
     CallPageScript("getSelectionToCopy", {}, [view = QPointer(this)](const QVariant& answer) {
-        if (const QVariantList forms = answer.toList(); forms.size() == 2)
+        if (const QVariantList forms = answer.toList(); forms.size() == 2) {
             lm::copyToClipboard(forms[0].toString(), forms[1].toString());
-        else if (view) // what is being written, the page hands over itself
+            lm::say(tr("copied"));
+        } else if (view) { // what is being written, the page hands over itself
             view->triggerPageAction(QWebEnginePage::Copy);
+        }
     });
 }
 

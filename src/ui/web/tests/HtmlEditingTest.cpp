@@ -949,6 +949,9 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
     QTRY_COMPARE(m_view->GetHitInfo().m_selectedText, "Grace");
     QCOMPARE(evaluate(*m_view, "getHeardSelection()"), "Grace selected"); // the next letter replaces it
+    m_editing->Execute("copy");
+    html();
+    QCOMPARE(evaluate(*m_view, "getHeardSelection()"), "copied");
     for (const QString heard : {"bold on", "bold off"}) {
         m_editing->Execute("bold");
         html();
