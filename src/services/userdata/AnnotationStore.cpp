@@ -80,11 +80,12 @@ std::vector<NotesOfSection> findNotesToJoin(Connection& database)
     return found;
 }
 
-/// Bookmarks and highlights that equal an older one, since both were made in editions that are one now.
+/// Bookmarks and highlights that equal an older one, since both were made in editions that are one now. Their sections
+/// must be the same, too: of two letters that begin alike, this edition may lack one.
 const std::string repeatedMarks =
     "from BOOKMARKS where SECTIONKEY >= 0 and PKID not in (select min(PKID) from BOOKMARKS "
     "group by BOOKID, SECTIONKEY, PRINTING, POSITION, MSTART, MEND, COLOR, CATEGORY, "
-    "iif(POSITION is null, '', NAME || char(10) || MTEXT))";
+    "iif(FIRSTWORDS = '-', AROUND, FIRSTWORDS), iif(POSITION is null, '', NAME || char(10) || MTEXT))";
 
 /// Null for none, and for one that was deleted meanwhile.
 const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";

@@ -547,14 +547,14 @@ private slots:
     }
 
     /// One is left out, those behind it count on, and later a word of theirs is another.
-    void notesOnWhatIsLeftOutArentJoinedWithOthers_data()
+    void whatIsLeftOutIsntJoinedWithOthers_data()
     {
         QTest::addColumn<QString>("beginning");
         QTest::newRow("questions") << "";
         QTest::newRow("letters that begin alike") << "Grace be unto you, and peace, from God our Father, and from the "
                                                      "Lord. ";
     }
-    void notesOnWhatIsLeftOutArentJoinedWithOthers()
+    void whatIsLeftOutIsntJoinedWithOthers()
     {
         QFETCH(QString, beginning);
         const std::string gates = beginning.toStdString() + "He hath broken the gates of brass, and cut bars asunder.";
@@ -571,6 +571,10 @@ private slots:
         CLMNote onGates({joel, 2}, "gates");
         CLMNote onWay({joel, 3}, "way");
         QVERIFY(store.UpdateNote(onGates) && store.UpdateNote(onWay));
+        for (const std::int32_t section : {2, 3}) {
+            CLMBookMark highlight({joel, section}, {2, 3}, 0xFF);
+            QVERIFY(store.UpdateBookmark(highlight));
+        }
         const Text old{{0}, first, {0, gates.c_str(), "Number 2"}, {0, way.c_str(), "Number 3"}, end};
         lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
         for (const std::string& now : {way, revised}) {
@@ -583,6 +587,8 @@ private slots:
         lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first again");
         QCOMPARE(store.GetNotesInRange(joel, 2, 2).front().GetText(), "gates");
         QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "way");
+        for (const std::int32_t section : {2, 3})
+            QCOMPARE(store.GetBookmarks(joel, section, section).size(), 1u);
     }
 
     void highlightsDontGrowOverTheNextVerses()
