@@ -1,6 +1,7 @@
 #include "kit/MenuSearch.h"
 
 #include "base/FoldDiacritics.h"
+#include "kit/Ribbon.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -41,8 +42,14 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     if (event->type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(*event);
+    auto* const menu = static_cast<QMenu*>(object);
     if (isStep(key))
         m_typed.clear();
+    // What was typed can't be chosen now. Qt would mark the first entry, and take it at the next Enter.
+    if ((key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && !m_typed.isEmpty() && !menu->activeAction()) {
+        closePopups();
+        return true;
+    }
     if (!isSign(key))
         return false;
 
@@ -51,7 +58,6 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
         m_typed.clear();
     m_sinceLetter.start();
     m_typed += key.text();
-    auto* const menu = static_cast<QMenu*>(object);
     const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
     QAction* found = find(*menu, m_typed);
     if (!found && isRepeated)

@@ -29,6 +29,7 @@ private slots:
     void theWheelChangesNoField();
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
+    void enterTakesNoOtherEntryThanTheOneTyped();
     void aStepEndsTheWord();
     void listsHaveTheirMenuOnEveryKeyboard();
     void aNumberMeansJustThatOne();
@@ -109,6 +110,19 @@ void ThemeTest::lettersFindEntriesOfMenus()
     menu.popup({});
     QTest::keyClicks(&menu, typed);
     QTEST(menu.activeAction() ? menu.activeAction()->text().remove('&') : QString(""), "found");
+}
+
+void ThemeTest::enterTakesNoOtherEntryThanTheOneTyped()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QMenu menu;
+    const QSignalSpy closed(menu.addAction("Close"), &QAction::triggered);
+    menu.addAction("Regroup Windows")->setEnabled(false);
+    menu.popup({});
+    QTest::keyClicks(&menu, "r");
+    QTest::keyClick(&menu, Qt::Key_Return);
+    QVERIFY(!menu.isVisible());
+    QVERIFY(closed.isEmpty());
 }
 
 void ThemeTest::aStepEndsTheWord()
