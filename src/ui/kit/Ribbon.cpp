@@ -85,6 +85,7 @@ RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent
     popupLayout->setContentsMargins(look::tight, look::tight, look::tight, look::tight);
     m_popup->setObjectName(QStringLiteral("ribbonPopup"));
     m_popup->setAttribute(Qt::WA_StyledBackground);
+    m_popup->installEventFilter(this);
 
     m_grid = new QGridLayout(m_body);
     m_grid->setContentsMargins(0, 0, 0, 0);
@@ -296,6 +297,16 @@ void RibbonGroup::open()
     m_popup->move(std::min(place.x(), screen()->availableGeometry().right() + 1 - m_popup->width()), place.y());
     m_popup->show();
     m_popup->setFocus();
+}
+
+/// Nobody tells the button that the pointer left it for what it opened.
+bool RibbonGroup::eventFilter(QObject* popup, QEvent* event)
+{
+    if (event->type() == QEvent::Hide) {
+        m_button->setAttribute(Qt::WA_UnderMouse, m_button->rect().contains(m_button->mapFromGlobal(QCursor::pos())));
+        m_button->update();
+    }
+    return QWidget::eventFilter(popup, event);
 }
 
 bool RibbonGroup::event(QEvent* event)

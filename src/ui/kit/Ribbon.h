@@ -56,6 +56,7 @@ public:
     void setLevel(int level);
 
 protected:
+    bool eventFilter(QObject* popup, QEvent* event) override;
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

@@ -127,8 +127,9 @@ void CLMCreateLinkDialog::showKind()
 {
     m_url.clear();
     m_target->clear();
-    m_target->setReadOnly(kind() != web); // all others are chosen
-    m_target->setFocusPolicy(kind() == web ? Qt::StrongFocus : Qt::ClickFocus); // Tab leads to where one can choose
+    // All others are chosen, and Tab leads to the button for it.
+    m_target->setReadOnly(kind() != web);
+    m_target->setFocusPolicy(kind() == web ? Qt::StrongFocus : Qt::ClickFocus);
     m_target->setPlaceholderText(kind() == web ? "www.example.org" : tr("Not chosen yet"));
     m_choose->setVisible(kind() != web);
 }
