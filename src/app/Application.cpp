@@ -60,7 +60,7 @@ static void saveWithoutDisplay()
         ::SaveSettings();
 }
 
-/// Until the pages in sight are painted.
+/// Until the pages in sight are painted, at the place where the reader was: they go there once they are loaded.
 static void waitForPages(CMainFrame& frame)
 {
     QEventLoop loop;
@@ -71,6 +71,10 @@ static void waitForPages(CMainFrame& frame)
     const auto endWithin = [&end](int time) { end.start(std::min(time, end.remainingTime())); };
     QSet<const CLMHtmlView*> loading;
     QSet<const CLMHtmlView*> unpainted;
+    const auto endWhenDone = [&] {
+        if (loading.isEmpty())
+            endWithin(unpainted.isEmpty() ? paintingTime : longestPaintingTime);
+    };
     for (const CLMDocBase* const document : frame.documents().all()) {
         const auto* const view = FindDocView<CLMHtmlView>(document);
         if (!view || !view->isVisible())
@@ -80,12 +84,12 @@ static void waitForPages(CMainFrame& frame)
             loading.insert(view);
         // The size of a text is known once it is being painted. One as small as the window tells none.
         QObject::connect(view->page(), &QWebEnginePage::contentsSizeChanged, &end, [&, view] {
-            if (unpainted.remove(view) && unpainted.isEmpty())
-                endWithin(paintingTime);
+            if (unpainted.remove(view))
+                endWhenDone();
         });
         QObject::connect(view, &CLMHtmlView::loadFinished, &end, [&, view] {
-            if (loading.remove(view) && loading.isEmpty())
-                endWithin(longestPaintingTime);
+            if (loading.remove(view))
+                endWhenDone();
         });
     }
     end.start(loading.isEmpty() ? longestPaintingTime : longestWait);
