@@ -143,6 +143,8 @@ void CMainFrame::addStatusBar()
 {
     auto* const status = new CLMStatusBar(this);
     setStatusBar(status);
+    // Qt asks this bar how wide the window has to be, but not the ribbon. With many buttons that may be too much.
+    status->setMinimumWidth(std::min(m_ribbon->leastWidth(), screen()->availableSize().width() * 2 / 3));
     services().m_events->SetProgressHost(status);
     // To ask the system takes a while, and the first page comes first.
     QTimer::singleShot(connectionDelay, status, &CLMStatusBar::ShowConnectionState);

@@ -495,6 +495,12 @@ void Ribbon::addCorner(QAction* action, QMenu* menu)
     m_strip->addWidget(new RibbonButton(action, menu, RibbonButton::iconOnly, this));
 }
 
+int Ribbon::leastWidth() const
+{
+    const int spare = m_field ? m_field->minimumWidth() - m_leastFieldWidth : 0;
+    return m_strip->minimumSize().width() - spare;
+}
+
 int Ribbon::currentTab() const
 {
     return m_tabs->currentIndex();

@@ -136,6 +136,8 @@ public:
     /// At the right end. A field gives way to the tabs, as far as its least width.
     void addField(QWidget* field, int leastWidth, int width);
     void addCorner(QAction* action, QMenu* menu = nullptr);
+    /// With less, what stands beside the tabs lies over each other.
+    int leastWidth() const;
 
     /// Folded, only the tabs show, and a click on one opens its page until a command is chosen. A double click on a tab
     /// folds and unfolds too.
