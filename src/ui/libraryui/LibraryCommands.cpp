@@ -59,7 +59,7 @@ QString loadFeed(QWidget* parent, const std::string& url, QString& title)
     progress.SetRange(0, 0);
     progress.SetText(QString::fromStdString(url));
     progress.Show();
-    while (!result && !progress.cancelled()) {
+    while (!result && !progress.cancelled() && parent->isVisible()) { // he may close the dialog behind it
         progress.PeekAndPump();
         QThread::msleep(10); // The feed comes when it comes.
     }
