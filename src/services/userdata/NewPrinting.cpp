@@ -119,7 +119,12 @@ public:
         const std::int32_t old = mark.section;
         mark.section = findSection(mark);
         if (mark.kind == Mark::Kind::Note) {
-            m_notes.push_back({&mark, findWords(mark, mark.section, old)});
+            const Place place = findWords(mark, mark.section, old);
+            if (old < 0 && place.section == mark.section && place.here <= mostOfOthers) {
+                m_returning.push_back(&mark);
+                return;
+            }
+            m_notes.push_back({&mark, place});
             if (old < 0)
                 m_entered.insert(mark.section);
             return;
@@ -178,6 +183,9 @@ public:
             if (m_entered.contains(note->section) && !moved.contains(note->id) && place.here <= mostOfOthers &&
                 place.here < homes[note->section])
                 note->section = -1; // only its number or title is there
+        for (Mark* const note : m_returning)
+            if (!homes.try_emplace(note->section, 0).second)
+                note->section = -1;
     }
 
 private:
@@ -431,6 +439,7 @@ private:
     std::unordered_map<std::int32_t, std::vector<Beginning>> m_beginnings;
     Surroundings m_around;
     std::vector<std::pair<Mark*, Place>> m_notes;
+    std::vector<Mark*> m_returning;   ///< notes that had no place, and of which only the number or title is there again
     std::set<std::int32_t> m_entered; ///< sections to which notes come from others, or from nowhere
     std::int32_t m_shift = 0;
 };

@@ -563,6 +563,7 @@ private slots:
         const std::string soul =
             beginning.toStdString() + "My longing soul is satisfied, and filled with all goodness.";
         const std::string revised = QString::fromStdString(way).replace("dwelt", "lived").toStdString();
+        const std::string longer = QString::fromStdString(way).replace("They", "And so they").toStdString();
         const Section first{0, soul.c_str(), "Number 1"};
         const Section end{0, "Amen.", "End"};
         const QTemporaryDir folder;
@@ -577,7 +578,7 @@ private slots:
         }
         const Text old{{0}, first, {0, gates.c_str(), "Number 2"}, {0, way.c_str(), "Number 3"}, end};
         lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
-        for (const std::string& now : {way, revised}) {
+        for (const std::string& now : {way, revised, longer}) {
             const Text shorter{{0}, first, {0, now.c_str(), "Number 2"}, end};
             lm::followNewPrinting(store, Printing(shorter, ebcDictionaries), now);
             store.JoinNotes();
