@@ -172,6 +172,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
         m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
+                            // Letters without a line around them draw the next one up when they are all deleted.
+                            .blank = [] { return "<div><br></div>"; },
                             .read =
                                 [book = GetBook(), place] {
                                     const CLMMemBufPtr text = book->GetContent(place, {});
