@@ -437,7 +437,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
     const double height = m_view.page()->contentsSize().height() / m_view.devicePixelRatio();
-    const bool isScrolling = height >= m_view.height() + 1;
+    const bool isScrolling = !m_view.IsLoading() && height >= m_view.height() + 1; // not that of the text before
     // A link leads elsewhere, and the bar beside the text only scrolls it.
     if (event.type() == QEvent::MouseButtonPress) {
         m_isAfterBlank = false;

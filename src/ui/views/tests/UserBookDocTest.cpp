@@ -22,6 +22,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
+#include <QSignalSpy>
 #include <QSplitter>
 #include <QTest>
 
@@ -112,17 +113,29 @@ private slots:
     {
         edit(*m_window, m_sixteen);
         write(*m_window, "Loved");
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "Loved", patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
 
         // By going on, and by closing the window.
         write(*m_window, " first");
         QVERIFY(QuickFind("John 3:17"));
-        QCOMPARE(stored(m_sixteen), "Loved first");
+        QCOMPARE(stored(m_sixteen), "<div>Loved first</div>");
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
         edit(*m_window, m_seventeen);
         write(*m_window, "Sent");
         QVERIFY(m_program->documents().closeAll());
-        QCOMPARE(stored(m_seventeen), "Sent");
+        QCOMPARE(stored(m_seventeen), "<div>Sent</div>");
+    }
+
+    /// The second line doesn't take its place.
+    void whoDeletesHisFirstLineWritesItAnew()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "a");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        write(*m_window, "two");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+Home, Del"));
+        write(*m_window, "one");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one</div><div>two</div>", patience);
     }
 
     /// Also while the page still goes from the one state to the other.
@@ -138,7 +151,7 @@ private slots:
                 QTest::qWait(2);
             }
             typed += words;
-            QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), typed, patience);
+            QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>" + typed + "</div>", patience);
             QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), typed, patience);
         }
     }
@@ -159,7 +172,7 @@ private slots:
             QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
         }
         write(*m_window, "x");
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("Lovedάέx"), patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("<div>Lovedάέx</div>"), patience);
     }
 
     /// As if the reader had been writing already, at the place that he sees.
@@ -206,6 +219,20 @@ private slots:
         waitUntil(*m_window, "getTextElement().innerText.includes('God')");
         write(*m_window, " So loved");
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God So loved", patience);
+
+        // At once behind an item that is longer than its window.
+        const CLMBookLocation other(*m_window->GetBookId(), m_sixteen);
+        QString lines = QString("<div>line</div>").repeated(200);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(other, lines, {}), "");
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        m_window->GoToSection(m_sixteen);
+        const auto* const page = FindDocView<CLMView>(m_window);
+        QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
+        QSignalSpy started(page, &QWebEngineView::loadStarted);
+        m_window->GoToSection(m_seventeen);
+        QVERIFY(!started.isEmpty() || started.wait());
+        write(*m_window, " the");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God So loved the", patience);
     }
 
     void whoClicksInTheNextItemWritesThere()
@@ -264,12 +291,12 @@ private slots:
         edit(*m_window, m_sixteen);
         write(*m_window, "One");
         edit(*other, m_sixteen);
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One", patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One</div>", patience);
         write(*other, ", two");
         edit(*m_window, m_sixteen);
         write(*m_window, ", three");
         m_program->commands().run(lm::saveCommand);
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "One, two, three", patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One, two, three</div>", patience);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
     }
 
