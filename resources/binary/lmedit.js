@@ -648,12 +648,14 @@ function cleanHtml(html) {
     return page.body.innerHTML.replaceAll("<!---->", "").trim();
 }
 
-const mostAtOnce = 50; // the engine's time grows with the square of what it inserts
+// The engine's time grows with the square of what it inserts.
+const mostAtOnce = 50;
+const mostLettersAtOnce = 20_000;
 
-/** Many lines of plain text, as the engine would insert them; nothing for fewer. */
+/** Many lines of plain text, or long ones, as the engine would insert them; nothing for fewer. */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
-    if (lines.length < mostAtOnce)
+    if (lines.length < mostAtOnce && text.length < mostLettersAtOnce)
         return "";
     const caret = document.getSelection().getRangeAt(0);
     let place = caret.startContainer;
@@ -762,7 +764,7 @@ function forgetSizes() {
 }
 
 /**
- * The engine takes minutes for a long line of changing looks, and for thousands of paragraphs. So it inserts marks in their
+ * The engine takes minutes for a long line, and for thousands of paragraphs. So it inserts marks in their
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
 function insertHtml(html) {
@@ -772,7 +774,8 @@ function insertHtml(html) {
         const nodes = [];
         for (let node = first; node && !isEnd(node); node = node.nextSibling)
             nodes.push(node);
-        if (nodes.length < mostAtOnce)
+        const letters = nodes.reduce((sum, node) => sum + node.textContent.length, 0);
+        if (nodes.length < mostAtOnce && letters < mostLettersAtOnce)
             return;
         const mark = page.createElement(name);
         mark.id = `pasted${kept.length}`;

@@ -25,6 +25,7 @@ private slots:
     void whatIsPastedKeepsItsLooksOnly();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
+    void aLongPlainLineIsPastedAndUndone();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
@@ -129,6 +130,23 @@ void PastingTest::aLongLineIsPastedAndUndone()
     type("x");
     QCOMPARE(html().count("<b>God</b> said"), 5000);
     QVERIFY(html().endsWith("said x</a></p>"));
+    for (int i = 0; i < 2; ++i)
+        m_editing->Execute("undo");
+    QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+/// In a mark, which the engine puts in at once. For the text itself it would take a minute.
+void PastingTest::aLongPlainLineIsPastedAndUndone()
+{
+    constexpr int words = 20000;
+    auto* const data = new QMimeData;
+    data->setText(QString("grace ").repeated(words));
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    type("x");
+    QCOMPARE(html().count("grace"), words);
+    QVERIFY2(html().endsWith("x</a></p>"), qPrintable(html().right(50)));
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
