@@ -50,6 +50,13 @@ bool isForText(const QKeyEvent& key)
     return std::ranges::any_of(others, [&](QKeySequence::StandardKey other) { return key.matches(other); });
 }
 
+/// The knock, which a keyboard may have after all, and Ctrl+K: the engine would delete the rest of the line, as
+/// terminals do. All its other keys with Ctrl leave the text as it is, or do what they do in every program.
+bool isForNobody(const QKeyEvent& key)
+{
+    return key.key() == knockKey || key.matches(QKeySequence::DeleteEndOfLine);
+}
+
 bool isLetter(const QKeyEvent& key)
 {
     return !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !key.text().isEmpty() &&
@@ -400,7 +407,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         return true;
     if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
         return false;
-    if (isKey && static_cast<QKeyEvent*>(event)->key() == knockKey) // a keyboard has it after all
+    if (isKey && isForNobody(*static_cast<QKeyEvent*>(event)))
         return true;
     if (type == QEvent::MouseButtonPress && m_page == away) // else he would go on at the text's end
         goToPlace("goToEarlyPlace", static_cast<const QMouseEvent*>(event)->position());
