@@ -195,10 +195,17 @@ function unlink() {
         selection.collapse(focusNode, focusOffset);
 }
 
-/** Who has clicked a line away goes on in its place. Keys that choose up to the next line mean the line's end, too. */
-function deleteChosen() {
-    if (isLineClicked)
+/**
+ * Who has clicked a line away goes on in its place. Keys that choose up to the next line mean the line's end, too, and an
+ * empty line has nothing else.
+ */
+function leaveClickedLine() {
+    if (isLineClicked && getSelectionRange()?.toString())
         leaveNextLine();
+}
+
+function deleteChosen() {
+    leaveClickedLine();
     document.execCommand("forwardDelete"); // "delete" takes a blank along
 }
 
@@ -907,9 +914,10 @@ function stayInText(event) {
 /** What takes the place of a whole line draws the next one up only where it brings a line's end along. */
 function keepNextLine(event) {
     const isPasted = event.inputType === "insertFromPaste" && !event.dataTransfer?.getData("text/plain").endsWith("\n");
-    if (isPasted || /^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)
-        || (isLineClicked && /^delete(?!By)/.test(event.inputType)))
+    if (isPasted || /^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
         leaveNextLine();
+    else if (/^delete(?!By)/.test(event.inputType))
+        leaveClickedLine();
     isLineClicked = false; // what is chosen next may be chosen by keys
 }
 

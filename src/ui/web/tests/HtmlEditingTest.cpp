@@ -842,6 +842,14 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
         QTRY_COMPARE(html(), "<p>zero</p><p>new</p><p>four</p>");
     }
 
+    // An empty line goes itself.
+    m_editing->ShowText("<p>zero</p><p><br></p><p>four</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "isLineClicked = true; (([, empty, next]) => "
+                      "document.getSelection().setBaseAndExtent(empty, 0, next, 0))(document.querySelectorAll('p'))");
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('p').length").toInt(), 2);
+
     m_editing->ShowText(before);
     QVERIFY(settle());
     click(2);
