@@ -26,4 +26,11 @@ constexpr int htmlSize(std::int32_t size)
     return letterSize(size, {5, 4, 4, 3, 2, 1}, 3);
 }
 
+/// How high pages show these, unless the reader wants larger letters.
+constexpr int htmlPixels(int size)
+{
+    constexpr int pixels[] = {10, 13, 16, 18, 24, 32, 48};
+    return pixels[size - 1];
+}
+
 } // namespace lm

@@ -184,9 +184,8 @@ CLMMemBufPtr BuildDocumentStyleSheet(const CLMSettings& settings)
     const int points = lm::usualPoints + lm::morePoints(settings.m_bookfontsize.m_value);
     rules += ":root { --letters:calc(" + std::to_string(points) + " / " + std::to_string(lm::usualPoints) + "); }";
     // What was pasted into a note has no size. It is as large there as what begins one.
-    constexpr const char* sizes[] = {"x-small", "small", "medium", "large", "x-large"};
     rules += ":is(.simple[contenteditable=true], .simple[contenteditable=true] table) { font-size: " +
-             std::string(sizes[lm::htmlSize(settings.m_bookfontsize.m_value) - 1]) + "; }";
+             std::to_string(lm::htmlPixels(lm::htmlSize(settings.m_bookfontsize.m_value))) + "px; }";
     if (isDark(paper))
         rules += "@media screen { :root { --is-dark: true; } .highlight { background-color: var(--deep) !important; "
                  "} .marker { filter: brightness(1.7); } "

@@ -42,6 +42,7 @@ private:
 
     void show(Section section, std::int32_t note, const QString& title);
     void showStored();
+    void fitLetters();
 
     lmnotes::CNotesManager& m_manager;
     const CLMAnnotationStore& m_notes;

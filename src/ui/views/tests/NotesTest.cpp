@@ -18,6 +18,7 @@
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QTest>
+#include <QWebEngineSettings>
 
 /// Notes beside the text, as the reader writes them.
 class NotesTest : public DeskTest
@@ -116,6 +117,26 @@ private slots:
             QTest::keyClicks(QApplication::focusWidget(), "ever");
         }
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Foreverever"), patience);
+    }
+
+    void olderNotesHaveTheLettersThatOneWantsNow()
+    {
+        const auto restore = qScopeGuard([] { CLMSettings::Instance()->m_bookfontsize = 171; });
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("size=\"3\""), patience);
+        const auto normal = [bible] {
+            return paneOf(*bible)->GetPage()->settings()->fontSize(QWebEngineSettings::DefaultFontSize);
+        };
+        QCOMPARE(normal(), 16);
+        CLMSettings::Instance()->m_bookfontsize = 168;
+        paneOf(*bible)->TakeNewStyles();
+        QCOMPARE(normal(), 24);
+        QVERIFY(QuickFind("John 3:17"));
+        write(*bible, "Sent");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("size=\"5\""), patience);
+        paneOf(*bible)->TakeNewStyles();
+        QCOMPARE(normal(), 16); // its own are large
     }
 
     void theLastLettersGoWhereTheyWereWritten()
