@@ -23,6 +23,7 @@
 #include "shell/UIEvents.h"
 #include "userdata/NewPrinting.h"
 #include "userdata/NotesManager.h"
+#include "userdata/Outline.h"
 #include "userdata/PlanDatabase.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
@@ -66,11 +67,34 @@ const CLMDocBase* findGuest(BookId edition, LMLibrary::CLibrary& library)
     return isGuest ? window : nullptr;
 }
 
+/// While the reader is at work: a Bible takes a second altogether.
+void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLMBookPtr& book,
+                 const std::string& printing)
+{
+    static std::set<std::string> beingRead;
+    if (!beingRead.insert(printing).second)
+        return;
+    auto* const timer = new QTimer(&marks);
+    timer->setInterval(50);
+    QObject::connect(timer, &QTimer::timeout, &marks,
+                     [=, &marks, &books, reader = std::make_shared<OutlineReader>(*book)] {
+                         if (!reader->readOn(std::chrono::milliseconds(10)))
+                             return;
+                         const BookId id = book->GetInformation()->GetBookId();
+                         if (!books.IsReplaced(id)) // else who knows what was read
+                             marks.KeepOutline(id, printing, reader->take().pack());
+                         beingRead.erase(printing);
+                         timer->deleteLater();
+                     });
+    timer->start();
+}
+
 void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
 {
     const CLMBookPtr book = books.GetBook(id);
-    if (book && followNewPrinting(marks, *book, books.GetPrinting(book->GetInformation()->GetBookId())))
-        QTimer::singleShot(500, &marks, [&marks, &books, id] { placeMarks(marks, books, id); });
+    const std::string printing = book ? books.GetPrinting(book->GetInformation()->GetBookId()) : std::string();
+    if (book && followNewPrinting(marks, *book, printing))
+        keepOutline(marks, books, book, printing);
 }
 
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
@@ -107,7 +131,8 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
         leaveOldEditions();
         for (const BookId id : marks.GetMarkedBooks())
             if (const std::string printing = books.GetPrinting(id);
-                !printing.empty() && !marks.GetMarksOfOtherPrintings(id, printing).empty())
+                !printing.empty() &&
+                (marks.NeedsOutline(id, printing) || !marks.GetMarksOfOtherPrintings(id, printing).empty()))
                 QMetaObject::invokeMethod(
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
         QMetaObject::invokeMethod(&notes, &lmnotes::CNotesManager::JoinNotes, Qt::QueuedConnection);

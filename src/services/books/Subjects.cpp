@@ -38,6 +38,12 @@ std::string subjectOf(const CLMBookStructure& structure, std::int32_t key)
     return CLMBookLocation(subject).GetURL();
 }
 
+std::string looseSubject(const std::string& subject)
+{
+    const std::string letters = lettersOf(subject);
+    return letters.empty() ? subject : letters;
+}
+
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject, std::int32_t key)
 {
     return subjectOf(structure, key) == subject ? key : Sections(structure).find(subject, key);

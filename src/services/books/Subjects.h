@@ -20,6 +20,8 @@ namespace lm
 
 /// The address of the verse, word or day that the section is about, else of its title.
 std::string subjectOf(const CLMBookStructure& structure, std::int32_t key);
+/// The same for titles that differ only in what isn't letters: a new edition has "Grace." where there was "GRACE".
+std::string looseSubject(const std::string& subject);
 /// The section that had the key when it was about that; of several the nearest one.
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
                                         std::int32_t key);

@@ -80,12 +80,11 @@ std::vector<NotesOfSection> findNotesToJoin(Connection& database)
     return found;
 }
 
-/// Bookmarks and highlights that equal an older one, since both were made in editions that are one now. Their sections
-/// must be the same, too: of two letters that begin alike, this edition may lack one.
+/// Bookmarks and highlights that equal an older one, since both were made in editions that are one now.
 const std::string repeatedMarks =
     "from BOOKMARKS where SECTIONKEY >= 0 and PKID not in (select min(PKID) from BOOKMARKS "
     "group by BOOKID, SECTIONKEY, PRINTING, POSITION, MSTART, MEND, COLOR, CATEGORY, "
-    "iif(FIRSTWORDS = '-', AROUND, FIRSTWORDS), iif(POSITION is null, '', NAME || char(10) || MTEXT))";
+    "iif(POSITION is null, '', NAME || char(10) || MTEXT))";
 
 /// Null for none, and for one that was deleted meanwhile.
 const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";
@@ -429,30 +428,28 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintings(lm::BookId book,
                                                                                    const std::string& printing) const
 {
-    const std::string waiting = "(PRINTING <> ?2 or FIRSTWORDS = '' and SECTIONKEY >= 0)";
+    const std::string place = "iif(SECTIONKEY < 0, LASTPRINTING, PRINTING), iif(SECTIONKEY < 0, LASTKEY, SECTIONKEY), ";
     return read([&](Connection& database) {
         sqlite3_statement statement(
-            database, "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING <> '', FIRSTWORDS, "
-                      "PRINTING = ?2 from NOTES where BOOKID = ?1 and " +
-                          waiting +
-                          " union all "
-                          "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), "
-                          "ifnull(MEND, POSITION), SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), "
-                          "PRINTING <> '', FIRSTWORDS, PRINTING = ?2 from BOOKMARKS where BOOKID = ?1 and " +
-                          waiting + " order by 3");
+            database, "select 0, PKID, " + place +
+                          "-1, -1, SUBJECT, '', '', PRINTING = '' from NOTES where BOOKID = ?1 and PRINTING <> ?2 "
+                          "union all select iif(POSITION is null, 2, 1), PKID, " +
+                          place +
+                          "ifnull(MSTART, POSITION), ifnull(MEND, POSITION), SUBJECT, AROUND, "
+                          "iif(POSITION is null, MTEXT, ''), PRINTING = '' from BOOKMARKS "
+                          "where BOOKID = ?1 and PRINTING <> ?2 order by 4");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
         while (rows.read())
             found.push_back({.kind = Mark::Kind(rows.get_int(0)),
                              .id = rows.get_int(1),
-                             .section = rows.get_int(2),
-                             .words = {rows.get_int(3), rows.get_int(4)},
-                             .subject = rows.get_string(5),
-                             .around = rows.get_string(6),
-                             .text = rows.get_string(7),
-                             .isKnown = rows.get_int(8) != 0,
-                             .firstWords = rows.get_string(9),
-                             .isPlaced = rows.get_int(10) != 0});
+                             .printing = rows.get_string(2),
+                             .section = rows.get_int(3),
+                             .words = {rows.get_int(4), rows.get_int(5)},
+                             .subject = rows.get_string(6),
+                             .around = rows.get_string(7),
+                             .text = rows.get_string(8),
+                             .isNew = rows.get_int(9) != 0});
         return found;
     });
 }
@@ -460,25 +457,65 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
     const auto place = [&](Connection& database) {
-        sqlite3_statement note(database, "update NOTES set SECTIONKEY = ?, SUBJECT = ?, PRINTING = ?, FIRSTWORDS = ? "
-                                         "where PKID = ?");
-        sqlite3_statement other(database,
-                                "update BOOKMARKS set SECTIONKEY = ?1, SUBJECT = ?2, PRINTING = ?3, "
-                                "POSITION = iif(POSITION is null, null, ?5), "
-                                "MSTART = iif(POSITION is null, ?5, null), "
-                                "MEND = iif(POSITION is null, ?6, null), AROUND = ?7, FIRSTWORDS = ?8 where PKID = ?4");
+        const std::string where = "SECTIONKEY = iif(?1, ?2, -1), LASTPRINTING = iif(?1, '', ?3), "
+                                  "LASTKEY = iif(?1, -1, ?2), PRINTING = ?4, SUBJECT = ?5";
+        sqlite3_statement note(database, "update NOTES set " + where + " where PKID = ?6");
+        sqlite3_statement other(database, "update BOOKMARKS set " + where +
+                                              ", POSITION = iif(POSITION is null, null, ?7), "
+                                              "MSTART = iif(POSITION is null, ?7, null), "
+                                              "MEND = iif(POSITION is null, ?8, null), AROUND = ?9 where PKID = ?6");
         for (const Mark& mark : marks) {
             if (mark.kind == Mark::Kind::Note)
-                note.bind_all(mark.section, mark.subject, printing, mark.firstWords, mark.id).execute();
+                note.bind_all(mark.isThere, mark.section, mark.printing, printing, mark.subject, mark.id).execute();
             else
                 other
-                    .bind_all(mark.section, mark.subject, printing, mark.id, mark.words.first, mark.words.last,
-                              mark.around, mark.firstWords)
+                    .bind_all(mark.isThere, mark.section, mark.printing, printing, mark.subject, mark.id,
+                              mark.words.first, mark.words.last, mark.around)
                     .execute();
         }
         return true;
     };
-    return arrange(place, std::ranges::any_of(marks, [](const Mark& mark) { return mark.isKnown && !mark.isPlaced; }));
+    return arrange(place, !std::ranges::all_of(marks, &Mark::isNew));
+}
+
+QByteArray CLMAnnotationStore::GetOutline(lm::BookId book, const std::string& printing) const
+{
+    return read([&](Connection& database) {
+        sqlite3_statement statement(database, "select OUTLINE from OUTLINES where BOOKID = ? and PRINTING = ?");
+        sqlite3_cursor row = statement.bind_all(book, printing).execute_reader();
+        return row.read() ? row.get_blob(0) : QByteArray();
+    });
+}
+
+bool CLMAnnotationStore::NeedsOutline(lm::BookId book, const std::string& printing) const
+{
+    return read([&](Connection& database) {
+        return sqlite3_statement(database,
+                                 "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2) and "
+                                 "(exists (select 1 from NOTES where BOOKID = ?1 and PRINTING = ?2) or "
+                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and PRINTING = ?2))")
+                   .bind_all(book, printing)
+                   .execute_int() != 0;
+    });
+}
+
+bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline)
+{
+    const auto keep = [&](Connection& database) {
+        sqlite3_statement insert(database,
+                                 "insert or replace into OUTLINES (BOOKID, PRINTING, OUTLINE) values (?, ?, ?)");
+        insert.bind_all(book, printing);
+        insert.bind_blob(3, outline);
+        insert.execute();
+        changeRows(database,
+                   "delete from OUTLINES where BOOKID = ?1 and PRINTING <> ?2 and PRINTING not in "
+                   "(select PRINTING from NOTES where BOOKID = ?1 union select LASTPRINTING from NOTES "
+                   "where BOOKID = ?1 union select PRINTING from BOOKMARKS where BOOKID = ?1 "
+                   "union select LASTPRINTING from BOOKMARKS where BOOKID = ?1)",
+                   book, printing);
+        return true;
+    };
+    return arrange(keep, false);
 }
 
 /// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room.
@@ -504,6 +541,7 @@ bool CLMAnnotationStore::MoveMarks(lm::BookId from, lm::BookId to)
     return arrange([&](Connection& database) {
         for (const std::string table : {"NOTES", "BOOKMARKS"})
             changeRows(database, "update " + table + " set BOOKID = ? where BOOKID = ?", to, from);
+        changeRows(database, "update or replace OUTLINES set BOOKID = ? where BOOKID = ?", to, from);
         return true;
     });
 }

@@ -8,12 +8,12 @@ class CLMBook;
 namespace lm
 {
 
-/// Takes the reader's notes, bookmarks and highlights along when a book has been printed anew: each goes to the section
-/// that is about the same, and there to the same words. Called in the window's thread whenever a book has been opened
-/// or has got new marks, of which it then keeps in mind what they stand at. Each printing has another name.
+/// Takes the reader's notes, bookmarks and highlights along when a book has been printed anew: each goes to where its
+/// section is now, and there to the same words. Called in the window's thread whenever a book has been opened or has
+/// got new marks, of which it then keeps in mind what they stand at. Each printing has another name.
 ///
-/// Older programs didn't note with what words a section begins. Of their many marks, each call looks at some, while the
-/// reader is at work; true when others wait.
+/// True while the store lacks the outline of this printing, without which the next one can only go by numbers and
+/// titles.
 bool followNewPrinting(CLMAnnotationStore& marks, const CLMBook& book, const std::string& printing);
 
 } // namespace lm

@@ -30,9 +30,9 @@ constexpr int patience = 5000;
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql",
-                                   "userdata-4.sql", "userdata-5.sql", "userdata-6.sql",
-                                   "userdata-7.sql", "userdata-8.sql", "userdata-9.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
+                                   "userdata-5.sql", "userdata-6.sql", "userdata-7.sql", "userdata-8.sql",
+                                   "userdata-9.sql", "userdata-10.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)
@@ -285,7 +285,7 @@ struct Part {
     std::vector<const char*> tables;
 };
 const Part annotations{"select 1 from NOTES union all select 1 from BOOKMARKS",
-                       {"NOTES", "NOTESWORDSEARCH", "CATEGORIES", "BOOKMARKS"}};
+                       {"NOTES", "NOTESWORDSEARCH", "CATEGORIES", "BOOKMARKS", "OUTLINES"}};
 const Part plans{"select 1 from PLAN where STARTDATE is not null or ISSYSTEM = 0",
                  {"DURATION", "PLAN", "SEGMENT", "SCHEDULE_ITEM"}};
 const Part feeds{"select 1 from RSSCHANNEL", {"RSSCHANNEL", "RSSITEM"}};

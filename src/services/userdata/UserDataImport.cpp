@@ -209,11 +209,12 @@ private:
 
     int addNote(int note, const NotePart& part)
     {
-        changeRows(m_database,
-                   "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, POSITION, NAME, TEXT, "
-                   "CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, POSITION, NAME, ?, ?, "
-                   "CHANGED from old.NOTES where PKID = ?",
-                   part.text, part.made, note);
+        changeRows(
+            m_database,
+            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, POSITION, NAME, "
+            "TEXT, CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, "
+            "POSITION, NAME, ?, ?, CHANGED from old.NOTES where PKID = ?",
+            part.text, part.made, note);
         const auto number = int(m_database.last_insert_id());
         indexNote(m_database, number, part.text);
         return number;
@@ -244,9 +245,11 @@ private:
                    mark);
         changeRows(
             m_database,
-            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, FIRSTWORDS, AROUND, POSITION, MSTART, "
-            "MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, "
-            "FIRSTWORDS, AROUND, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select min(here.PKID) from "
+            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, AROUND, "
+            "POSITION, "
+            "MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, "
+            "PRINTING, LASTPRINTING, LASTKEY, AROUND, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select "
+            "min(here.PKID) from "
             "main.CATEGORIES as here join "
             "old.CATEGORIES as category using "
             "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
@@ -271,8 +274,8 @@ void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::in
         if (there != here)
             changeRows(database, "insert into NUMBERS values (?, ?)", there, here);
     }
-    for (const std::string table : {"NOTES", "BOOKMARKS"})
-        database.execute("update old." + table +
+    for (const std::string table : {"NOTES", "BOOKMARKS", "OUTLINES"})
+        database.execute("update or replace old." + table +
                          " set BOOKID = (select HERE from NUMBERS where THERE = BOOKID) "
                          "where BOOKID in (select THERE from NUMBERS)");
 
@@ -323,6 +326,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED);"
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
+        database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
+                         "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
         Merger merger(database, counts);
         merger.mergeNotes();
         merger.mergeBookmarks();

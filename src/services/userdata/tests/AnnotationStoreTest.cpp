@@ -446,8 +446,10 @@ private slots:
         m_store.reset();
         sqlite3x::sqlite3_connection(m_folder->filePath("userdata.db3"))
             .run_script("update NOTESWORDSEARCH set WORD = 'gracetruth' where POSITION = 0;"
-                        "delete from NOTESWORDSEARCH where POSITION = 1; alter table NOTES drop column FIRSTWORDS;"
-                        "alter table BOOKMARKS drop column FIRSTWORDS; pragma user_version = 7");
+                        "delete from NOTESWORDSEARCH where POSITION = 1; drop table OUTLINES;"
+                        "alter table NOTES drop column LASTPRINTING; alter table NOTES drop column LASTKEY;"
+                        "alter table BOOKMARKS drop column LASTPRINTING; alter table BOOKMARKS drop column LASTKEY;"
+                        "pragma user_version = 7");
         reopen();
         QCOMPARE(m_store->FindNoteWord("truth", {}), (PositionTable{{note.GetId(), 1}}));
     }

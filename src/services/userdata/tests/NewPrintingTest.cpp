@@ -3,6 +3,7 @@
 #include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/Outline.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -83,6 +84,16 @@ const Text first{{0},
                  {2, "Hear this, ye old men, and give ear, all ye inhabitants of the land."},
                  {3, "Tell ye your children of it, and let your children tell their children."}};
 
+/// All that the program does about a printing, at once.
+void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& printing)
+{
+    if (!lm::followNewPrinting(store, book, printing))
+        return;
+    lm::OutlineReader reader(book);
+    reader.readOn();
+    QVERIFY(store.KeepOutline(joel, printing, reader.take().pack()));
+}
+
 } // namespace
 
 class NewPrintingTest : public QObject
@@ -110,18 +121,18 @@ private slots:
         write(2, "verse 2");
         write(4, "verse 4");
         QCOMPARE(store.GetMarksOfOtherPrintings(joel, "first").size(), 3u);
-        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "first");
+        follow(store, Printing({{0}, {1}, {2}, {3}, {4}}), "first");
         QVERIFY(store.GetMarksOfOtherPrintings(joel, "first").empty());
         QCOMPARE(notes(), "1: verse 1, 2: verse 2, 4: verse 4");
         // With a preface of one section, each key is another one's old key.
-        lm::followNewPrinting(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
+        follow(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
         QCOMPARE(notes(), "2: verse 1, 3: verse 2, 5: verse 4");
         write(1, "preface");
-        lm::followNewPrinting(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
+        follow(store, Printing({{0}, {0}, {1}, {2}, {3}, {4}}), "second");
         // What a printing lacks waits for the next one.
-        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}}), "third");
+        follow(store, Printing({{0}, {1}, {2}, {3}}), "third");
         QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2");
-        lm::followNewPrinting(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
+        follow(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
         QCOMPARE(notes(), "-1: preface, 1: verse 1, 2: verse 2, 4: verse 4");
     }
 
@@ -146,16 +157,15 @@ private slots:
             CLMNote note({joel, section}, "note");
             QVERIFY(store.UpdateNote(note));
         }
-        lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, end, third, start, end}), "1");
+        follow(store, Printing({{0}, first, start, end, second, start, end, third, start, end}), "1");
         QCOMPARE(notes(), (std::vector{2, 5, 6}));
-        lm::followNewPrinting(
-            store, Printing({{0}, {0}, {0}, {0}, first, start, end, second, prayer, start, end, third, start, end}),
-            "2");
+        follow(store, Printing({{0}, {0}, {0}, {0}, first, start, end, second, prayer, start, end, third, start, end}),
+               "2");
         QCOMPARE(notes(), (std::vector{5, 9, 10}));
         // What is left out isn't that of the next sermon.
-        lm::followNewPrinting(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
+        follow(store, Printing({{0}, first, start, end, second, start, third, start, end}), "3");
         QCOMPARE(notes(), (std::vector{-1, 2, 5}));
-        lm::followNewPrinting(store, Printing({{0}, first, start, end, third, start, end}), "4");
+        follow(store, Printing({{0}, first, start, end, third, start, end}), "4");
         QCOMPARE(notes(), (std::vector{-1, -1, 2}));
         QCOMPARE(store.GetNotePlaces(joel).front().subject.find('\t'), std::string::npos);
     }
@@ -246,7 +256,7 @@ private slots:
         CLMBookMark highlight({joel, 1}, {from, to}, 0xFF);
         CLMBookMark bookmark({joel, 1}, from);
         QVERIFY(store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
-        lm::followNewPrinting(store, Printing(first), "first");
+        follow(store, Printing(first), "first");
 
         const Text second{{0},
                           {0},
@@ -254,7 +264,7 @@ private slots:
                           {1, "The word of the LORD that came unto the prophet, even to Joel the son of Pethuel."},
                           {2, first[2].text},
                           {3, "Let others hear of these things, and theirs after them."}};
-        lm::followNewPrinting(store, Printing(second), "second");
+        follow(store, Printing(second), "second");
         QStringList places;
         for (const CLMBookMark& mark : store.GetBookmarks(joel, 3, 3))
             places += mark.IsHighlight() ? QStringLiteral("%1-%2").arg(mark.GetStart()).arg(mark.GetEnd())
@@ -263,7 +273,7 @@ private slots:
         QCOMPARE(places.join(' '), there);
         QCOMPARE(store.GetBookmarks(joel).size(), 2u);
 
-        lm::followNewPrinting(store, Printing(first), "first again");
+        follow(store, Printing(first), "first again");
         for (const CLMBookMark& mark : store.GetBookmarks(joel, 1, 1))
             QCOMPARE(mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition(), from);
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
@@ -291,8 +301,8 @@ private slots:
         bookmark.SetName("Sunday");
         bookmark.SetVerse(3);
         QVERIFY(store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
-        lm::followNewPrinting(store, Overwritten(first), "first");
-        lm::followNewPrinting(store, Printing({{0}, {0}, {1, "Ye old ones."}, first[2], first[3]}), "second");
+        follow(store, Overwritten(first), "first");
+        follow(store, Printing({{0}, {0}, {1, "Ye old ones."}, first[2], first[3]}), "second");
         const std::vector<CLMBookMark> marks = store.GetBookmarks(joel, 2, 2);
         QCOMPARE(marks.size(), 2u);
         QCOMPARE(marks[0].GetStart(), 6);
@@ -312,9 +322,9 @@ private slots:
         CLMNote note({joel, 2}, "note");
         CLMBookMark highlight({joel, 1}, {6, 11}, 0xFF); // Give ear to my words
         QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight));
-        lm::followNewPrinting(store, Printing({{0}, title, verse, next}), "first");
+        follow(store, Printing({{0}, title, verse, next}), "first");
         std::vector<CLMAnnotationStore::Mark> marks = store.GetMarksOfOtherPrintings(joel, {});
-        lm::followNewPrinting(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
+        follow(store, Printing({{0}, {0}, {0}, {0}, title, verse, next}), "second");
         const auto stay = [&store] {
             const std::vector<CLMBookMark> highlights = store.GetBookmarks(joel, 4, 4);
             return store.GetNotesInRange(joel).front().GetSectionKey() == 5 && highlights.size() == 1 &&
@@ -325,10 +335,11 @@ private slots:
         for (CLMAnnotationStore::Mark& mark : marks) {
             mark.subject = lm::subjectIn(mark.subject);
             mark.around = lm::subjectIn(mark.around);
+            mark.isThere = true;
         }
-        QVERIFY(store.PlaceMarks(marks, "first"));
+        QVERIFY(store.PlaceMarks(marks, "first") && store.KeepOutline(joel, "first", {}));
         const Printing second({{0}, {0}, {0}, {0}, title, verse, next});
-        lm::followNewPrinting(store, second, "second");
+        follow(store, second, "second");
         QVERIFY(stay());
         // Nor does a window that was closed.
         QCOMPARE(lm::findSubject(second, lm::subjectOf(Printing({{0}, title, verse}), 2), 2), std::optional(5));
@@ -342,12 +353,11 @@ private slots:
         CLMBookMark highlight({joel, 1}, {8, 12}, 0xFF); // his mercy endureth for ever
         QVERIFY(store.UpdateBookmark(highlight));
         const char* const refrain = "O give thanks for his mercy endureth for ever.";
-        lm::followNewPrinting(store, Printing({{0}, {1, "O give thanks."}, {2, refrain}, {3, refrain}}), "first");
-        lm::followNewPrinting(
-            store,
-            Printing(
-                {{0}, {1, "O give thanks."}, {2, "Give thanks because his mercy endureth for ever."}, {3, refrain}}),
-            "second");
+        follow(store, Printing({{0}, {1, "O give thanks."}, {2, refrain}, {3, refrain}}), "first");
+        follow(store,
+               Printing(
+                   {{0}, {1, "O give thanks."}, {2, "Give thanks because his mercy endureth for ever."}, {3, refrain}}),
+               "second");
         QCOMPARE(store.GetBookmarks(joel).front().GetStart(), 7);
         QCOMPARE(store.GetBookmarks(joel).front().GetEnd(), 11);
     }
@@ -425,17 +435,8 @@ private slots:
         CLMBookMark highlight({joel, first.GetPageRange(section).first}, {word, word + 1}, 0xFF);
         CLMBookMark bookmark({joel, first.GetPageRange(section).first}, word);
         QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight) && store.UpdateBookmark(bookmark));
-        lm::followNewPrinting(store, first, "first");
-        // As older programs have left them.
-        std::vector<CLMAnnotationStore::Mark> marks = store.GetMarksOfOtherPrintings(joel, {});
-        QCOMPARE(marks.size(), 3u);
-        for (CLMAnnotationStore::Mark& mark : marks)
-            mark.firstWords.clear();
-        QVERIFY(store.PlaceMarks(marks, "first"));
-        QVERIFY(!lm::followNewPrinting(store, first, "first"));
-        QVERIFY(store.GetMarksOfOtherPrintings(joel, "first").empty());
-
-        lm::followNewPrinting(store, second, "second");
+        follow(store, first, "first");
+        follow(store, second, "second");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), there);
         const std::int32_t start = wordOf(revised, second, there);
         for (const CLMBookMark& mark : store.GetBookmarks(joel, 0)) {
@@ -444,7 +445,7 @@ private slots:
             QVERIFY2(now >= start && now <= start + 7,
                      qPrintable(QString("%1 in a verse from %2").arg(now).arg(start)));
         }
-        lm::followNewPrinting(store, first, "first again");
+        follow(store, first, "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
     }
 
@@ -467,8 +468,9 @@ private slots:
         const Section both{0,
                            "Here is the praise of God, and the joy of all the lands. Praise ye the LORD. Praise God in "
                            "his sanctuary.",
-                           "Chapter 1"};
-        QTest::newRow("of another note") << Text{{0}, outline, praise, noise} << Text{{0}, both, noise};
+                           "Praise"};
+        const Section named{0, praise.text, "Praise"};
+        QTest::newRow("of another note") << Text{{0}, outline, named, noise} << Text{{0}, both, noise};
     }
     /// Each one stays at its title.
     void notesFollowNoWordsThatArentTheirs()
@@ -482,8 +484,8 @@ private slots:
             CLMNote note({joel, key}, old[std::size_t(key)].title);
             QVERIFY(store.UpdateNote(note));
         }
-        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
-        lm::followNewPrinting(store, Printing(revised, ebcDictionaries), "second");
+        follow(store, Printing(old, ebcDictionaries), "first");
+        follow(store, Printing(revised, ebcDictionaries), "second");
         std::set<std::string> stayed;
         for (const CLMNote& note : store.GetNotesInRange(joel, 1, 10)) {
             QCOMPARE(note.GetText(), revised[std::size_t(note.GetSectionKey())].title);
@@ -517,12 +519,12 @@ private slots:
         QVERIFY(store.Open(folder.filePath("userdata.db3")));
         CLMNote note({joel, 2}, "note");
         QVERIFY(store.UpdateNote(note));
-        lm::followNewPrinting(store, Printing(old), "first");
+        follow(store, Printing(old), "first");
         Text shorter = old;
         shorter.erase(shorter.begin() + 2);
-        lm::followNewPrinting(store, Printing(shorter), "second");
+        follow(store, Printing(shorter), "second");
         QCOMPARE(store.GetNotesInRange(joel, -1, -1).size(), 1u);
-        lm::followNewPrinting(store, Printing(old), "first again");
+        follow(store, Printing(old), "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 2);
     }
 
@@ -535,14 +537,13 @@ private slots:
         CLMNote third({joel, 3}, "third");
         QVERIFY(store.UpdateNote(second) && store.UpdateNote(third));
         const Printing old(first);
-        lm::followNewPrinting(store, old, "first");
-        lm::followNewPrinting(
-            store, Printing({{0}, {1, "A title."}, {2, first[1].text}, {3, first[2].text}, {4, "Let others hear."}}),
-            "second");
+        follow(store, old, "first");
+        follow(store, Printing({{0}, {1, "A title."}, {2, first[1].text}, {3, first[2].text}, {4, "Let others hear."}}),
+               "second");
         store.JoinNotes();
         QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "second");
-        QCOMPARE(store.GetNotesInRange(joel, -1, -1).front().GetText(), "third");
-        lm::followNewPrinting(store, old, "first again");
+        QCOMPARE(store.GetNotesInRange(joel, 4, 4).front().GetText(), "third");
+        follow(store, old, "first again");
         QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "third");
     }
 
@@ -577,15 +578,15 @@ private slots:
             QVERIFY(store.UpdateBookmark(highlight));
         }
         const Text old{{0}, first, {0, gates.c_str(), "Number 2"}, {0, way.c_str(), "Number 3"}, end};
-        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first");
+        follow(store, Printing(old, ebcDictionaries), "first");
         for (const std::string& now : {way, revised, longer}) {
             const Text shorter{{0}, first, {0, now.c_str(), "Number 2"}, end};
-            lm::followNewPrinting(store, Printing(shorter, ebcDictionaries), now);
+            follow(store, Printing(shorter, ebcDictionaries), now);
             store.JoinNotes();
             QCOMPARE(store.GetNotesInRange(joel).size(), 2u);
             QCOMPARE(store.GetNotesInRange(joel, 2, 2).front().GetText(), "way");
         }
-        lm::followNewPrinting(store, Printing(old, ebcDictionaries), "first again");
+        follow(store, Printing(old, ebcDictionaries), "first again");
         QCOMPARE(store.GetNotesInRange(joel, 2, 2).front().GetText(), "gates");
         QCOMPARE(store.GetNotesInRange(joel, 3, 3).front().GetText(), "way");
         for (const std::int32_t section : {2, 3})
@@ -605,10 +606,10 @@ private slots:
             {1, "There is no fear for them who don't walk according to the flesh but according to the Spirit."},
             {2, "For the law of the Spirit of life made me free from the law of sin and of death."},
             {3, "But you are not in the flesh but in the Spirit."}};
-        lm::followNewPrinting(store, old, "first");
-        lm::followNewPrinting(store, Printing(revised), "second");
+        follow(store, old, "first");
+        follow(store, Printing(revised), "second");
         QVERIFY(store.GetBookmarks(joel, 1, 3).empty());
-        lm::followNewPrinting(store, old, "first again");
+        follow(store, old, "first again");
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 1u);
         QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 12);
     }

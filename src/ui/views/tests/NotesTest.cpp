@@ -320,7 +320,7 @@ private slots:
             marks.push_back({.kind = CLMAnnotationStore::Mark::Kind::Note,
                              .id = note.GetId(),
                              .section = note.GetSectionKey() + 1,
-                             .isKnown = true});
+                             .isThere = true});
         QVERIFY(notes().PlaceMarks(marks, "with a preface"));
         QTRY_COMPARE_WITH_TIMEOUT(pane->GetLocation()->GetSection(), 4, patience);
         write(" always");

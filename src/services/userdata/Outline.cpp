@@ -1,0 +1,211 @@
+#include "userdata/Outline.h"
+
+#include "books/Book.h"
+#include "books/Subjects.h"
+#include "locations/BookLocation.h"
+#include "userdata/PageWords.h"
+#include "words/HtmlWords.h"
+
+#include <QDataStream>
+#include <QElapsedTimer>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace lm
+{
+
+namespace
+{
+
+/// These numbers are kept for years: they must be the same in each version of the program.
+std::uint32_t hashOf(QStringView text, std::uint32_t start = 2166136261u)
+{
+    for (const QChar letter : text)
+        start = (start ^ letter.unicode()) * 16777619u;
+    return start;
+}
+
+/// Sixteen orders of all pairs of neighbouring words, and the pair of the text that comes first in each. Two texts
+/// share about as large a part of these as of their pairs.
+using FirstPairs = std::array<std::uint32_t, std::tuple_size_v<Outline::Likeness>>;
+constexpr FirstPairs noPairs = [] {
+    FirstPairs none;
+    none.fill(~0u);
+    return none;
+}();
+
+FirstPairs firstPairsOf(const QStringList& words, qsizetype first, qsizetype end)
+{
+    FirstPairs found = noPairs;
+    for (qsizetype word = first; word < end; ++word) {
+        const QString next = word + 1 < end ? words[word + 1].toCaseFolded() : QString();
+        if (next.isEmpty() && word > first)
+            break; // the last word has been counted with the one before it
+        std::uint32_t pair = hashOf(next, hashOf(words[word].toCaseFolded()) * 31);
+        for (std::uint32_t& least : found) {
+            pair ^= pair >> 15;
+            pair = pair * 0x2c1b3c6du + 0x9e3779b9u;
+            least = std::min(least, pair ^ (pair >> 13));
+        }
+    }
+    return found;
+}
+
+/// "Sermon 4" and "Sermon 5" have one title but for the number; empty for those without.
+QString withoutNumber(const QString& title)
+{
+    static const QRegularExpression number("\\b(?:\\d+|[IVXLC]+)\\b");
+    QString rest = title;
+    rest.replace(number, QStringLiteral("#"));
+    return rest == title ? QString() : rest;
+}
+
+} // namespace
+
+const Outline::Section* Outline::at(std::int32_t page, std::int32_t word) const
+{
+    auto found = std::ranges::find(sections, page, &Section::key);
+    if (found == sections.end())
+        return nullptr;
+    for (auto next = found + 1; next != sections.end() && !next->isPage; ++next)
+        if (next->word <= word)
+            found = next;
+    return &*found;
+}
+
+QByteArray Outline::pack() const
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream.setVersion(QDataStream::Qt_6_0);
+    stream << std::uint32_t(sections.size());
+    std::int32_t before = 0;
+    for (const Section& section : sections) { // numbers of one kind together are packed better
+        stream << section.key - before << section.word
+               << std::uint8_t(section.isPage | section.isHeading << 1 | section.isNumbered << 2 |
+                               section.isVerse << 3);
+        before = section.key;
+    }
+    for (const Section& section : sections)
+        stream << section.subject;
+    for (const Section& section : sections)
+        stream.writeRawData(reinterpret_cast<const char*>(section.words.data()), int(section.words.size()));
+    return qCompress(bytes);
+}
+
+Outline Outline::unpack(const QByteArray& packed)
+{
+    if (packed.isEmpty())
+        return {};
+    const QByteArray bytes = qUncompress(packed);
+    QDataStream stream(bytes);
+    stream.setVersion(QDataStream::Qt_6_0);
+    std::uint32_t count = 0;
+    stream >> count;
+    Outline outline;
+    if (count > std::uint32_t(bytes.size()))
+        return outline;
+    outline.sections.resize(count);
+    std::int32_t before = 0;
+    for (Section& section : outline.sections) {
+        std::uint8_t kind = 0;
+        stream >> section.key >> section.word >> kind;
+        before = section.key += before;
+        section.isPage = kind & 1;
+        section.isHeading = kind & 2;
+        section.isNumbered = kind & 4;
+        section.isVerse = kind & 8;
+    }
+    for (Section& section : outline.sections)
+        stream >> section.subject;
+    for (Section& section : outline.sections)
+        stream.readRawData(reinterpret_cast<char*>(section.words.data()), int(section.words.size()));
+    return stream.status() == QDataStream::Ok ? outline : Outline();
+}
+
+OutlineReader::OutlineReader(const CLMBook& book)
+    : m_book(book)
+    , m_isBible(book.GetInformation()->GetCategory() == ebcBibles)
+    , m_structure(book.GetStructure())
+{
+}
+
+bool OutlineReader::readOn(std::chrono::milliseconds time)
+{
+    QElapsedTimer timer;
+    timer.start();
+    while (m_page >= 0 && !timer.hasExpired(time.count()))
+        readPage();
+    return m_page < 0;
+}
+
+void OutlineReader::readPage()
+{
+    // Small books have all their sections on the page of their title, which is said to have none.
+    const bool isTitle = m_page == 0 && m_structure->GetPageRange(1).first == 0;
+    const auto [first, last] = m_structure->GetPageRange(isTitle ? 1 : m_page);
+    const CLMMemBufPtr html =
+        m_book.GetContent(CLMBookLocation(m_book.GetInformation()->GetBookId(), first), {.wholePage = true});
+    m_isDamaged = m_isDamaged || (html && html->bytes().contains("<p class='damage'>"));
+    const PageWords page(html);
+    std::unordered_map<std::int32_t, WordRange> places{{first, page.all()}};
+    std::int32_t before = first;
+    for (const PageWords::Section& section : page.sections()) {
+        const std::int32_t key = m_structure->ParseAnchor(section.anchor, first).value_or(before);
+        if (key == before || key < first || key > last)
+            continue;
+        places[before].last = section.word - 1;
+        places[before = key] = {section.word, page.all().last};
+    }
+    std::int32_t word = 1;
+    for (std::int32_t key = first; key <= last; ++key) {
+        const QString title = m_structure->GetTitle(key);
+        const auto place = places.find(key);
+        const WordRange words = place == places.end() ? WordRange{word, word - 1} : place->second;
+        word = words.first;
+        // A title that is printed above the text isn't part of it: it may have another number next time.
+        const QStringList ofTitle = countedWords(title.toHtmlEscaped());
+        std::int32_t own = words.first;
+        while (own <= words.last && ofTitle.contains(page.words()[own - 1]))
+            ++own;
+        const CLMBookReference::Kind kind = m_structure->GetReference(key)->GetKind();
+        const bool isVerse = kind == CLMBookReference::Kind::Verses;
+        const QString alike = isVerse || kind == CLMBookReference::Kind::Date ? QString() : withoutNumber(title);
+        if (!alike.isEmpty())
+            ++m_numbered[alike];
+        m_titles.push_back(alike);
+        m_firstPairs.push_back(firstPairsOf(page.words(), own - 1, words.last));
+        m_outline.sections.push_back(
+            {.key = key,
+             .word = words.first,
+             .subject = hashOf(QString::fromStdString(looseSubject(subjectOf(*m_structure, key)))),
+             .isPage = key == first,
+             .isHeading = own > words.last,
+             .isVerse = isVerse && m_isBible});
+    }
+    m_page = m_structure->FindNextPageKey(m_page);
+}
+
+Outline OutlineReader::take()
+{
+    if (m_isDamaged)
+        return {};
+    FirstPairs below = noPairs; // of all the text up to the next heading
+    for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
+        Outline::Section& section = m_outline.sections[i];
+        section.isNumbered = !m_titles[i].isEmpty() && m_numbered[m_titles[i]] > 1;
+        FirstPairs& own = m_firstPairs[i];
+        if (section.isHeading)
+            own = below;
+        else if (i + 1 < m_outline.sections.size() && m_outline.sections[i + 1].isHeading)
+            below = own;
+        else
+            std::ranges::transform(own, below, below.begin(), [](auto a, auto b) { return std::min(a, b); });
+        std::ranges::transform(own, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
+    }
+    return std::move(m_outline);
+}
+
+} // namespace lm

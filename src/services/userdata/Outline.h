@@ -1,0 +1,75 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <array>
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+class CLMBook;
+class CLMBookStructure;
+
+namespace lm
+{
+
+/// What stands in each section of one printing of a book, in so few bytes that it can be kept when the printing itself
+/// is gone. findSections() tells by two outlines where the sections of the one are in the other.
+class Outline
+{
+public:
+    /// Of equal texts all are equal, of alike ones many, of others hardly one.
+    using Likeness = std::array<std::uint8_t, 16>;
+
+    struct Section {
+        std::int32_t key;
+        std::int32_t word;       ///< its first one, in the numbers of its page
+        std::uint32_t subject;   ///< equal where sections are about the same, or have the same title
+        Likeness words;          ///< its own; of a heading those of all the text up to the next one
+        bool isPage = false;     ///< whether a page begins with it
+        bool isHeading = false;  ///< without words of its own
+        bool isNumbered = false; ///< "Sermon 4": in another printing, that may be another sermon
+        bool isVerse = false;    ///< of a Bible
+    };
+
+    /// In reading order.
+    std::vector<Section> sections;
+
+    QByteArray pack() const;
+    /// Empty when the bytes are damaged.
+    static Outline unpack(const QByteArray& bytes);
+
+    /// The section of that page in which the word stands.
+    const Section* at(std::int32_t page, std::int32_t word) const;
+};
+
+/// Reads a whole book, which takes a second or more for a Bible. In the window's thread, since it makes pages.
+class OutlineReader
+{
+public:
+    /// The book has to outlive it.
+    explicit OutlineReader(const CLMBook& book);
+
+    /// Reads on for so long; true when all is read.
+    bool readOn(std::chrono::milliseconds time = std::chrono::hours(1));
+    /// Once all is read. Empty when a part of the book couldn't be.
+    Outline take();
+
+private:
+    void readPage();
+
+    const CLMBook& m_book;
+    const bool m_isBible;
+    const std::shared_ptr<CLMBookStructure> m_structure;
+    Outline m_outline;
+    std::vector<std::array<std::uint32_t, 16>> m_firstPairs;
+    std::vector<QString> m_titles;     ///< of numbered sections, without their numbers
+    std::map<QString, int> m_numbered; ///< how many have each of these
+    bool m_isDamaged = false;
+    std::int32_t m_page = 0; ///< the next one; -1 when all is read
+};
+
+} // namespace lm

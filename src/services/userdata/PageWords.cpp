@@ -1,0 +1,69 @@
+#include "userdata/PageWords.h"
+
+#include "words/HtmlWords.h"
+
+#include <QRegularExpression>
+
+#include <tuple>
+
+namespace lm
+{
+
+namespace
+{
+
+QString readable(const QByteArray& page)
+{
+    const qsizetype end = page.indexOf("<p class='damage'>");
+    return QString::fromUtf8(end < 0 ? page : page.first(end));
+}
+
+} // namespace
+
+PageWords::PageWords(const CLMMemBufPtr& page)
+    : PageWords(page ? readable(page->bytes()) : QString())
+{
+}
+
+PageWords::PageWords(const std::string& text)
+    : PageWords(QString::fromStdString(text).toHtmlEscaped())
+{
+}
+
+PageWords::PageWords(const QString& page)
+    : m_words(countedWords(page))
+{
+    static const QRegularExpression anchor("<a name=(?:'SyncTree' id=)?['\"]([^'\"]+)['\"]>");
+    qsizetype end = 0;
+    qsizetype words = 0;
+    for (const QRegularExpressionMatch& found : anchor.globalMatch(page)) {
+        words += countedWords(QStringView(page).sliced(end, found.capturedStart() - end)).size();
+        end = found.capturedStart();
+        m_sections.push_back({found.captured(1).toStdString(), std::int32_t(words + 1)});
+    }
+}
+
+std::string PageWords::around(std::int32_t word) const
+{
+    QStringList words;
+    for (std::int32_t i = word - reach; i <= word + reach; ++i)
+        words += at(i);
+    return words.join(u' ').toStdString();
+}
+
+std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange within) const
+{
+    const QStringList words = around.split(u' ');
+    const qsizetype count = words.size() - words.count(QString());
+    std::tuple best{count / 2, 0, -1};
+    for (std::int32_t word = within.first; word <= std::min(within.last, all().last); ++word) {
+        qsizetype same = 0;
+        for (std::int32_t i = 0; i < words.size(); ++i)
+            same += !words[i].isEmpty() && words[i] == at(word - reach + i);
+        if (same > count / 2)
+            best = std::max(best, std::tuple(same, -std::abs(word - old), word));
+    }
+    return std::get<2>(best);
+}
+
+} // namespace lm
