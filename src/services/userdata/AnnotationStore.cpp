@@ -428,28 +428,28 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintings(lm::BookId book,
                                                                                    const std::string& printing) const
 {
-    const std::string place = "iif(SECTIONKEY < 0, LASTPRINTING, PRINTING), iif(SECTIONKEY < 0, LASTKEY, SECTIONKEY), ";
     return read([&](Connection& database) {
         sqlite3_statement statement(
-            database, "select 0, PKID, " + place +
-                          "-1, -1, SUBJECT, '', '', PRINTING = '' from NOTES where BOOKID = ?1 and PRINTING <> ?2 "
-                          "union all select iif(POSITION is null, 2, 1), PKID, " +
-                          place +
-                          "ifnull(MSTART, POSITION), ifnull(MEND, POSITION), SUBJECT, AROUND, "
-                          "iif(POSITION is null, MTEXT, ''), PRINTING = '' from BOOKMARKS "
-                          "where BOOKID = ?1 and PRINTING <> ?2 order by 4");
+            database,
+            "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING = '', MADEIN, MADEKEY, -1 from NOTES "
+            "where BOOKID = ?1 and PRINTING <> ?2 union all "
+            "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), ifnull(MEND, POSITION), "
+            "SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), PRINTING = '', MADEIN, MADEKEY, MADEWORD "
+            "from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
         while (rows.read())
             found.push_back({.kind = Mark::Kind(rows.get_int(0)),
                              .id = rows.get_int(1),
-                             .printing = rows.get_string(2),
-                             .section = rows.get_int(3),
-                             .words = {rows.get_int(4), rows.get_int(5)},
-                             .subject = rows.get_string(6),
-                             .around = rows.get_string(7),
-                             .text = rows.get_string(8),
-                             .isNew = rows.get_int(9) != 0});
+                             .section = rows.get_int(2),
+                             .words = {rows.get_int(3), rows.get_int(4)},
+                             .subject = rows.get_string(5),
+                             .around = rows.get_string(6),
+                             .text = rows.get_string(7),
+                             .isNew = rows.get_int(8) != 0,
+                             .madeIn = rows.get_string(9),
+                             .madeAt = rows.get_int(10),
+                             .madeWord = rows.get_int(11)});
         return found;
     });
 }
@@ -457,19 +457,18 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
     const auto place = [&](Connection& database) {
-        const std::string where = "SECTIONKEY = iif(?1, ?2, -1), LASTPRINTING = iif(?1, '', ?3), "
-                                  "LASTKEY = iif(?1, -1, ?2), PRINTING = ?4, SUBJECT = ?5";
+        const std::string where = "SECTIONKEY = ?1, PRINTING = ?2, SUBJECT = ?3, MADEIN = ?4, MADEKEY = ?5";
         sqlite3_statement note(database, "update NOTES set " + where + " where PKID = ?6");
         sqlite3_statement other(database, "update BOOKMARKS set " + where +
-                                              ", POSITION = iif(POSITION is null, null, ?7), "
-                                              "MSTART = iif(POSITION is null, ?7, null), "
-                                              "MEND = iif(POSITION is null, ?8, null), AROUND = ?9 where PKID = ?6");
+                                              ", MADEWORD = ?7, POSITION = iif(POSITION is null, null, ?8), "
+                                              "MSTART = iif(POSITION is null, ?8, null), "
+                                              "MEND = iif(POSITION is null, ?9, null), AROUND = ?10 where PKID = ?6");
         for (const Mark& mark : marks) {
             if (mark.kind == Mark::Kind::Note)
-                note.bind_all(mark.isThere, mark.section, mark.printing, printing, mark.subject, mark.id).execute();
+                note.bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id).execute();
             else
                 other
-                    .bind_all(mark.isThere, mark.section, mark.printing, printing, mark.subject, mark.id,
+                    .bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id, mark.madeWord,
                               mark.words.first, mark.words.last, mark.around)
                     .execute();
         }
@@ -492,8 +491,8 @@ bool CLMAnnotationStore::NeedsOutline(lm::BookId book, const std::string& printi
     return read([&](Connection& database) {
         return sqlite3_statement(database,
                                  "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2) and "
-                                 "(exists (select 1 from NOTES where BOOKID = ?1 and PRINTING = ?2) or "
-                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and PRINTING = ?2))")
+                                 "(exists (select 1 from NOTES where BOOKID = ?1 and MADEIN = ?2) or "
+                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and MADEIN = ?2))")
                    .bind_all(book, printing)
                    .execute_int() != 0;
     });
@@ -509,9 +508,7 @@ bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printin
         insert.execute();
         changeRows(database,
                    "delete from OUTLINES where BOOKID = ?1 and PRINTING <> ?2 and PRINTING not in "
-                   "(select PRINTING from NOTES where BOOKID = ?1 union select LASTPRINTING from NOTES "
-                   "where BOOKID = ?1 union select PRINTING from BOOKMARKS where BOOKID = ?1 "
-                   "union select LASTPRINTING from BOOKMARKS where BOOKID = ?1)",
+                   "(select MADEIN from NOTES where BOOKID = ?1 union select MADEIN from BOOKMARKS where BOOKID = ?1)",
                    book, printing);
         return true;
     };

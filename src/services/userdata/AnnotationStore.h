@@ -82,28 +82,29 @@ public:
     /// The same, and then a new one covers them.
     bool AddHighlight(CLMBookMark& highlight, const std::string& nameBehind);
 
-    /// Where a note, bookmark or highlight stands in a printing of its book.
+    /// A note, bookmark or highlight, to be found in another printing of its book.
     struct Mark {
         enum class Kind { Note, Bookmark, Highlight } kind;
         std::int32_t id;
-        std::string printing; ///< the last one that had the place; empty for a new mark
-        std::int32_t section; ///< its key there
+        std::int32_t section; ///< -1 when the present printing lacks its place
         lm::WordRange words;  ///< -1 for a note
         std::string subject;  ///< the address of what the section is about
         std::string around;   ///< the words there, and the address of the verse; of a new one only its key
         std::string text;     ///< what a highlight covers
-        bool isNew;           ///< until followNewPrinting() has looked for these
-        bool isThere = false; ///< whether the section is that of the present printing
+        bool isNew;           ///< until followNewPrinting() has looked for what follows
+        std::string madeIn;   ///< the printing in which the reader made it; empty when nobody knows
+        std::int32_t madeAt;  ///< its section there
+        std::int32_t madeWord = -1;
     };
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
-    /// All at once. The others wait for a printing that has their place again.
+    /// All at once.
     bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);
     /// What stood where in a printing that marks were made in, as lm::Outline packs it; empty when nobody knows.
     QByteArray GetOutline(lm::BookId book, const std::string& printing) const;
-    /// Whether marks stand in the printing, and its outline isn't kept yet.
+    /// Whether marks were made in the printing, and its outline isn't kept yet.
     bool NeedsOutline(lm::BookId book, const std::string& printing) const;
-    /// Those of printings in which no mark stands any longer are forgotten.
+    /// Those of printings in which no mark was made are forgotten.
     bool KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
     /// The books that have any of them.
     std::vector<lm::BookId> GetMarkedBooks() const;

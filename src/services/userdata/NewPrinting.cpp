@@ -28,10 +28,12 @@ public:
     {
     }
 
-    /// Keeps in mind what a new mark stands at.
+    /// Keeps in mind where a new mark was made.
     void describe(Mark& mark)
     {
-        mark.isThere = true;
+        mark.madeIn = m_name;
+        mark.madeAt = mark.section;
+        mark.madeWord = mark.words.first;
         mark.subject = placeOf(mark.section);
         if (mark.kind == Mark::Kind::Note)
             return;
@@ -50,12 +52,9 @@ public:
 
     void find(Mark& mark)
     {
-        if (mark.printing == m_name) // it is back
-            mark.isThere = true;
-        else if (mark.kind == Mark::Kind::Note)
-            findNote(mark);
-        else
-            findWords(mark);
+        mark.section = mark.kind == Mark::Kind::Note ? findSection(mark, mark.madeAt, mark.subject) : findWords(mark);
+        if (mark.section >= 0)
+            mark.subject = placeOf(mark.section);
     }
 
 private:
@@ -65,64 +64,52 @@ private:
         std::map<std::int32_t, std::int32_t> keys; ///< where its sections are now
     };
 
-    void findNote(Mark& mark)
+    /// By its number or title, where nobody knows what stood there.
+    std::int32_t findSection(const Mark& mark, std::int32_t key, const std::string& subject)
     {
-        const Former& former = formerOf(mark.printing);
-        const auto found = former.keys.find(mark.section);
+        const Former& former = formerOf(mark.madeIn);
+        const auto found = former.keys.find(key);
         if (found != former.keys.end())
-            mark.section = found->second;
-        else if (const auto section = findSubject(mark.subject, mark.section); section && former.keys.empty())
-            mark.section = *section;
-        else
-            return;
-        describe(mark);
+            return found->second;
+        return former.keys.empty() ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
     }
 
-    void findWords(Mark& mark)
+    std::int32_t findWords(Mark& mark)
     {
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
-        const Former& former = formerOf(mark.printing);
-        const Outline::Section* const old = former.outline.at(mark.section, mark.words.first);
-        std::optional<std::int32_t> section;
-        std::int32_t shift = 0;
-        if (!old)
-            section = findSubject(verse.empty() ? mark.subject : verse, mark.section);
-        else if (const auto found = former.keys.find(old->key); found != former.keys.end())
-            section = found->second;
-        if (!section)
-            return;
-        const PageWords& words = page(*section);
+        const Outline::Section* const made = formerOf(mark.madeIn).outline.at(mark.madeAt, mark.madeWord);
+        const std::int32_t section =
+            findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
+        if (section < 0)
+            return -1;
+        const PageWords& words = page(section);
         // Other verses may have the same words.
-        const WordRange there = old || !verse.empty() ? wordsOf(*section) : words.all();
-        if (old)
-            shift = there.first - old->word;
+        const WordRange there = made || !verse.empty() ? wordsOf(section) : words.all();
+        const std::int32_t near = made ? there.first + mark.madeWord - made->word : mark.words.first;
         const std::int32_t length = mark.words.last - mark.words.first;
-        const std::int32_t first = words.find(around.value(0), mark.words.first + shift, there);
+        const std::int32_t first = words.find(around.value(0), near, there);
         const std::int32_t last =
             words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
         if (first > 0 && last > 0)
             mark.words = {first, last};
-        else if ((old || !verse.empty()) &&
-                 mark.kind == Mark::Kind::Bookmark) // it stays at its verse in whatever words
+        else if ((made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark) // at its verse in whatever words
             mark.words = {there.first, there.first};
         else
-            return;
-        mark.section = m_structure->GetPageRange(*section).first;
-        mark.subject = placeOf(mark.section);
-        mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(*section);
-        mark.isThere = true;
+            return -1;
+        mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(section);
+        return m_structure->GetPageRange(section).first;
     }
 
     const Former& formerOf(const std::string& printing)
     {
         const auto [known, isNew] = m_formers.try_emplace(printing);
-        if (isNew) {
-            known->second.outline = Outline::unpack(m_store.GetOutline(m_id, printing));
-            if (!known->second.outline.sections.empty())
-                known->second.keys = findSections(known->second.outline, outline());
-        }
-        return known->second;
+        Former& former = known->second;
+        if (isNew)
+            former.outline = Outline::unpack(m_store.GetOutline(m_id, printing));
+        if (isNew && !former.outline.sections.empty())
+            former.keys = findSections(former.outline, outline());
+        return former;
     }
 
     const Outline& outline()
@@ -148,11 +135,6 @@ private:
                              (key == first || subjectOf(*m_structure, key - 1) != subject) &&
                              (key == last || subjectOf(*m_structure, key + 1) != subject);
         return isAlone ? subject : sections().placeOf(key);
-    }
-
-    std::optional<std::int32_t> findSubject(const std::string& subject, std::int32_t old)
-    {
-        return sections().find(subject, old);
     }
 
     /// Those of its page, where a section has none of its own.

@@ -53,6 +53,13 @@ FirstPairs firstPairsOf(const QStringList& words, qsizetype first, qsizetype end
     return found;
 }
 
+FirstPairs firstOf(FirstPairs a, const FirstPairs& b)
+{
+    std::ranges::transform(a, b, a.begin(),
+                           [](std::uint32_t one, std::uint32_t other) { return std::min(one, other); });
+    return a;
+}
+
 /// "Sermon 4" and "Sermon 5" have one title but for the number; empty for those without.
 QString withoutNumber(const QString& title)
 {
@@ -83,7 +90,7 @@ QByteArray Outline::pack() const
     stream << std::uint32_t(sections.size());
     std::int32_t before = 0;
     for (const Section& section : sections) { // numbers of one kind together are packed better
-        stream << section.key - before << section.word
+        stream << section.key - before << section.word << section.level
                << std::uint8_t(section.isPage | section.isHeading << 1 | section.isNumbered << 2 |
                                section.isVerse << 3);
         before = section.key;
@@ -111,7 +118,7 @@ Outline Outline::unpack(const QByteArray& packed)
     std::int32_t before = 0;
     for (Section& section : outline.sections) {
         std::uint8_t kind = 0;
-        stream >> section.key >> section.word >> kind;
+        stream >> section.key >> section.word >> section.level >> kind;
         before = section.key += before;
         section.isPage = kind & 1;
         section.isHeading = kind & 2;
@@ -130,6 +137,14 @@ OutlineReader::OutlineReader(const CLMBook& book)
     , m_isBible(book.GetInformation()->GetCategory() == ebcBibles)
     , m_structure(book.GetStructure())
 {
+    readLevels(0, 0);
+}
+
+void OutlineReader::readLevels(std::int32_t parent, std::uint8_t level)
+{
+    for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(parent))
+        if (m_levels.try_emplace(child.key, level).second && level < 50)
+            readLevels(child.key, level + 1);
 }
 
 bool OutlineReader::readOn(std::chrono::milliseconds time)
@@ -181,6 +196,7 @@ void OutlineReader::readPage()
             {.key = key,
              .word = words.first,
              .subject = hashOf(QString::fromStdString(looseSubject(subjectOf(*m_structure, key)))),
+             .level = m_levels[key],
              .isPage = key == first,
              .isHeading = own > words.last,
              .isVerse = isVerse && m_isBible});
@@ -192,18 +208,16 @@ Outline OutlineReader::take()
 {
     if (m_isDamaged)
         return {};
-    FirstPairs below = noPairs; // of all the text up to the next heading
+    std::array<FirstPairs, 52> below; // the text on each level since the last heading above it
+    below.fill(noPairs);
     for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
         Outline::Section& section = m_outline.sections[i];
         section.isNumbered = !m_titles[i].isEmpty() && m_numbered[m_titles[i]] > 1;
-        FirstPairs& own = m_firstPairs[i];
-        if (section.isHeading)
-            own = below;
-        else if (i + 1 < m_outline.sections.size() && m_outline.sections[i + 1].isHeading)
-            below = own;
-        else
-            std::ranges::transform(own, below, below.begin(), [](auto a, auto b) { return std::min(a, b); });
-        std::ranges::transform(own, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
+        const FirstPairs parts = std::exchange(below[section.level + 1], noPairs);
+        section.isHeading = section.isHeading || parts != noPairs;
+        const FirstPairs all = firstOf(m_firstPairs[i], parts);
+        std::ranges::transform(all, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
+        below[section.level] = firstOf(below[section.level], all);
     }
     return std::move(m_outline);
 }

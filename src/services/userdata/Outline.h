@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 class CLMBook;
@@ -28,11 +29,13 @@ public:
         std::int32_t key;
         std::int32_t word;       ///< its first one, in the numbers of its page
         std::uint32_t subject;   ///< equal where sections are about the same, or have the same title
-        Likeness words;          ///< its own; of a heading those of all the text up to the next one
+        Likeness words;          ///< its own, and those of its parts
+        std::uint8_t level = 0;  ///< how many it stands below
         bool isPage = false;     ///< whether a page begins with it
-        bool isHeading = false;  ///< without words of its own
+        bool isHeading = false;  ///< with parts, or without words of its own
         bool isNumbered = false; ///< "Sermon 4": in another printing, that may be another sermon
         bool isVerse = false;    ///< of a Bible
+        friend bool operator==(const Section&, const Section&) = default;
     };
 
     /// In reading order.
@@ -60,12 +63,14 @@ public:
 
 private:
     void readPage();
+    void readLevels(std::int32_t parent, std::uint8_t level);
 
     const CLMBook& m_book;
     const bool m_isBible;
     const std::shared_ptr<CLMBookStructure> m_structure;
     Outline m_outline;
     std::vector<std::array<std::uint32_t, 16>> m_firstPairs;
+    std::unordered_map<std::int32_t, std::uint8_t> m_levels;
     std::vector<QString> m_titles;     ///< of numbered sections, without their numbers
     std::map<QString, int> m_numbered; ///< how many have each of these
     bool m_isDamaged = false;

@@ -31,16 +31,15 @@ PageWords::PageWords(const std::string& text)
 }
 
 PageWords::PageWords(const QString& page)
-    : m_words(countedWords(page))
 {
     static const QRegularExpression anchor("<a name=(?:'SyncTree' id=)?['\"]([^'\"]+)['\"]>");
     qsizetype end = 0;
-    qsizetype words = 0;
     for (const QRegularExpressionMatch& found : anchor.globalMatch(page)) {
-        words += countedWords(QStringView(page).sliced(end, found.capturedStart() - end)).size();
+        m_words += countedWords(QStringView(page).sliced(end, found.capturedStart() - end));
         end = found.capturedStart();
-        m_sections.push_back({found.captured(1).toStdString(), std::int32_t(words + 1)});
+        m_sections.push_back({found.captured(1).toStdString(), std::int32_t(m_words.size() + 1)});
     }
+    m_words += countedWords(QStringView(page).sliced(end));
 }
 
 std::string PageWords::around(std::int32_t word) const

@@ -17,9 +17,11 @@ using Pairs = std::vector<std::pair<int, int>>;
 constexpr int none = -1;
 constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
+constexpr int full = 4; ///< the weight of a byte that few have
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
 constexpr int hardly = 4;  ///< so many of them are the same by chance
-constexpr int clearly = 8; ///< and so many where a section was revised
+constexpr int surely = 8;  ///< wherever they are
+constexpr int clearly = 6; ///< and so many where a section was revised
 
 int countSame(const Section& a, const Section& b)
 {
@@ -27,15 +29,6 @@ int countSame(const Section& a, const Section& b)
     for (int i = 0; i < bytes; ++i)
         same += a.words[i] == b.words[i];
     return same;
-}
-
-Places restOf(const std::vector<int>& matched)
-{
-    Places rest;
-    for (std::size_t i = 0; i < matched.size(); ++i)
-        if (matched[i] == none)
-            rest.push_back(int(i));
-    return rest;
 }
 
 /// The most pairs that follow each other on both sides.
@@ -60,58 +53,113 @@ Pairs longestRow(Pairs pairs)
     return row;
 }
 
+/// The sections of one printing: who stands below whom, and what only one of them has.
+struct Tree {
+    explicit Tree(const Outline& outline)
+        : sections(outline.sections)
+        , parents(sections.size())
+        , children(sections.size() + 1)
+        , isNamed(sections.size())
+        , isRepeated(sections.size())
+    {
+        std::vector<int> above; // the last section on each level
+        std::map<Outline::Likeness, int> texts;
+        std::unordered_map<std::uint32_t, Places> subjects;
+        for (int i = 0; i < int(sections.size()); ++i) {
+            above.resize(std::min<std::size_t>(sections[i].level, above.size()));
+            parents[i] = above.empty() ? root() : above.back();
+            children[parents[i]].push_back(i);
+            above.push_back(i);
+            texts[sections[i].words] += !sections[i].isHeading;
+            subjects[sections[i].subject].push_back(i);
+        }
+        for (int i = 0; i < int(sections.size()); ++i) {
+            const Places& same = subjects[sections[i].subject];
+            const auto isLikeIt = [&](int other) {
+                return other != i && countSame(sections[i], sections[other]) >= clearly;
+            };
+            isNamed[i] = same.size() == 1 && !sections[i].isNumbered && !sections[i].isVerse;
+            isRepeated[i] =
+                !sections[i].isHeading && (texts[sections[i].words] > 1 || std::ranges::any_of(same, isLikeIt));
+        }
+    }
+
+    int root() const { return int(sections.size()); }
+
+    const std::vector<Section>& sections;
+    std::vector<int> parents;
+    std::vector<Places> children;
+    std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number
+    std::vector<bool> isRepeated; ///< each sermon may end with one prayer
+};
+
 class Comparison
 {
 public:
     Comparison(const Outline& first, const Outline& second)
-        : m_first(first.sections)
-        , m_second(second.sections)
-        , m_to(m_first.size(), none)
-        , m_from(m_second.size(), none)
+        : m_first(first)
+        , m_second(second)
+        , m_to(m_first.sections.size(), none)
+        , m_from(m_second.sections.size(), none)
     {
-        for (const Section& section : m_first) {
-            const auto [known, isNew] = m_subjects.try_emplace(section.subject, true);
-            known->second = isNew;
+        for (const Section& section : m_first.sections)
             for (int i = 0; i < bytes; ++i)
-                ++m_weights[i][section.words[i]];
-        }
-        const int usual = 1 + int(m_first.size()) / 100;
+                m_weights[i][section.words[i]] += !section.isHeading;
+        const int usual = 1 + int(m_first.sections.size()) / 100;
         for (auto& weights : m_weights)
             for (int& weight : weights)
-                weight = 1 + 3 * usual / std::max(weight, usual);
+                weight = 1 + (full - 1) * usual / std::max(weight, usual);
     }
 
     std::map<std::int32_t, std::int32_t> compare()
     {
-        matchInOrder(restOf(m_to), restOf(m_from));
-        while (matchMoved())
-            ;
+        matchInOrder(restOf(m_to, m_first), restOf(m_from, m_second));
+        matchMoved();
+        m_isByPlace = true;
+        matchParts();
+        matchNamed();
+        matchParts();
         std::map<std::int32_t, std::int32_t> keys;
-        for (int i = 0; i < int(m_to.size()); ++i)
-            if (const int place = m_to[i] != none ? m_to[i] : findBelow(i); place != none)
-                keys[m_first[i].key] = m_second[place].key;
+        for (int i = 0; i < m_first.root(); ++i)
+            if (m_to[i] != none)
+                keys[m_first.sections[i].key] = m_second.sections[m_to[i]].key;
         return keys;
     }
 
 private:
-    /// How much speaks for it that the two are one section; 0 when they aren't. Words tell more than a title, and rare
-    /// ones more than what each letter begins with.
+    /// Those that are to be found by their words.
+    static Places restOf(const std::vector<int>& matched, const Tree& tree)
+    {
+        Places rest;
+        for (int i = 0; i < int(matched.size()); ++i)
+            if (matched[i] == none && (!tree.isRepeated[i] || tree.isNamed[i] || tree.sections[i].isVerse))
+                rest.push_back(i);
+        return rest;
+    }
+
+    /// How much speaks for it that the two are one section; 0 when they aren't. Rare words tell more than what each
+    /// letter begins with.
     int weigh(int first, int second) const
     {
-        const Section& a = m_first[first];
-        const Section& b = m_second[second];
-        const bool isSubject = a.subject == b.subject;
-        int same = 0;
+        const Section& a = m_first.sections[first];
+        const Section& b = m_second.sections[second];
         int weight = 0;
         for (int i = 0; i < bytes; ++i)
-            if (a.words[i] == b.words[i]) {
-                ++same;
+            if (a.words[i] == b.words[i])
                 weight += m_weights[i][a.words[i]];
-            }
-        if (isSubject)
-            return weight + (a.isNumbered || a.isVerse || !m_subjects.at(a.subject) ? 3 : 40);
-        // Between two that are surely the same, a verse or a heading is the same whatever its words.
-        return same >= hardly ? weight : (a.isHeading && b.isHeading) || (a.isVerse && b.isVerse);
+        const int same = countSame(a, b);
+        const bool isSubject = a.subject == b.subject;
+        const bool areNamed = m_first.isNamed[first] && m_second.isNamed[second];
+        if (isSubject && areNamed)
+            return weight + 40;
+        const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
+        const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
+        if (!isSubject && isRepeated && (areNamed || !isByPlace))
+            return 0;
+        const bool areAlike = isByPlace && !areNamed ? same >= hardly : weight >= clearly * full;
+        if (areAlike || (isByPlace && isSubject && (!a.isNumbered || same > 0)))
+            return weight / (a.isHeading == b.isHeading ? 1 : 2) + (isSubject ? 3 : 0); // rather what stands below one
+        return a.isVerse && b.isVerse;
     }
 
     /// By whatever only one of these has in either printing.
@@ -124,9 +172,9 @@ private:
         };
         std::map<Mark, Owners> owners;
         for (const int place : first)
-            owners[m_first[place].*mark].first.push_back(place);
+            owners[m_first.sections[place].*mark].first.push_back(place);
         for (const int place : second)
-            owners[m_second[place].*mark].second.push_back(place);
+            owners[m_second.sections[place].*mark].second.push_back(place);
         Pairs pairs;
         for (const auto& [a, b] : owners | std::views::values)
             if (a.size() == 1 && b.size() == 1 && weigh(a[0], b[0]) > 1)
@@ -139,7 +187,12 @@ private:
     {
         if (first.size() * second.size() <= most)
             return matchBest(first, second);
-        Pairs fixed = longestRow(pairAlone(first, second, &Section::words));
+        const Pairs same = pairAlone(first, second, &Section::words);
+        Pairs unaltered = same;
+        std::erase_if(unaltered, [this](const auto& pair) {
+            return m_first.sections[pair.first].subject != m_second.sections[pair.second].subject;
+        });
+        Pairs fixed = longestRow(unaltered.empty() ? same : unaltered);
         if (fixed.empty())
             fixed = longestRow(pairAlone(first, second, &Section::subject));
         if (fixed.empty())
@@ -184,54 +237,77 @@ private:
         }
     }
 
-    /// Parts may have changed places. They are found by sections of which there is only one, and those around them.
-    bool matchMoved()
+    /// Parts may have changed places.
+    void matchMoved()
     {
-        const Places first = restOf(m_to);
-        const Places second = restOf(m_from);
-        Pairs found = pairAlone(first, second, &Section::words);
-        Pairs named = pairAlone(first, second, &Section::subject);
-        std::erase_if(named, [this](const auto& pair) { return m_first[pair.first].isNumbered; });
-        found.insert(found.end(), named.begin(), named.end());
-        if (first.size() * second.size() <= most)
-            for (const int a : first)
-                for (const int b : second)
-                    if (countSame(m_first[a], m_second[b]) >= clearly)
-                        found.emplace_back(a, b);
-        bool isAny = false;
-        for (const auto& [a, b] : found) {
-            if (m_to[a] != none || m_from[b] != none || !isAlone(m_first, a) || !isAlone(m_second, b))
-                continue;
-            match(a, b);
-            isAny = true;
-            for (const int step : {1, -1})
-                for (int i = a + step, j = b + step; isFree(i, j) && weigh(i, j) > 0; i += step, j += step)
-                    match(i, j);
+        const Places first = restOf(m_to, m_first);
+        const Places second = restOf(m_from, m_second);
+        matchFree(pairAlone(first, second, &Section::words));
+        if (first.size() * second.size() > most)
+            return;
+        std::vector<std::tuple<int, int, int>> alike; // the most alike first
+        for (const int a : first)
+            for (const int b : second)
+                if (const int same = countSame(m_first.sections[a], m_second.sections[b]); same >= surely)
+                    alike.emplace_back(-same, a, b);
+        std::ranges::sort(alike);
+        Pairs pairs;
+        for (const auto& [same, a, b] : alike)
+            pairs.emplace_back(a, b);
+        matchFree(pairs);
+    }
+
+    /// Articles may have been written anew, and stand elsewhere.
+    void matchNamed()
+    {
+        Pairs named = pairAlone(restOf(m_to, m_first), restOf(m_from, m_second), &Section::subject);
+        std::erase_if(named, [this](const auto& pair) {
+            return !m_first.sections[pair.first].isVerse &&
+                   !(m_first.isNamed[pair.first] && m_second.isNamed[pair.second]);
+        });
+        matchFree(named);
+    }
+
+    void matchFree(const Pairs& pairs)
+    {
+        for (const auto& [a, b] : pairs)
+            if (m_to[a] == none && m_from[b] == none)
+                match(a, b);
+    }
+
+    /// What is below one heading in both, between the same neighbours, is the same by less than its words.
+    void matchParts()
+    {
+        matchChildren(m_first.root(), m_second.root());
+        for (int i = 0; i < m_first.root(); ++i)
+            if (m_to[i] != none)
+                matchChildren(i, m_to[i]);
+    }
+
+    void matchChildren(int first, int second)
+    {
+        const Places& ours = m_first.children[first];
+        const Places& theirs = m_second.children[second];
+        for (auto start = ours.begin(); start != ours.end();) {
+            const auto isMatched = [this](int i) { return m_to[i] != none; };
+            const auto end = std::find_if(start, ours.end(), isMatched);
+            if (start != end)
+                matchInOrder({start, end}, findFree(theirs, start == ours.begin() ? none : m_to[start[-1]],
+                                                    end == ours.end() ? none : m_to[*end]));
+            start = end == ours.end() ? end : end + 1;
         }
-        return isAny;
     }
 
-    /// Each sermon may end with one prayer.
-    static bool isAlone(const std::vector<Section>& sections, int place)
+    /// Those behind the one, else those before the other, up to the next that has its place.
+    Places findFree(const Places& places, int before, int behind) const
     {
-        return std::ranges::count_if(sections, [&](const Section& other) {
-                   return countSame(other, sections[place]) >= clearly && !other.isHeading;
-               }) <= 1;
-    }
-
-    bool isFree(int i, int j) const
-    {
-        return i >= 0 && j >= 0 && i < int(m_to.size()) && j < int(m_from.size()) && m_to[i] == none &&
-               m_from[j] == none;
-    }
-
-    /// A title that isn't a section of its own any longer is found with what stands below it.
-    int findBelow(int place) const
-    {
-        const std::size_t below = std::size_t(place) + 1;
-        const bool isTitle =
-            m_first[place].isHeading && below < m_first.size() && m_first[place].subject == m_first[below].subject;
-        return isTitle ? m_to[below] : none;
+        const auto isTaken = [this](int i) { return m_from[i] != none; };
+        const auto start = std::ranges::find(places, before);
+        if (start != places.end())
+            return {start + 1, std::find_if(start + 1, places.end(), isTaken)};
+        const auto end = std::ranges::find(places, behind);
+        const auto last = std::find_if(std::make_reverse_iterator(end), places.rend(), isTaken);
+        return {last.base(), end};
     }
 
     void match(int first, int second)
@@ -241,18 +317,23 @@ private:
     }
 
     std::array<std::array<int, 256>, bytes> m_weights{}; ///< of each byte of a likeness, from 1 to 4
-    std::unordered_map<std::uint32_t, bool> m_subjects;  ///< whether only one section is about it
-    const std::vector<Section>& m_first;
-    const std::vector<Section>& m_second;
+    const Tree m_first;
+    const Tree m_second;
     std::vector<int> m_to;   ///< for each of the first, its place in the second
     std::vector<int> m_from; ///< and the other way round
+    bool m_isByPlace = false;
 };
 
 } // namespace
 
 std::map<std::int32_t, std::int32_t> findSections(const Outline& first, const Outline& second)
 {
-    return Comparison(first, second).compare();
+    if (first.sections != second.sections)
+        return Comparison(first, second).compare();
+    std::map<std::int32_t, std::int32_t> same; // the file was copied anew
+    for (const Outline::Section& section : first.sections)
+        same[section.key] = section.key;
+    return same;
 }
 
 } // namespace lm

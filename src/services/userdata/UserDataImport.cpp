@@ -209,12 +209,11 @@ private:
 
     int addNote(int note, const NotePart& part)
     {
-        changeRows(
-            m_database,
-            "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, POSITION, NAME, "
-            "TEXT, CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, "
-            "POSITION, NAME, ?, ?, CHANGED from old.NOTES where PKID = ?",
-            part.text, part.made, note);
+        changeRows(m_database,
+                   "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, POSITION, NAME, "
+                   "TEXT, CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, "
+                   "POSITION, NAME, ?, ?, CHANGED from old.NOTES where PKID = ?",
+                   part.text, part.made, note);
         const auto number = int(m_database.last_insert_id());
         indexNote(m_database, number, part.text);
         return number;
@@ -245,14 +244,12 @@ private:
                    mark);
         changeRows(
             m_database,
-            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, LASTPRINTING, LASTKEY, AROUND, "
-            "POSITION, "
-            "MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) select BOOKID, SECTIONKEY, SUBJECT, "
-            "PRINTING, LASTPRINTING, LASTKEY, AROUND, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select "
-            "min(here.PKID) from "
-            "main.CATEGORIES as here join "
-            "old.CATEGORIES as category using "
-            "(NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED from old.BOOKMARKS as mark "
+            "insert into main.BOOKMARKS (BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, MADEWORD, AROUND, "
+            "POSITION, MSTART, MEND, WORDCOUNTER, COLOR, CATEGORY, NAME, MTEXT, CREATED) "
+            "select BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, MADEWORD, AROUND, "
+            "POSITION, MSTART, MEND, WORDCOUNTER, COLOR, (select min(here.PKID) from main.CATEGORIES as here "
+            "join old.CATEGORIES as category using (NAME) where category.PKID = mark.CATEGORY), NAME, MTEXT, CREATED "
+            "from old.BOOKMARKS as mark "
             "where PKID = ?",
             mark);
     }

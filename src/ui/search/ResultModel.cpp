@@ -345,7 +345,9 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
         const CLMBookPtr& book = bookOf(group);
         const QString title = book ? book->GetStructure()->GetTitle(hit->section) : QString();
         const bool isGone = title.isEmpty() && book && !book->CanDisplay(CLMBookLocation(hit->book, hit->section));
-        return isGone ? tr("Deleted item") : title;
+        if (isGone)
+            return hit->note ? tr("Not in this printing of the book") : tr("Deleted item");
+        return title;
     }
     if (role == Qt::ToolTipRole)
         return plainTip(previewOf(group, *hit).text);

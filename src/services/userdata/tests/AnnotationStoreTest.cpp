@@ -447,8 +447,9 @@ private slots:
         sqlite3x::sqlite3_connection(m_folder->filePath("userdata.db3"))
             .run_script("update NOTESWORDSEARCH set WORD = 'gracetruth' where POSITION = 0;"
                         "delete from NOTESWORDSEARCH where POSITION = 1; drop table OUTLINES;"
-                        "alter table NOTES drop column LASTPRINTING; alter table NOTES drop column LASTKEY;"
-                        "alter table BOOKMARKS drop column LASTPRINTING; alter table BOOKMARKS drop column LASTKEY;"
+                        "alter table NOTES drop column MADEIN; alter table NOTES drop column MADEKEY;"
+                        "alter table BOOKMARKS drop column MADEIN; alter table BOOKMARKS drop column MADEKEY;"
+                        "alter table BOOKMARKS drop column MADEWORD;"
                         "pragma user_version = 7");
         reopen();
         QCOMPARE(m_store->FindNoteWord("truth", {}), (PositionTable{{note.GetId(), 1}}));

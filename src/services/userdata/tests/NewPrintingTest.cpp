@@ -335,7 +335,6 @@ private slots:
         for (CLMAnnotationStore::Mark& mark : marks) {
             mark.subject = lm::subjectIn(mark.subject);
             mark.around = lm::subjectIn(mark.around);
-            mark.isThere = true;
         }
         QVERIFY(store.PlaceMarks(marks, "first") && store.KeepOutline(joel, "first", {}));
         const Printing second({{0}, {0}, {0}, {0}, title, verse, next});

@@ -319,8 +319,7 @@ private slots:
         for (const CLMNote& note : {loved, world})
             marks.push_back({.kind = CLMAnnotationStore::Mark::Kind::Note,
                              .id = note.GetId(),
-                             .section = note.GetSectionKey() + 1,
-                             .isThere = true});
+                             .section = note.GetSectionKey() + 1});
         QVERIFY(notes().PlaceMarks(marks, "with a preface"));
         QTRY_COMPARE_WITH_TIMEOUT(pane->GetLocation()->GetSection(), 4, patience);
         write(" always");
