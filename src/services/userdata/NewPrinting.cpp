@@ -6,6 +6,8 @@
 #include "userdata/PageWords.h"
 #include "userdata/SameSections.h"
 
+#include <ranges>
+#include <set>
 #include <unordered_map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -55,23 +57,48 @@ public:
         mark.section = mark.kind == Mark::Kind::Note ? findSection(mark, mark.madeAt, mark.subject) : findWords(mark);
         if (mark.section >= 0)
             mark.subject = placeOf(mark.section);
+        else if (mark.kind == Mark::Kind::Note)
+            m_lost.push_back(&mark);
+    }
+
+    /// Of the notes on parts that are one section now, one can stand there: joined, they would stay so.
+    void placeLostNotes(const std::vector<Mark>& marks)
+    {
+        for (Mark* const note : m_lost) {
+            const SameSections& now = formerOf(note->madeIn).now;
+            const auto whole = now.joined.find(note->madeAt);
+            const auto isThere = [&](const Mark& other) {
+                return other.kind == Mark::Kind::Note && other.section == whole->second;
+            };
+            if (whole != now.joined.end() && std::ranges::none_of(marks, isThere) &&
+                std::ranges::none_of(m_store.GetNotesInRange(m_id, whole->second, whole->second),
+                                     [&](const CLMNote& other) {
+                                         return std::ranges::none_of(marks, [&](const Mark& mark) {
+                                             return mark.kind == Mark::Kind::Note && mark.id == other.GetId();
+                                         });
+                                     })) {
+                note->section = whole->second;
+                note->subject = placeOf(note->section);
+            }
+        }
     }
 
 private:
     /// One that marks were made in.
     struct Former {
         Outline outline;
-        std::map<std::int32_t, std::int32_t> keys; ///< where its sections are now
+        SameSections now;
+        std::set<std::int32_t> taken; ///< those that are the same as one of its sections
     };
 
     /// By its number or title, where nobody knows what stood there.
     std::int32_t findSection(const Mark& mark, std::int32_t key, const std::string& subject)
     {
-        const Former& former = formerOf(mark.madeIn);
-        const auto found = former.keys.find(key);
-        if (found != former.keys.end())
+        const SameSections& now = formerOf(mark.madeIn).now;
+        const auto found = now.same.find(key);
+        if (found != now.same.end())
             return found->second;
-        return former.keys.empty() ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
+        return now.same.empty() ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
     }
 
     std::int32_t findWords(Mark& mark)
@@ -79,26 +106,60 @@ private:
         const QStringList around = QString::fromStdString(mark.around).split(u'\n');
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
         const Outline::Section* const made = formerOf(mark.madeIn).outline.at(mark.madeAt, mark.madeWord);
-        const std::int32_t section =
-            findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
-        if (section < 0)
-            return -1;
-        const PageWords& words = page(section);
-        // Other verses may have the same words.
-        const WordRange there = made || !verse.empty() ? wordsOf(section) : words.all();
-        const std::int32_t near = made ? there.first + mark.madeWord - made->word : mark.words.first;
+        std::int32_t section = findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
         const std::int32_t length = mark.words.last - mark.words.first;
-        const std::int32_t first = words.find(around.value(0), near, there);
-        const std::int32_t last =
-            words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
-        if (first > 0 && last > 0)
-            mark.words = {first, last};
-        else if ((made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark) // at its verse in whatever words
-            mark.words = {there.first, there.first};
-        else
+        WordRange found{-1, -1};
+        WordRange there{-1, -1};
+        if (section >= 0) {
+            // Other verses may have the same words.
+            there = made || !verse.empty() ? wordsOf(section) : page(section).all();
+            const std::int32_t near = made ? there.first + mark.madeWord - made->word : mark.words.first;
+            found = findRange(page(section), around, near, length, there);
+        }
+        if (made && found.first < 0)
+            for (const std::int32_t part : partsOf(formerOf(mark.madeIn), *made)) {
+                found = findRange(page(part), around, wordsOf(part).first, length, wordsOf(part));
+                if (found.first > 0) {
+                    section = part;
+                    break;
+                }
+            }
+        if (found.first < 0 && section >= 0 && (made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark)
+            found = {there.first, there.first}; // at its verse in whatever words
+        if (found.first < 0)
             return -1;
+        mark.words = found;
         mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(section);
         return m_structure->GetPageRange(section).first;
+    }
+
+    static WordRange findRange(const PageWords& words, const QStringList& around, std::int32_t near,
+                               std::int32_t length, WordRange within)
+    {
+        const std::int32_t first = words.find(around.value(0), near, within);
+        const std::int32_t last =
+            words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
+        return first > 0 && last > 0 ? WordRange{first, last} : WordRange{-1, -1};
+    }
+
+    /// The sections that have the rest of its text, when it has been divided or joined with another one.
+    std::vector<std::int32_t> partsOf(const Former& former, const Outline::Section& made)
+    {
+        if (const auto whole = former.now.joined.find(made.key); whole != former.now.joined.end())
+            return {whole->second};
+        const auto place = former.now.same.find(made.key);
+        if (place == former.now.same.end())
+            return {};
+        const std::vector<Outline::Section>& now = outline().sections;
+        const auto isNew = [&former](const Outline::Section& section) { return !former.taken.contains(section.key); };
+        const auto own = std::ranges::find(now, place->second, &Outline::Section::key);
+        const auto end = std::find_if_not(own + 1, now.end(), isNew);
+        const auto start = std::find_if_not(std::make_reverse_iterator(own), now.rend(), isNew).base();
+        std::vector<std::int32_t> parts;
+        for (auto part = start; part != end; ++part)
+            if (part != own)
+                parts.push_back(part->key);
+        return parts;
     }
 
     const Former& formerOf(const std::string& printing)
@@ -107,8 +168,11 @@ private:
         Former& former = known->second;
         if (isNew)
             former.outline = Outline::unpack(m_store.GetOutline(m_id, printing));
-        if (isNew && !former.outline.sections.empty())
-            former.keys = findSections(former.outline, outline());
+        if (isNew && !former.outline.sections.empty()) {
+            former.now = findSections(former.outline, outline());
+            for (const std::int32_t key : former.now.same | std::views::values)
+                former.taken.insert(key);
+        }
         return former;
     }
 
@@ -185,6 +249,7 @@ private:
     const std::shared_ptr<CLMBookStructure> m_structure;
     Outline m_outline;
     std::map<std::string, Former> m_formers;
+    std::vector<Mark*> m_lost;
     std::optional<Sections> m_sections;
     std::unordered_map<std::int32_t, PageWords> m_pages;
 };
@@ -201,6 +266,7 @@ bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std
     Printing printing(store, book, name);
     for (Mark& mark : marks)
         mark.isNew ? printing.describe(mark) : printing.find(mark);
+    printing.placeLostNotes(marks);
     if (!marks.empty())
         store.PlaceMarks(marks, name);
     return store.NeedsOutline(information->GetBookId(), name);

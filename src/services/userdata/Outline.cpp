@@ -208,16 +208,23 @@ Outline OutlineReader::take()
 {
     if (m_isDamaged)
         return {};
-    std::array<FirstPairs, 52> below; // the text on each level since the last heading above it
-    below.fill(noPairs);
+    struct Text {
+        FirstPairs below = noPairs; ///< all since the section above it
+        FirstPairs next = noPairs;  ///< up to the next heading
+    };
+    std::array<Text, 52> levels;
     for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
         Outline::Section& section = m_outline.sections[i];
+        Text& level = levels[section.level];
+        const FirstPairs parts = std::exchange(levels[section.level + 1], {}).below;
         section.isNumbered = !m_titles[i].isEmpty() && m_numbered[m_titles[i]] > 1;
-        const FirstPairs parts = std::exchange(below[section.level + 1], noPairs);
+        FirstPairs words = firstOf(m_firstPairs[i], parts);
+        level.below = firstOf(level.below, words);
+        level.next = firstOf(level.next, words);
+        if (section.isHeading && parts == noPairs) // in a book without levels
+            words = std::exchange(level.next, noPairs);
         section.isHeading = section.isHeading || parts != noPairs;
-        const FirstPairs all = firstOf(m_firstPairs[i], parts);
-        std::ranges::transform(all, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
-        below[section.level] = firstOf(below[section.level], all);
+        std::ranges::transform(words, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
     }
     return std::move(m_outline);
 }

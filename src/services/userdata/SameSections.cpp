@@ -55,7 +55,7 @@ Pairs longestRow(Pairs pairs)
 
 /// The sections of one printing: who stands below whom, and what only one of them has.
 struct Tree {
-    explicit Tree(const Outline& outline)
+    Tree(const Outline& outline, bool hasLevels)
         : sections(outline.sections)
         , parents(sections.size())
         , children(sections.size() + 1)
@@ -66,7 +66,7 @@ struct Tree {
         std::map<Outline::Likeness, int> texts;
         std::unordered_map<std::uint32_t, Places> subjects;
         for (int i = 0; i < int(sections.size()); ++i) {
-            above.resize(std::min<std::size_t>(sections[i].level, above.size()));
+            above.resize(hasLevels ? std::min<std::size_t>(sections[i].level, above.size()) : 0);
             parents[i] = above.empty() ? root() : above.back();
             children[parents[i]].push_back(i);
             above.push_back(i);
@@ -97,8 +97,8 @@ class Comparison
 {
 public:
     Comparison(const Outline& first, const Outline& second)
-        : m_first(first)
-        , m_second(second)
+        : m_first(first, hasLevels(first) && hasLevels(second))
+        , m_second(second, hasLevels(first) && hasLevels(second))
         , m_to(m_first.sections.size(), none)
         , m_from(m_second.sections.size(), none)
     {
@@ -111,7 +111,7 @@ public:
                 weight = 1 + (full - 1) * usual / std::max(weight, usual);
     }
 
-    std::map<std::int32_t, std::int32_t> compare()
+    SameSections compare()
     {
         matchInOrder(restOf(m_to, m_first), restOf(m_from, m_second));
         matchMoved();
@@ -119,14 +119,21 @@ public:
         matchParts();
         matchNamed();
         matchParts();
-        std::map<std::int32_t, std::int32_t> keys;
+        SameSections found;
         for (int i = 0; i < m_first.root(); ++i)
             if (m_to[i] != none)
-                keys[m_first.sections[i].key] = m_second.sections[m_to[i]].key;
-        return keys;
+                found.same[m_first.sections[i].key] = m_second.sections[m_to[i]].key;
+            else if (const int whole = findWhole(i); whole != none)
+                found.joined[m_first.sections[i].key] = m_second.sections[whole].key;
+        return found;
     }
 
 private:
+    static bool hasLevels(const Outline& outline)
+    {
+        return std::ranges::any_of(outline.sections, [](const Section& section) { return section.level > 0; });
+    }
+
     /// Those that are to be found by their words.
     static Places restOf(const std::vector<int>& matched, const Tree& tree)
     {
@@ -310,6 +317,38 @@ private:
         return {last.base(), end};
     }
 
+    /// The section in which a lost one has been joined with those above or beside it.
+    int findWhole(int lost) const
+    {
+        const int parent = m_first.parents[lost];
+        if (parent != m_first.root() && m_to[parent] == none)
+            return none;
+        if (parent != m_first.root() && m_second.children[m_to[parent]].empty())
+            return countSame(m_first.sections[parent], m_second.sections[m_to[parent]]) >= surely ? m_to[parent] : none;
+        const Places& beside = m_first.children[parent];
+        const auto place = std::ranges::lower_bound(beside, lost);
+        const auto isMatched = [this](int i) { return m_to[i] != none; };
+        const auto next = std::find_if(place, beside.end(), isMatched);
+        const auto last = std::find_if(std::make_reverse_iterator(place), beside.rend(), isMatched);
+        if (last != beside.rend() && isIn(lost, {last.base() - 1, next}, m_to[*last]))
+            return m_to[*last];
+        return next != beside.end() && isIn(lost, {last.base(), next + 1}, m_to[*next]) ? m_to[*next] : none;
+    }
+
+    /// Whether these sections together have the words of the whole, and the lost one some of them.
+    bool isIn(int lost, const Places& parts, int whole) const
+    {
+        const Outline::Likeness& words = m_second.sections[whole].words;
+        int known = 0;
+        bool hasSome = false;
+        for (int i = 0; i < bytes; ++i) {
+            const auto has = [&](int part) { return m_first.sections[part].words[i] == words[i]; };
+            known += std::ranges::any_of(parts, has);
+            hasSome = hasSome || (has(lost) && std::ranges::count_if(parts, has) == 1);
+        }
+        return hasSome && known >= 13;
+    }
+
     void match(int first, int second)
     {
         m_to[first] = second;
@@ -326,14 +365,14 @@ private:
 
 } // namespace
 
-std::map<std::int32_t, std::int32_t> findSections(const Outline& first, const Outline& second)
+SameSections findSections(const Outline& first, const Outline& second)
 {
     if (first.sections != second.sections)
         return Comparison(first, second).compare();
-    std::map<std::int32_t, std::int32_t> same; // the file was copied anew
+    SameSections found; // the file was copied anew
     for (const Outline::Section& section : first.sections)
-        same[section.key] = section.key;
-    return same;
+        found.same[section.key] = section.key;
+    return found;
 }
 
 } // namespace lm

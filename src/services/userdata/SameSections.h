@@ -7,9 +7,14 @@
 namespace lm
 {
 
-/// The key that each section of the first printing has in the second one; those that it lacks are missing. A section is
-/// where its words are, whatever number or title it has there. Where these were written anew, what it is about tells,
-/// and what stands before and behind it.
-std::map<std::int32_t, std::int32_t> findSections(const Outline& first, const Outline& second);
+/// Where the sections of one printing are in another one, by their keys.
+struct SameSections {
+    std::map<std::int32_t, std::int32_t> same;
+    std::map<std::int32_t, std::int32_t> joined; ///< what is only a part of another section there
+};
+
+/// A section is where its words are, whatever number or title it has there. Where these were written anew, what it is
+/// about tells, and what stands before and behind it.
+SameSections findSections(const Outline& first, const Outline& second);
 
 } // namespace lm

@@ -24,6 +24,7 @@ struct Section {
     std::uint32_t verse;
     const char* text = "";
     const char* title = "Preface";
+    int level = 0; ///< 1 right below the book; 0 in books without parts
 };
 using Text = std::vector<Section>;
 
@@ -52,6 +53,15 @@ public:
         return key == 0 && title == "Preface" ? "Joel" : title;
     }
     bool IsHeading(std::int32_t key) const override { return GetTitle(key) == "Title"; }
+    std::vector<Child> GetChildKeys(std::int32_t parent) const override
+    {
+        std::vector<Child> children;
+        const int level = m_text[std::size_t(parent)].level;
+        for (std::size_t key = std::size_t(parent) + 1; key < m_text.size() && m_text[key].level > level; ++key)
+            if (m_text[key].level == level + 1)
+                children.push_back({std::int32_t(key), {}});
+        return children;
+    }
     std::int32_t FindNextPageKey(std::int32_t key) const override
     {
         const std::int32_t next = GetPageRange(key).last + 1;
@@ -83,6 +93,10 @@ const Text first{{0},
                  {1, "The word of the LORD that came to Joel the son of Pethuel."},
                  {2, "Hear this, ye old men, and give ear, all ye inhabitants of the land."},
                  {3, "Tell ye your children of it, and let your children tell their children."}};
+
+constexpr const char* sowing = "Behold, a sower went forth to sow; and some seeds fell by the way side.";
+constexpr const char* growing = "I am the vine, ye are the branches: without me ye can do nothing at all.";
+constexpr const char* prayer = "O Lord, write thy word in our hearts, and make us doers of it. Amen.";
 
 /// All that the program does about a printing, at once.
 void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& printing)
@@ -446,6 +460,55 @@ private slots:
         }
         follow(store, first, "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
+    }
+
+    void marksStayInTheirPart_data()
+    {
+        QTest::addColumn<Text>("revised");
+        QTest::addColumn<int>("there");
+        const auto sermon = [](const char* name, const char* words) {
+            return Text{{0, "", name, 1}, {0, words, "Text", 2}, {0, prayer, "Prayer", 2}};
+        };
+        const Text sower = sermon("The Sower", sowing);
+        const Text vine = sermon("The Vine", growing);
+        const Text other = sermon("The Door", "I am the door: by me if any man enter in, he shall be saved.");
+        const auto book = [](const Text& first, const Text& second) {
+            Text all{{0}};
+            all.insert(all.end(), first.begin(), first.end());
+            all.insert(all.end(), second.begin(), second.end());
+            return all;
+        };
+        QTest::newRow("as before") << book(sower, vine) << 3;
+        QTest::newRow("in another place") << book(vine, sower) << 6;
+        QTest::newRow("another in its place") << book(other, vine) << -1;
+        static const std::string whole = std::string(sowing) + ' ' + prayer;
+        QTest::newRow("without parts") << book({{0, whole.c_str(), "The Sower", 1}}, vine) << 1;
+    }
+    /// Each sermon ends with one prayer.
+    void marksStayInTheirPart()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const Printing old({{0},
+                            {0, "", "The Sower", 1},
+                            {0, sowing, "Text", 2},
+                            {0, prayer, "Prayer", 2},
+                            {0, "", "The Vine", 1},
+                            {0, growing, "Text", 2},
+                            {0, prayer, "Prayer", 2}});
+        CLMNote note({joel, 3}, "note");
+        CLMBookMark highlight({joel, 3}, {3, 5}, 0xFF);
+        QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight));
+        follow(store, old, "first");
+        QFETCH(Text, revised);
+        QFETCH(int, there);
+        follow(store, Printing(revised), "second");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), there);
+        QCOMPARE(store.GetBookmarks(joel).front().GetSectionKey(), there);
+        follow(store, old, "first again");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
+        QCOMPARE(store.GetBookmarks(joel).front().GetStart(), 3);
     }
 
     void notesFollowNoWordsThatArentTheirs_data()
