@@ -164,7 +164,8 @@ private:
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
             return 0;
         const bool areAlike = isByPlace && !areNamed ? same >= hardly : weight >= clearly * full;
-        if (areAlike || (isByPlace && isSubject && (!a.isNumbered || same > 0)))
+        if (areAlike ||
+            (isByPlace && isSubject && (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return weight / (a.isHeading == b.isHeading ? 1 : 2) + (isSubject ? 3 : 0); // rather what stands below one
         return a.isVerse && b.isVerse;
     }
