@@ -964,6 +964,10 @@ editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", event => {
+    if (staysAtLineStart(event))
+        event.preventDefault();
+});
+editedText.addEventListener("keydown", event => {
     const key = event.ctrlKey && !event.altKey && event.key.toLowerCase();
     const name = key === "y" || (key === "z" && event.shiftKey) ? "redo" : key === "z" && "undo";
     if (showOtherText(name))

@@ -1153,6 +1153,28 @@ function renewText(html) {
         document.getSelection().removeAllRanges(); // the engine would put one at the start
 }
 
+/**
+ * Whether Home has no way to go, as nothing stands before the caret in its line. From an empty line the engine would go to
+ * the start of the whole text, or choose all up to there.
+ */
+function staysAtLineStart(event) {
+    const selection = document.getSelection();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    if (event.key !== "Home" || event.ctrlKey || event.altKey || !isReaderIn(getTextElement()))
+        return false;
+    const letter = focusNode.data?.[focusOffset - 1];
+    if (letter && letter !== "\n") // where a long line is broken, only the engine knows on which side the caret is
+        return false;
+    selection.collapse(focusNode, focusOffset);
+    selection.modify("extend", "backward", "paragraphboundary");
+    const isAtStart = selection.isCollapsed;
+    if (isAtStart && !event.shiftKey)
+        selection.collapse(focusNode, focusOffset);
+    else
+        selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    return isAtStart;
+}
+
 /** Keys lead on from there, and choose words, as they do while he writes. */
 function takePlaceAlong(event) {
     const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
@@ -1173,7 +1195,7 @@ function takePlaceAlong(event) {
         const end = isEnd ? text.childNodes.length : 0;
         event.shiftKey ? selection.extend(text, end) : selection.collapse(text, end);
         window.scrollTo(0, isEnd ? document.documentElement.scrollHeight : 0);
-    } else {
+    } else if (!staysAtLineStart(event)) {
         selection.modify(event.shiftKey ? "extend" : "move", direction, event.ctrlKey ? "word" : unit);
     }
     if (event.shiftKey) {

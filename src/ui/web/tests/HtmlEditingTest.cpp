@@ -54,6 +54,7 @@ private slots:
     void aReferenceIsCountedAsInTheBibleNamedBehindIt();
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
+    void homeStaysInItsLine();
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
@@ -758,6 +759,22 @@ void HtmlEditingTest::undoingTakesWholeLines()
     QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><b>two</b></p>");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), "<p id=\"first\">one</p><p id=\"first\"><br></p>");
+}
+
+/// The engine leaves an empty one for the start of the text; with Shift, the next letter would replace all above.
+void HtmlEditingTest::homeStaysInItsLine()
+{
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "a");
+    QTest::keyClick(keys, Qt::Key_Return);
+    QTest::keyClick(keys, Qt::Key_Home);
+    QTest::keyClicks(keys, "b");
+    QTest::keyClick(keys, Qt::Key_Return);
+    QTest::keyClick(keys, Qt::Key_Home, Qt::ShiftModifier);
+    QTest::keyClicks(keys, "d");
+    QTest::keyClick(keys, Qt::Key_Home);
+    QTest::keyClicks(keys, "c");
+    QTRY_COMPARE(html(), "<p id=\"first\">a</p><p id=\"first\">b</p><p id=\"first\">cd</p>");
 }
 
 /// Whoever meant another key would lose all that he wrote in one go, as the next letter ends "Redo".
