@@ -580,6 +580,21 @@ function dropSpaceAtLineEnds(page) {
     }
 }
 
+/** Mails and worksheets on the web keep their lines and gaps by a look that the engine drops. */
+function keepLinesAndGaps(page) {
+    const texts = [];
+    for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
+        texts.push(walker.currentNode);
+    for (const text of texts) {
+        const holder = text.parentNode.closest("pre, [style*='white-space']");
+        if (holder?.nodeName === "PRE" || holder?.style.whiteSpace !== "pre-wrap"
+            || (!text.data.trim() && (isBlock(text.previousSibling) || isBlock(text.nextSibling))))
+            continue;
+        const lines = text.data.replace(/ (?= )/g, "\u00a0").split("\n");
+        text.replaceWith(...lines.flatMap(line => [page.createElement("br"), line]).slice(1));
+    }
+}
+
 /** A question that has a number of its own begins a list: else the engine gives its number to the next one, too. */
 function beginListsAtNumbers(page) {
     for (const line of page.querySelectorAll("ol > li[value]")) {
@@ -645,6 +660,7 @@ function cleanHtml(html) {
     const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
     for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
         comment.data = "";
+    keepLinesAndGaps(page);
     dropSpaceAtLineEnds(page);
     // In a text of paragraphs, an empty line between others would become one, with its distances.
     for (const line of page.querySelectorAll("div + br"))

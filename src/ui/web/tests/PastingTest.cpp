@@ -86,6 +86,11 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2 style=\"font-weight: 500;\">A</h2>");
     row("lines of a psalm", "<p><span style='display: block'>A</span><span style='display: block'>B</span></p>",
         "<p><span style=\"display: block\">A</span><span style=\"display: block\">B</span></p>");
+    row("lines of a mail", "<p><span style='color: red; white-space: pre-wrap'>A\n1. B   C\nD</span></p>",
+        "<p><span style=\"color: red;\">A<br>1. B&nbsp;&nbsp; C<br>D</span></p>");
+    row("a gap to be filled in",
+        "<p><span style='white-space: pre-wrap'>A </span><u style='white-space: pre-wrap'>    </u> B</p>",
+        "<p>A <u>&nbsp;&nbsp;&nbsp; </u> B</p>");
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what can be folded", "<details open><summary>Question</summary><p>Answer</p></details>",
         "<div><div>Question</div><p>Answer</p></div>");
