@@ -1,6 +1,7 @@
 #include "shell/HistoryManager.h"
 
 #include "books/BookCache.h"
+#include "books/Subjects.h"
 #include "books/parallel/GospelList.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
@@ -78,6 +79,15 @@ QString addressOf(const CLMLocation* location)
     return QStringLiteral("<Unknown Address>");
 }
 
+std::string subjectAt(const CLMLocation* location)
+{
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(location);
+    const CLMBookPtr book =
+        place && place->GetSection() > 0 ? LM::services().m_bookCache->GetBook(place->GetBookId()) : nullptr;
+    const bool isOwn = book && book->GetInformation()->GetCategory() == ebcUserBooks; // keeps its keys
+    return book && !isOwn ? lm::subjectOf(*book->GetStructure(), place->GetSection()) : std::string();
+}
+
 bool openBook(const CLMHistoryEvent& event)
 {
     const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
@@ -86,9 +96,13 @@ bool openBook(const CLMHistoryEvent& event)
 
 bool goToPlace(const CLMHistoryEvent& event)
 {
-    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(event.m_location);
+    auto place = std::dynamic_pointer_cast<CLMBookLocation>(event.m_location);
     if (!place)
         return false;
+    if (const CLMBookPtr book =
+            event.m_subject.empty() ? nullptr : LM::services().m_bookCache->GetBook(place->GetBookId()))
+        if (const auto section = lm::findSubject(*book->GetStructure(), event.m_subject, place->GetSection()))
+            place = std::make_shared<CLMBookLocation>(place->GetBookId(), *section);
     if (CLMDocBase* const document = OpenBookById(place->GetBookId()))
         document->OnSync(place, true);
     else if (place->GetSection() >= 0)
@@ -185,6 +199,7 @@ void CLMHistoryManager::AddEvent(CLMHistoryEvent event)
     event.m_time = QDateTime::currentDateTime();
     if (event.m_address.isEmpty())
         event.m_address = addressOf(event.m_location.get());
+    event.m_subject = subjectAt(event.m_location.get());
     if (!m_events.empty() && isSame(m_events.back(), event))
         RemoveEvent(m_events.back().m_lSequence);
     m_events.push_back(event);

@@ -31,6 +31,7 @@ enum CLMHistoryType : std::int32_t {
 struct CLMHistoryEvent {
     std::int32_t m_lType = -1;
     CLMLocationPtr m_location = {};
+    std::string m_subject = {};   ///< of a section, which may have another key when the book is printed anew
     QString m_address = {};       ///< what the user reads; left empty, it is made from the location
     std::int32_t m_lPlanId = -1;  ///< of a reading plan
     std::int32_t m_lSequence = 0; ///< given when the event is recorded
