@@ -172,7 +172,8 @@ public:
         std::int32_t number = book.BOOKID;
         do
             number = (number & ~last) | ((number + 1) & last);
-        while (m_library.FindEdition(number) || m_old.FindEdition(number) || !m_given.insert(number).second);
+        while (m_library.FindEdition(number) || m_old.FindEdition(number) || isOfRemoved(number, book) ||
+               !m_given.insert(number).second);
         return number;
     }
 
@@ -208,6 +209,19 @@ private:
     }
 
     static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }
+
+    /// Another own book that the reader has removed lies there still, and his notes know it by this number.
+    bool isOfRemoved(std::int32_t number, const _sBook& book) const
+    {
+        return book.CATEGORY == ebcUserBooks &&
+               std::ranges::any_of(findOwnBooks(m_paths.GetBooksFolder()), [&](const QString& folder) {
+                   const LMUserBook::CSummaryInfo header(folder);
+                   _sBook removed = book;
+                   removed.LOCATION = header.GetDatabasePath();
+                   return header.GetBookId() == number &&
+                          !comparison(book, findBook(m_dataFolder, book.LOCATION))(removed);
+               });
+    }
 
     /// Compares the book, which lies in the file, with one of the library.
     std::function<bool(const _sBook&)> comparison(const _sBook& book, const QString& file) const

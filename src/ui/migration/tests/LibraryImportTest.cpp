@@ -336,6 +336,24 @@ private slots:
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
     }
 
+    /// Else the notes on its items would stand at those of the next one.
+    void aRemovedCopyKeepsItsNumber()
+    {
+        const QString present = makeOwnBook(path("new/books/own"), "of today").GetDatabasePath();
+        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", present, "", 0, ebcUserBooks}));
+        makeOwnBook(path("his/own"), "of a colleague");
+        makeOwnBook(path("hers/own"), "of another colleague");
+        const auto importAndRemove = [this](const char* stick) {
+            const lm::ImportPart part = lm::importLibrary(path(stick), *m_library, *m_factory, {}, m_all);
+            const std::int32_t number = part.numbers.at(0xFF0010);
+            m_library->DeleteBook(m_library->FindBook(number)->PKID);
+            return number;
+        };
+        const std::int32_t his = importAndRemove("his");
+        QVERIFY(importAndRemove("hers") != his);
+        QCOMPARE(importAndRemove("his"), his);
+    }
+
     void anOwnBookThatWasRemovedIsCountedOnce()
     {
         makeOwnBook(path("stick/own"), "of today");
