@@ -648,6 +648,8 @@ function cleanHtml(html) {
             element.remove();
             continue;
         }
+        if (element.matches("[style*='white-space-collapse: preserve;']")) // so newer browsers call it
+            element.style.whiteSpace = "pre-wrap";
         cleanStyle(element);
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))

@@ -88,6 +88,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p><span style=\"display: block\">A</span><span style=\"display: block\">B</span></p>");
     row("lines of a mail", "<p><span style='color: red; white-space: pre-wrap'>A\n1. B   C\nD</span></p>",
         "<p><span style=\"color: red;\">A<br>1. B&nbsp;&nbsp; C<br>D</span></p>");
+    row("lines of a mail in a newer browser",
+        "<p><span style='color: red; white-space-collapse: preserve;'>A\nB</span></p>",
+        "<p><span style=\"color: red;\">A<br>B</span></p>");
     row("a gap to be filled in",
         "<p><span style='white-space: pre-wrap'>A </span><u style='white-space: pre-wrap'>    </u> B</p>",
         "<p>A <u>&nbsp;&nbsp;&nbsp; </u> B</p>");
