@@ -62,14 +62,15 @@ struct Tree {
         , isNamed(sections.size())
         , isRepeated(sections.size())
     {
-        std::vector<int> above; // the last section on each level
+        std::vector<int> last; // on each level
         std::map<Outline::Likeness, int> texts;
         std::unordered_map<std::uint32_t, Places> subjects;
         for (int i = 0; i < int(sections.size()); ++i) {
-            above.resize(hasLevels ? std::min<std::size_t>(sections[i].level, above.size()) : 0);
-            parents[i] = above.empty() ? root() : above.back();
+            last.resize(std::min<std::size_t>(sections[i].level, last.size()));
+            above.push_back(last.empty() ? root() : last.back());
+            parents[i] = hasLevels ? above.back() : root();
             children[parents[i]].push_back(i);
-            above.push_back(i);
+            last.push_back(i);
             texts[sections[i].words] += !sections[i].isHeading;
             subjects[sections[i].subject].push_back(i);
         }
@@ -87,7 +88,8 @@ struct Tree {
     int root() const { return int(sections.size()); }
 
     const std::vector<Section>& sections;
-    std::vector<int> parents;
+    std::vector<int> above;
+    std::vector<int> parents; ///< the same, or none where the two printings can't be compared so
     std::vector<Places> children;
     std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number
     std::vector<bool> isRepeated; ///< each sermon may end with one prayer
@@ -321,12 +323,12 @@ private:
     /// The section in which a lost one has been joined with those above or beside it.
     int findWhole(int lost) const
     {
-        const int parent = m_first.parents[lost];
-        if (parent != m_first.root() && m_to[parent] == none)
-            return none;
-        if (parent != m_first.root() && m_second.children[m_to[parent]].empty())
-            return countSame(m_first.sections[parent], m_second.sections[m_to[parent]]) >= surely ? m_to[parent] : none;
-        const Places& beside = m_first.children[parent];
+        if (const int heading = m_first.above[lost]; heading != m_first.root() && m_to[heading] != none) {
+            const Section& now = m_second.sections[m_to[heading]];
+            if (!now.isHeading && countSame(m_first.sections[heading], now) >= surely)
+                return m_to[heading];
+        }
+        const Places& beside = m_first.children[m_first.parents[lost]];
         const auto place = std::ranges::lower_bound(beside, lost);
         const auto isMatched = [this](int i) { return m_to[i] != none; };
         const auto next = std::find_if(place, beside.end(), isMatched);
