@@ -317,6 +317,13 @@ void CLibrary::makeRootFolders()
 {
     for (const _EBookCategory category : rootFolders)
         CategoryFolder(category);
+    // Books in a folder that is gone, or lies in itself, would show nowhere.
+    const std::vector<BookPtr> lost = read([&] {
+        return books("WHERE PARENTID NOT IN (WITH RECURSIVE SHOWN(ID) AS (SELECT 0 UNION "
+                     "SELECT PKID FROM FOLDER JOIN SHOWN ON PARENTID = ID) SELECT ID FROM SHOWN)");
+    });
+    for (const BookPtr& book : lost)
+        MoveBook(book->PKID, CategoryFolder(static_cast<_EBookCategory>(book->CATEGORY)));
 }
 
 // --- folders
@@ -352,9 +359,18 @@ bool CLibrary::RenameFolder(std::uint32_t folder, const QString& title)
     });
 }
 
+/// The folder ?1 and what it lies in. The 0 of the top isn't among them when the folder, or one above it, is gone.
+constexpr std::string_view withAbove = "WITH RECURSIVE ABOVE(ID) AS (SELECT ?1 UNION "
+                                       "SELECT PARENTID FROM FOLDER JOIN ABOVE ON PKID = ID) ";
+
 bool CLibrary::MoveFolder(std::uint32_t folder, std::uint32_t parent)
 {
-    return change([&] { return execute("UPDATE FOLDER SET PARENTID = ? WHERE PKID = ?;", parent, folder); });
+    return change([&] {
+        execute(std::string(withAbove) + "UPDATE FOLDER SET PARENTID = ?1 "
+                                         "WHERE PKID = ?2 AND 0 IN ABOVE AND PKID NOT IN ABOVE;",
+                parent, folder);
+        return this->folder("WHERE PKID = ? AND PARENTID = ?", folder, parent) != nullptr;
+    });
 }
 
 bool CLibrary::HasSubfolders(std::uint32_t folder)
@@ -397,7 +413,8 @@ std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
 {
     return read([&] {
         FolderContent content;
-        content.folders = folders("WHERE PARENTID = ?", folder);
+        // A damaged number would be taken for another's, and the folder for one that holds itself.
+        content.folders = folders("WHERE PARENTID = ? AND PKID BETWEEN 1 AND 0xFFFFFFFF", folder);
         for (const BookPtr& book : books("WHERE PARENTID = ?", folder))
             content.books.push_back(std::move(*book));
         return std::optional(std::move(content));
@@ -475,7 +492,11 @@ bool CLibrary::DeleteBook(std::uint32_t book)
 
 bool CLibrary::MoveBook(std::uint32_t book, std::uint32_t folder)
 {
-    return change([&] { return execute("UPDATE LIBRARY SET PARENTID = ? WHERE PKID = ?;", folder, book); });
+    return change([&] {
+        execute(std::string(withAbove) + "UPDATE LIBRARY SET PARENTID = ?1 WHERE PKID = ?2 AND 0 IN ABOVE;", folder,
+                book);
+        return this->book("WHERE PKID = ? AND PARENTID = ?", book, folder) != nullptr;
+    });
 }
 
 BookPtr CLibrary::GetBookInfo(std::uint32_t book)

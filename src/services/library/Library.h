@@ -82,7 +82,7 @@ public:
     bool DeleteFolder(std::uint32_t folder);
     /// False when another folder, anywhere, has this title.
     bool RenameFolder(std::uint32_t folder, const QString& title);
-    /// The caller sees to it that no folder comes to lie below itself.
+    /// Like MoveBook() false when the parent is gone, or lies below the folder: another program may have moved it.
     bool MoveFolder(std::uint32_t folder, std::uint32_t parent);
     bool HasSubfolders(std::uint32_t folder);
     bool HasChildren(std::uint32_t folder);

@@ -567,6 +567,7 @@ void CLMLibMan::removeFolder()
 void CLMLibMan::showRefusal()
 {
     const QString reason = m_library.GetProblem();
-    ShowMessageTaskDialog(window(), reason.isEmpty() ? tr("The library can't be changed at the moment.") : reason,
+    ShowMessageTaskDialog(window(),
+                          reason.isEmpty() ? tr("Another program may have changed the folders. Try again.") : reason,
                           tr("This could not be moved"), OkButton, TaskIcon::warning);
 }

@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <algorithm>
 #include <future>
 #include <latch>
 #include <set>
@@ -227,6 +228,35 @@ private slots:
             for (std::future<std::size_t>& program : programs)
                 QCOMPARE(program.get(), 10u);
         }
+    }
+
+    void nothingLeavesTheTree()
+    {
+        const std::uint32_t x = m_library->AddFolder("X", 1), y = m_library->AddFolder("Y", 1);
+        const std::uint32_t book = m_library->AddBook(makeBook(7, x));
+        CLibrary other; // its user still sees the folders where they were
+        QCOMPARE(other.Open(m_path), State::created);
+        QVERIFY(m_library->MoveFolder(x, y));
+        QVERIFY(!other.MoveFolder(y, x));
+        QVERIFY(m_library->MoveBook(book, y));
+        QVERIFY(m_library->DeleteFolder(x));
+        QVERIFY(!other.MoveBook(book, x));
+        QCOMPARE(m_library->GetBookInfo(book)->PARENTID, y);
+    }
+
+    void whatWasLostOrDamagedIsShownAgain()
+    {
+        const std::uint32_t x = m_library->AddFolder("X", 1), y = m_library->AddFolder("Y", x);
+        const std::uint32_t inRing = m_library->AddBook(makeBook(7, y));
+        const std::uint32_t inNothing = m_library->AddBook(makeBook(8, 99));
+        sqlite3x::sqlite3_connection(m_path).execute("UPDATE FOLDER SET PARENTID = " + std::to_string(y) +
+                                                     " WHERE PKID = " + std::to_string(x));
+        sqlite3x::sqlite3_connection(m_path).execute("INSERT INTO FOLDER VALUES (-9223372036854775808, 'Damaged', 0)");
+        QCOMPARE(m_library->Open(m_path), State::created);
+        for (const std::uint32_t book : {inRing, inNothing})
+            QCOMPARE(m_library->GetBookInfo(book)->PARENTID, 1u);
+        const std::vector<_sFolder> folders = m_library->GetChildren(0)->folders;
+        QVERIFY(std::ranges::none_of(folders, [](const _sFolder& folder) { return folder.PKID == 0; }));
     }
 
     void whatBecameWritableIsWritten()
