@@ -107,10 +107,16 @@ LMBookSelect::BookList PassageDialog::tickedBibles() const
     return ticked;
 }
 
+/// A list that was pasted may have one in each line.
+QString PassageDialog::references() const
+{
+    return m_references->text().trimmed().replace(u'\n', u';');
+}
+
 /// The first one, as it may stand in a long list. It goes on from what stands before it.
 QString PassageDialog::findUnreadable() const
 {
-    const QString text = m_references->text();
+    const QString text = references();
     qsizetype start = 0;
     for (qsizetype end = text.indexOf(u';'); end >= 0; end = text.indexOf(u';', start)) {
         if (!readTypedReferences(text.first(end), m_map, m_translation))
@@ -125,7 +131,7 @@ bool PassageDialog::readReferences()
 {
     QStringList missing;
     m_passages.clear();
-    const auto passages = readTypedReferences(m_references->text(), m_map, m_translation);
+    const auto passages = readTypedReferences(references(), m_map, m_translation);
     for (const BCVRange& passage : passages.value_or(std::vector<BCVRange>())) {
         m_passages.push_back(m_map.ClipRange(passage.start.translation, passage));
         if (m_passages.back().IsEmpty())

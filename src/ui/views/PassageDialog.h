@@ -37,6 +37,7 @@ public:
 private:
     void listBibles();
     LMBookSelect::BookList tickedBibles() const;
+    QString references() const;
     QString findUnreadable() const;
     bool readReferences();
 

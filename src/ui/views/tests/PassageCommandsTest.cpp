@@ -44,7 +44,7 @@ private slots:
             references->setText("John 3:16; 3:40");
             dialog.accept();
             QVERIFY(dialog.isVisible());
-            references->setText("John 3:16-17; 4:2");
+            references->setText("John 3:16-17\n4:2"); // as pasted from a list
             dialog.accept();
         });
         m_program->commands().run(lm::copyPassageCommand);
