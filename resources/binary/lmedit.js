@@ -734,6 +734,17 @@ function pastePicture(event) {
     insertPictures([picture]);
 }
 
+let pastedFirst = ""; // plain words that the engine pastes at the start of others
+
+/** Where it makes one text of them and equal ones, such as bold ones, it leaves the caret at either end of it. */
+function goBehindPasted() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const { length } = pastedFirst;
+    const unify = words => words?.replace(/\s/g, " ");
+    if (length > 0 && focusOffset !== length && unify(focusNode.data?.slice(0, length)) === unify(pastedFirst))
+        document.getSelection().collapse(focusNode, length);
+}
+
 function pasteClean(event) {
     const isMoved = isMoving;
     isMoving = event.inputType === "deleteByDrag";
@@ -743,7 +754,9 @@ function pasteClean(event) {
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
         forgottenLooks = getLooks();
-        setTimeout(() => forgottenLooks = []); // the engine may have nothing to paste either
+        const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
+        pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
+        setTimeout(() => [forgottenLooks, pastedFirst] = [[], ""]); // the engine may have nothing to paste either
         return;
     }
     event.preventDefault();
@@ -1013,6 +1026,8 @@ editedText.addEventListener("input", event => {
     isTold = false;
     if (/^history/.test(event.inputType))
         goBehindReference();
+    if (event.inputType === "insertFromPaste")
+        goBehindPasted();
     if (event.inputType === "insertFromDrop") {
         forgetSizes();
         document.getSelection().collapseToEnd(); // else the next letter would replace what was moved

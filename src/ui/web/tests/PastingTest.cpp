@@ -30,6 +30,7 @@ private slots:
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
     void whoPastesNothingWritesOnAsHeChooses();
+    void writingGoesOnBehindWhatWasPastedFirst();
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
@@ -217,6 +218,17 @@ void PastingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void PastingTest::writingGoesOnBehindWhatWasPastedFirst()
+{
+    m_editing->Execute("bold");
+    QApplication::clipboard()->setText("b ");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Left);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY(html().contains("b&nbsp;Peace") || html().contains("b Peace"));
+    QTest::keyClicks(m_view->focusProxy(), "c");
+    QTRY_COMPARE(html(), "<p id=\"first\"><b>b cPeace</b></p>");
 }
 
 void PastingTest::whoPastesNothingWritesOnAsHeChooses()
