@@ -301,8 +301,13 @@ void CLMDrpTree::showState(QTreeWidgetItem* item)
 
 void CLMDrpTree::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Space)
-        ToggleRead();
-    else
+    // A blank between words ticks nothing: they were meant for a text that the reader has just left.
+    constexpr int pause = 2000;
+    const bool isAmongWords = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(pause);
+    if (!event->text().isEmpty() && event->text().front().isLetter())
+        m_sinceLetter.start();
+    if (event->key() != Qt::Key_Space)
         Tree::keyPressEvent(event);
+    else if (!isAmongWords)
+        ToggleRead();
 }

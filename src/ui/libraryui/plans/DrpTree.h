@@ -4,6 +4,8 @@
 #include "shell/SyncObject.h"
 #include "userdata/PlanDatabase.h"
 
+#include <QElapsedTimer>
+
 #include <map>
 #include <span>
 
@@ -66,4 +68,5 @@ private:
     QDate m_today;    ///< for which the tree was last marked
     QDate m_lastDate; ///< in the history
     QString m_selectedRangeText;
+    QElapsedTimer m_sinceLetter;
 };

@@ -72,6 +72,17 @@ private slots:
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
     }
 
+    /// As by one who writes on when Ctrl+W has closed his note.
+    void wordsTickNothing()
+    {
+        ActivatePlan(*services().m_plans->GetPlan(psalms));
+        auto* const schedule = FindDocView<CLMDrpTree>(m_program->documents().find<CLMDrpDoc>());
+        QTest::keyClick(schedule, Qt::Key_Space);
+        QVERIFY(schedule->IsRead());
+        QTest::keyClicks(schedule, "we wept");
+        QVERIFY(schedule->IsRead());
+    }
+
     void withoutItsScheduleTheReadingHasTheKeys()
     {
         OpenActiveReadingPlan();
