@@ -151,6 +151,7 @@ private slots:
     void itemsAreFoundFromBiblesThatCountOtherwise();
     void aBookMayCountLikeAnotherBible();
     void textsAreFoundAsTheyAreNow();
+    void topicsAreFoundByTheirNames();
     void searchesHeedCaseAccentsAndLanguages_data();
     void searchesHeedCaseAccentsAndLanguages();
     void passagesAreFoundByTheirLinks();
@@ -336,6 +337,15 @@ void UserBookTest::textsAreFoundAsTheyAreNow()
     QCOMPARE(page(*reader, CLMBookLocation(bookId, section)), QStringLiteral("<p>And there was evening</p>"));
     QCOMPARE(find(*reader, QStringLiteral("evening")), SectionList({section}));
     QCOMPARE(reader->GetWordFinder()->FindInTitles(QStringLiteral("one")), SectionList({section}));
+}
+
+void UserBookTest::topicsAreFoundByTheirNames()
+{
+    const auto book = open(path(Organisation::Words));
+    const auto tree = book->GetUserBookStructure();
+    const std::int32_t baptism = tree->AddItem(tree->GetChildKeys(0).at(1).key, QStringLiteral("Baptism"));
+    const std::int32_t text = tree->AddItem(baptism, QStringLiteral("On baptism"));
+    QCOMPARE(book->GetWordFinder()->FindInTitles(QStringLiteral("baptism")), SectionList({text, baptism}));
 }
 
 void UserBookTest::searchesHeedCaseAccentsAndLanguages_data()

@@ -46,11 +46,17 @@ PositionTable CLMSearchWordFinderDatabase::CheckInText(const QString& word, Posi
 
 SectionList CLMSearchWordFinderDatabase::FindInTitles(const QString& word)
 {
+    LMUserBook::CLMUserBookManager::Items items = m_book->GetParentLinks();
+    // The reader names the topics of a book of words himself; chapters and days have their names from the program.
+    if (m_book->GetSummaryInfo().GetUserBookType() == LMUserBook::Organisation::Words)
+        for (const auto& letter : m_book->GetTopics())
+            std::ranges::copy(m_book->GetSubtopics(letter.key), std::back_inserter(items));
     SectionList sections;
-    for (const auto& [section, caption] : m_book->GetParentLinks()) {
+    for (const auto& [section, caption] : items) {
         if (ContainsWord(caption, word, GetMatching()))
             sections.push_back(section);
     }
+    std::ranges::sort(sections);
     return sections;
 }
 
