@@ -200,5 +200,9 @@ bool QuickFind(const QString& text)
     static const QRegularExpression strongsNumber("^([GH])0*([1-9]\\d*)$", QRegularExpression::CaseInsensitiveOption);
     if (const QRegularExpressionMatch number = strongsNumber.match(text); isNone(place) && number.hasMatch())
         place.SetStrongReference((number.captured(1).toUpper() + number.captured(2)).toStdString(), {});
-    return isNone(place) ? refuse(text, book) : GoToReference(place);
+    if (!isNone(place))
+        return GoToReference(place);
+    // What is copied from a PDF file or a Mac may have its accents apart from the letters.
+    const QString composed = text.normalized(QString::NormalizationForm_C);
+    return composed == text ? refuse(text, book) : QuickFind(composed);
 }

@@ -82,6 +82,13 @@ private slots:
         QCOMPARE(first->GetTitle(), "KJV - Jn 3:16");
     }
 
+    void accentsMayStandApartFromTheirLetters()
+    {
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        QVERIFY(QuickFind(QString("ñandú").normalized(QString::NormalizationForm_D)));
+        QTRY_VERIFY(pageText(*dictionary).contains("What Ñandú means"));
+    }
+
     void aPlaceComesToSightInTheBookThatHasIt()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);

@@ -127,7 +127,7 @@ ReadingDesk::ReadingDesk()
     wider.text("Tobit");
     add(webster, ebcBibles, wider);
     add(henry, ebcCommentaries, makeCommentary());
-    add(easton, ebcDictionaries, makeDictionary(easton, "Easton", {"Aaron", "Love"}));
+    add(easton, ebcDictionaries, makeDictionary(easton, "Easton", {"Aaron", "Love", "Ñandú"}));
     add(strongs, ebcDictionaries, makeDictionary(strongs, "Strong", {"G24", "G25"}));
 
     lm::BookLookup::setCurrent(this);
