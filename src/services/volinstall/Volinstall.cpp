@@ -191,9 +191,9 @@ QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file
     const bool isSame = present.CATEGORY == ebcParallelBooks || QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
                         QFileInfo(place).size() == QFileInfo(file).size();
     return isSame ? QString()
-                  : QStringLiteral("Another printing of \"%1\" is in your library: %2. To read this one, put it in the "
+                  : QStringLiteral("Another printing of \"%1\" is in your library: %2. To read %3, put it in the "
                                    "place of that one.")
-                        .arg(present.TITLE, place);
+                        .arg(present.TITLE, place, file);
 }
 
 /// Somebody meant the books in it, or took it for one.

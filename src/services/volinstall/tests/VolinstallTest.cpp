@@ -291,6 +291,7 @@ private slots:
         QCOMPARE(installed.books.at(0).LOCATION, path("one.zid"));
         QVERIFY(installed.known.isEmpty());
         QVERIFY(installed.problems.join("").contains("Another printing"));
+        QVERIFY(installed.problems.join("").contains(path("reprint.zid"))); // among several, he sees which it is
     }
 
     void aGoodCopyTakesThePlaceOfADamagedOne()
