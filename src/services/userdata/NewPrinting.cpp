@@ -64,22 +64,25 @@ public:
     /// Of the notes on parts that are one section now, one can stand there: joined, they would stay so.
     void placeLostNotes(const std::vector<Mark>& marks)
     {
+        if (m_lost.empty())
+            return;
+        std::set<std::int32_t> found;
+        std::set<std::int32_t> taken;
+        for (const Mark& mark : marks)
+            if (mark.kind == Mark::Kind::Note) {
+                found.insert(mark.id);
+                taken.insert(mark.section);
+            }
+        for (const CLMAnnotationStore::NotePlace& other : m_store.GetNotePlaces(m_id))
+            if (!found.contains(other.note))
+                taken.insert(other.section);
         for (Mark* const note : m_lost) {
             const SameSections& now = formerOf(note->madeIn).now;
             const auto whole = now.joined.find(note->madeAt);
-            const auto isThere = [&](const Mark& other) {
-                return other.kind == Mark::Kind::Note && other.section == whole->second;
-            };
-            if (whole != now.joined.end() && std::ranges::none_of(marks, isThere) &&
-                std::ranges::none_of(m_store.GetNotesInRange(m_id, whole->second, whole->second),
-                                     [&](const CLMNote& other) {
-                                         return std::ranges::none_of(marks, [&](const Mark& mark) {
-                                             return mark.kind == Mark::Kind::Note && mark.id == other.GetId();
-                                         });
-                                     })) {
-                note->section = whole->second;
-                note->subject = placeOf(note->section);
-            }
+            if (whole == now.joined.end() || !taken.insert(whole->second).second)
+                continue;
+            note->section = whole->second;
+            note->subject = placeOf(note->section);
         }
     }
 

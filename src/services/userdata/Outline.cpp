@@ -9,6 +9,7 @@
 #include <QDataStream>
 #include <QElapsedTimer>
 #include <QRegularExpression>
+#include <QtEndian>
 
 #include <algorithm>
 #include <unordered_map>
@@ -104,7 +105,8 @@ QByteArray Outline::pack() const
 
 Outline Outline::unpack(const QByteArray& packed)
 {
-    if (packed.isEmpty())
+    constexpr std::uint32_t most = 1 << 26;
+    if (packed.size() < 4 || qFromBigEndian<std::uint32_t>(packed.constData()) > most) // its size
         return {};
     const QByteArray bytes = qUncompress(packed);
     QDataStream stream(bytes);

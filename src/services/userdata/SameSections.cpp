@@ -17,11 +17,12 @@ using Pairs = std::vector<std::pair<int, int>>;
 constexpr int none = -1;
 constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
-constexpr int full = 4; ///< the weight of a byte that few have
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
-constexpr int hardly = 4;  ///< so many of them are the same by chance
-constexpr int surely = 8;  ///< wherever they are
-constexpr int clearly = 6; ///< and so many where a section was revised
+// So many of them are the same
+constexpr int hardly = 4;  ///< by chance, at most
+constexpr int clearly = 6; ///< where a section was revised
+constexpr int surely = 8;  ///< where it may be anywhere
+constexpr int full = 4;    ///< the weight of a byte that few sections have
 
 int countSame(const Section& a, const Section& b)
 {
@@ -74,21 +75,22 @@ struct Tree {
             texts[sections[i].words] += !sections[i].isHeading;
             subjects[sections[i].subject].push_back(i);
         }
+        constexpr std::size_t many = 1000; // such as all sections of a book without titles
         for (int i = 0; i < int(sections.size()); ++i) {
             const Places& same = subjects[sections[i].subject];
             const auto isLikeIt = [&](int other) {
                 return other != i && countSame(sections[i], sections[other]) >= clearly;
             };
             isNamed[i] = same.size() == 1 && !sections[i].isNumbered && !sections[i].isVerse;
-            isRepeated[i] =
-                !sections[i].isHeading && (texts[sections[i].words] > 1 || std::ranges::any_of(same, isLikeIt));
+            isRepeated[i] = !sections[i].isHeading && (texts[sections[i].words] > 1 ||
+                                                       (same.size() < many && std::ranges::any_of(same, isLikeIt)));
         }
     }
 
     int root() const { return int(sections.size()); }
 
     const std::vector<Section>& sections;
-    std::vector<int> above;
+    std::vector<int> above;   ///< for each section the one that it stands below
     std::vector<int> parents; ///< the same, or none where the two printings can't be compared so
     std::vector<Places> children;
     std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number

@@ -49,7 +49,7 @@ public:
     std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Printing>(m_text); }
     QString GetTitle(std::int32_t key) const override
     {
-        const QString title = m_text[std::size_t(key)].title;
+        const QString title = std::size_t(key) < m_text.size() ? m_text[std::size_t(key)].title : "";
         return key == 0 && title == "Preface" ? "Joel" : title;
     }
     bool IsHeading(std::int32_t key) const override { return GetTitle(key) == "Title"; }
@@ -81,7 +81,7 @@ public:
     }
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override
     {
-        const std::uint32_t verse = m_text[std::size_t(key)].verse;
+        const std::uint32_t verse = std::size_t(key) < m_text.size() ? m_text[std::size_t(key)].verse : 0;
         return verse ? std::make_shared<CLMBookReference>(BCV(29, 1, verse)) : std::make_shared<CLMBookReference>();
     }
 
