@@ -8,10 +8,12 @@
 #include <QAccessibleObject>
 #include <QApplication>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenu>
 #include <QPointer>
+#include <QProgressBar>
 #include <QStatusBar>
 #include <QTextEdit>
 #include <QTimer>
@@ -215,6 +217,17 @@ void tellEnabledLater(QWidget* widget, const Tell& tell)
     timer->start(quiet);
 }
 
+/// Of long work they hear each second at most: they would be busy with each step of it long after its end.
+bool isTimeToTell()
+{
+    constexpr int pause = 1000;
+    static QElapsedTimer told;
+    if (told.isValid() && told.elapsed() < pause)
+        return false;
+    told.start();
+    return true;
+}
+
 /// What has the keys in a page, which is drawn by a widget in it that has no name.
 QAccessibleInterface* findInPage(QWidget* canvas)
 {
@@ -290,6 +303,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
     case QAccessible::ValueChanged:
         if (qobject_cast<QComboBox*>(widget) && !widget->hasFocus())
             return; // tools follow the text
+        if (qobject_cast<QProgressBar*>(widget) && !isTimeToTell())
+            return;
         tell(std::move(event));
         return tellChoice(widget, tell);
     case QAccessible::TextCaretMoved:

@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTest>
 #include <QTextBrowser>
@@ -90,6 +91,17 @@ private slots:
         box->setCurrentIndex(1);
         QCOMPARE(speechAfter(QAccessibleValueChangeEvent(box, "Dictionaries")), QStringList("!Dictionaries"));
         QCOMPARE(speechAfter(QAccessibleValueChangeEvent(other, "Bibles")), QStringList());
+    }
+
+    void stepsOfLongWorkDrownNothing()
+    {
+        QProgressBar bar;
+        int told = 0;
+        for (int step = 0; step < 50; ++step) {
+            QAccessibleValueChangeEvent change(&bar, step);
+            lm::correctSpeech(change, [&told](QAccessibleEvent&&) { ++told; });
+        }
+        QVERIFY(told > 0 && told < 10);
     }
 
     void textsToReadAreHeardWithTheirLinks()
