@@ -65,7 +65,11 @@ void openStudyView(MainWindow& window)
 void saveStudyView(MainWindow& window)
 {
     CLMStudySaveDlg dialog(window);
-    if (dialog.exec() == QDialog::Accepted && !(saveSearches(window) && dialog.GetStudyView().Save()))
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (saveSearches(window) && dialog.GetStudyView().Save())
+        say(MainWindow::tr("saved"));
+    else
         ShowMessageTaskDialog(
             &window,
             MainWindow::tr("The folder of your data takes nothing more. Make room on the disk, or make the "

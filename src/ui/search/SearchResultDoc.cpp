@@ -457,8 +457,11 @@ void CLMSearchResultDoc::SendResults(int task)
         return;
     const auto sent = std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), page);
     m_services.pages.Enqueue(sent);
-    if (task == CLMMSHtmlTask::taskCopy)
-        m_services.pages.Wait(*sent, progress, tr("Making the text ready for other programs"));
+    if (task != CLMMSHtmlTask::taskCopy)
+        return;
+    m_services.pages.Wait(*sent, progress, tr("Making the text ready for other programs"));
+    if (sent->m_state == CLMMSHtmlTask::done)
+        say(tr("copied"));
 }
 
 bool CLMSearchResultDoc::CanSearchWithin() const
