@@ -200,8 +200,15 @@ function unlink() {
  * empty line has nothing else.
  */
 function leaveClickedLine() {
-    if (isLineClicked && getSelectionRange()?.toString())
-        leaveNextLine();
+    if (!isLineClicked || !getSelectionRange()?.toString())
+        return;
+    leaveNextLine();
+    let line = document.getSelection().getRangeAt(0).startContainer;
+    while (line.parentNode !== editedText && line !== editedText)
+        line = line.parentNode;
+    // The first line of a text that was all deleted has no paragraph that would stay.
+    if (line.nodeType === Node.TEXT_NODE || getComputedStyle(line).display === "inline")
+        document.execCommand("formatBlock", false, document.queryCommandValue("defaultParagraphSeparator"));
 }
 
 function deleteChosen() {

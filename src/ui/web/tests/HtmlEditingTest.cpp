@@ -859,6 +859,17 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
         QTRY_COMPARE(html(), "<p>zero</p><p>new</p><p>four</p>");
     }
 
+    // So does the first line of a text that was all deleted before.
+    for (const auto& takeAway : ways) {
+        m_editing->ShowText("<b>one</b> two<div>four</div>");
+        QVERIFY(settle());
+        evaluate(*m_view, "isLineClicked = true; document.getSelection().setBaseAndExtent("
+                          "document.querySelector('b').firstChild, 0, document.querySelector('b ~ div'), 0)");
+        takeAway();
+        QTest::keyClicks(page, "new");
+        QTRY_COMPARE(html().remove("<b>").remove("</b>"), "<div>new</div><div>four</div>");
+    }
+
     // An empty line goes itself.
     m_editing->ShowText("<p>zero</p><p><br></p><p>four</p>");
     QVERIFY(settle());
