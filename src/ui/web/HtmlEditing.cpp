@@ -463,7 +463,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) // to a link, which other keys then follow
         m_hasPlace = false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, m_isAfterBlank && key.key() == Qt::Key_Shift);
-    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace)) { // it turns pages
+    // It turns pages, and where there is but one it mustn't delete the line that he has marked to read along.
+    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection())) {
         const double seen = m_view.page()->scrollPosition().y() / m_view.devicePixelRatio() + m_view.height();
         m_isAfterBlank = !isScrolling || seen + 1 >= height; // there is none left
         return false;

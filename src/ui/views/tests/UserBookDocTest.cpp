@@ -209,6 +209,22 @@ private slots:
         }
     }
 
+    /// It would turn the page of a longer text.
+    void aBlankAloneDeletesNothing()
+    {
+        QString text = "<div>one two</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        edit(*m_window, m_sixteen);
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        waitUntil(*m_window, "!getTextElement().isContentEditable");
+        click(*m_window, 0, 1);
+        askPage(*m_window, "getSelection().selectAllChildren(getTextElement().firstChild)");
+        QTRY_VERIFY_WITH_TIMEOUT(FindDocView<CLMView>(m_window)->hasSelection(), patience);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+        QVERIFY(!m_window->GetCommands().at(lm::editItemCommand).isChecked());
+    }
+
     /// He hasn't clicked anywhere, and a blank alone would have turned the page.
     void whoGoesOnWithABlankKeepsIt()
     {
