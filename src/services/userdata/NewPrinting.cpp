@@ -184,9 +184,7 @@ private:
         if (m_outline.sections.empty())
             m_outline = Outline::unpack(m_store.GetOutline(m_id, m_name));
         if (m_outline.sections.empty()) {
-            OutlineReader reader(m_book);
-            reader.readOn();
-            m_outline = reader.take();
+            m_outline = readOutline(m_book);
             m_store.KeepOutline(m_id, m_name, m_outline.pack());
         }
         return m_outline;

@@ -231,4 +231,11 @@ Outline OutlineReader::take()
     return std::move(m_outline);
 }
 
+Outline readOutline(const CLMBook& book)
+{
+    OutlineReader reader(book);
+    reader.readOn();
+    return reader.take();
+}
+
 } // namespace lm

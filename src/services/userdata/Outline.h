@@ -77,4 +77,7 @@ private:
     std::int32_t m_page = 0; ///< the next one; -1 when all is read
 };
 
+/// All at once.
+Outline readOutline(const CLMBook& book);
+
 } // namespace lm

@@ -6,6 +6,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
+#include "userdata/SameSections.h"
 
 namespace
 {
@@ -89,7 +90,13 @@ void CLMView::SetPrinting(CLMBookPtr book)
 {
     const lm::Sections sections(*book->GetStructure());
     std::optional<lm::Sections> former;
+    std::map<std::int32_t, std::int32_t> same;
+    // Another sermon may be "Sermon 4" now. Verses keep their names, and a whole Bible is too long to be compared here.
+    if (m_book && book->GetInformation()->GetCategory() != ebcBibles)
+        same = lm::findSections(lm::readOutline(*m_book), lm::readOutline(*book)).same;
     const auto find = [&, before = m_structure](std::int32_t key) {
+        if (const auto there = same.find(key); there != same.end())
+            return std::optional(there->second);
         const std::string subject = lm::subjectOf(*before, key);
         if (!former && !sections.isAlone(subject))
             former.emplace(*before);

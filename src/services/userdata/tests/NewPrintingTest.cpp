@@ -101,11 +101,8 @@ constexpr const char* prayer = "O Lord, write thy word in our hearts, and make u
 /// All that the program does about a printing, at once.
 void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& printing)
 {
-    if (!lm::followNewPrinting(store, book, printing))
-        return;
-    lm::OutlineReader reader(book);
-    reader.readOn();
-    QVERIFY(store.KeepOutline(joel, printing, reader.take().pack()));
+    if (lm::followNewPrinting(store, book, printing))
+        QVERIFY(store.KeepOutline(joel, printing, lm::readOutline(book).pack()));
 }
 
 } // namespace

@@ -62,6 +62,7 @@ private slots:
     void followsTheMarker();
     void staysWhereTheReaderWent();
     void showsOtherLettersWhereverTheReaderIs();
+    void staysWithItsWordsInANewEdition();
     void saysWhyThereIsNoPage_data();
     void saysWhyThereIsNoPage();
 
@@ -174,6 +175,28 @@ void ViewTest::showsOtherLettersWhereverTheReaderIs()
     m_view->GoToSection(m_view->GetSection());
     show(CLMContentFormat::Normal);
     QTRY_COMPARE(letters(), usual);
+}
+
+void ViewTest::staysWithItsWordsInANewEdition()
+{
+    const auto write = [this](const QString& name, const QStringList& sermons) {
+        lm::ZidWriter writer(
+            {.id = lm::BookId(11), .title = "Sermons", .category = "Dictionaries", .syncType = "word"});
+        writer.beginNode({.title = "Sermons", .startsPage = true});
+        for (qsizetype i = 0; i < sermons.size(); ++i) {
+            writer.beginNode({.level = 1, .title = QString("Sermon %1").arg(i + 1), .startsPage = true});
+            writer.text(sermons[i]);
+        }
+        writer.write(m_folder.filePath(name));
+        return m_factory.OpenBook(CLMLibraryLocation(m_folder.filePath(name).toStdString()));
+    };
+    const QString sower = "Behold, a sower went forth to sow, and some seeds fell by the way side.";
+    const QString vine = "I am the vine, ye are the branches: without me ye can do nothing.";
+    m_view->SetBook(write("old.zid", {sower, vine}));
+    m_view->GoToSection(2);
+    m_view->SetPrinting(
+        write("new.zid", {"I am the door: by me if any man enter in, he shall be saved.", sower, vine}));
+    QCOMPARE(m_view->GetSectionTitle(), "Sermon 3");
 }
 
 void ViewTest::saysWhyThereIsNoPage_data()
