@@ -411,6 +411,9 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         return true;
     if (type == QEvent::MouseButtonPress && m_page == away) // else he would go on at the text's end
         goToPlace("goToEarlyPlace", static_cast<const QMouseEvent*>(event)->position());
+    // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
+    if (type == QEvent::MouseButtonDblClick && !m_isOn && m_isOnLink)
+        return true;
     if (!m_isOn && !beginWriting(*event))
         return false;
 
@@ -449,7 +452,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     if (event.type() == QEvent::MouseButtonPress) {
         m_isAfterBlank = false;
         const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
-        m_hasPlace = !m_view.GetHitInfo().m_bOverLink && static_cast<const QMouseEvent&>(event).position().x() < words;
+        m_isOnLink = m_view.GetHitInfo().m_bOverLink;
+        m_hasPlace = !m_isOnLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
     if (event.type() == QEvent::InputMethod) { // a letter with an accent
         const auto& letter = static_cast<const QInputMethodEvent&>(event);
