@@ -83,10 +83,10 @@ private:
         mutable CLMBookPtr book;
         mutable bool waits = false; ///< to be opened
         int sectionCount = 0;       ///< when it was searched
-        QString place; ///< in the library
+        QString place;              ///< in the library
         QString title;
         QString caption;
-        QString kind;    ///< of its file, behind the caption
+        QString kind;            ///< of its file, behind the caption
         mutable QString problem; ///< why its hits can't be shown, for the user
         std::vector<ResultHit> hits;
     };

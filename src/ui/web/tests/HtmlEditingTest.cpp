@@ -844,11 +844,10 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
                 QCoreApplication::sendEvent(page, &event);
             }
     };
-    const std::function<void()> ways[] = {[&] { QTest::keyClick(page, Qt::Key_Delete); },
-                                          [&] { QTest::keyClick(page, Qt::Key_Backspace); },
-                                          [&] { QTest::keySequence(page, QKeySequence::Cut); },
-                                          [&] { m_editing->Execute("cut"); },
-                                          [&] { m_editing->Execute("forwardDelete"); }};
+    const std::function<void()> ways[] = {
+        [&] { QTest::keyClick(page, Qt::Key_Delete); }, [&] { QTest::keyClick(page, Qt::Key_Backspace); },
+        [&] { QTest::keySequence(page, QKeySequence::Cut); }, [&] { m_editing->Execute("cut"); },
+        [&] { m_editing->Execute("forwardDelete"); }};
     for (const auto& takeAway : ways) {
         m_editing->ShowText("<p>zero</p>" + before);
         QVERIFY(settle());
