@@ -178,12 +178,20 @@ void CLMAnnotLibTree::RemoveNote(const CLMNote& note)
 
 void CLMAnnotLibTree::SyncToNote(const CLMNote& note)
 {
-    QTreeWidgetItem* const book = FindBook(note.GetBookId());
-    if (!book)
-        return;
-    loadChildren(book);
+    const auto find = [&]() -> QTreeWidgetItem* {
+        QTreeWidgetItem* const book = FindBook(note.GetBookId());
+        if (!book)
+            return nullptr;
+        loadChildren(book);
+        return FindNote(book, note.GetId());
+    };
+    QTreeWidgetItem* item = find();
+    if (!item) { // the notes of a book have gone to its new edition, and this is still to hear of it
+        Reload();
+        item = find();
+    }
     m_isSyncing = true;
-    setCurrentItem(FindNote(book, note.GetId()));
+    setCurrentItem(item);
     m_isSyncing = false;
 }
 

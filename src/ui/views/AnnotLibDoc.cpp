@@ -86,7 +86,7 @@ void CLMAnnotLibDoc::ShowNote(std::int32_t id)
     const std::optional<CLMNote> note = services().m_annotations->GetNote(id);
     const LMLibrary::BookPtr book = note ? services().m_library->FindBook(note->GetBookId()) : nullptr;
     m_note->GetEditor()->SetNumbering(book && book->CATEGORY == ebcBibles ? book->TRANSLATION.toStdString() : "");
-    if (note)
+    if (note && m_tree->currentItem())
         m_note->SetNote(*note, m_tree->currentItem()->text(0));
     else
         m_note->SetLocation(nullptr, {});

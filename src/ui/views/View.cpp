@@ -2,10 +2,12 @@
 
 #include "books/Subjects.h"
 #include "books/WordList.h"
+#include "core/GlobalObjects.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
+#include "userdata/AnnotationStore.h"
 #include "userdata/SameSections.h"
 
 namespace
@@ -81,6 +83,7 @@ void CLMView::SetBook(CLMBookPtr book)
         return;
     m_book = std::move(book);
     m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
+    m_printing = m_book ? m_books.GetPrinting(m_book->GetInformation()->GetBookId()) : std::string();
     m_way.Clear();
     m_shownPage = -1;
     emit bookChanged();
@@ -90,13 +93,22 @@ void CLMView::SetPrinting(CLMBookPtr book)
 {
     const lm::Sections sections(*book->GetStructure());
     std::optional<lm::Sections> former;
-    std::map<std::int32_t, std::int32_t> same;
+    lm::SameSections now;
     // Another sermon may be "Sermon 4" now. Verses keep their names, and a whole Bible is too long to be compared here.
-    if (m_book && book->GetInformation()->GetCategory() != ebcBibles)
-        same = lm::findSections(lm::readOutline(*m_book), lm::readOutline(*book)).same;
+    if (m_book && book->GetInformation()->GetCategory() != ebcBibles) {
+        // The file of the former one may have been overwritten. Where it has notes, its outline was kept.
+        lm::Outline before;
+        for (const CLMBookPtr& edition : {m_book, book})
+            if (before.sections.empty())
+                before = lm::Outline::unpack(
+                    LM::services().m_annotations->GetOutline(edition->GetInformation()->GetBookId(), m_printing));
+        now = lm::findSections(before.sections.empty() ? lm::readOutline(*m_book) : before, lm::readOutline(*book));
+    }
     const auto find = [&, before = m_structure](std::int32_t key) {
-        if (const auto there = same.find(key); there != same.end())
-            return std::optional(there->second);
+        if (const auto whole = now.joined.find(key); whole != now.joined.end())
+            return std::optional(whole->second);
+        if (const auto behind = now.same.upper_bound(key); behind != now.same.begin())
+            return std::optional(std::prev(behind)->second); // of one that is gone, the one before it
         const std::string subject = lm::subjectOf(*before, key);
         if (!former && !sections.isAlone(subject))
             former.emplace(*before);

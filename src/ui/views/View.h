@@ -150,6 +150,7 @@ private:
     CLMBookCache& m_books;
     CLMBookPtr m_book;
     std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
+    std::string m_printing; ///< of the book: see CLMBookCache::GetPrinting()
     std::int32_t m_section = 0;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 

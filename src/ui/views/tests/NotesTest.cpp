@@ -299,6 +299,18 @@ private slots:
         }
     }
 
+    void theAnnotationLibraryFindsANoteThatHasGoneToANewEdition()
+    {
+        CLMNote loved({kingJames, 3}, "Loved");
+        QVERIFY(notes().UpdateNote(loved));
+        CLMDocBase* const library = OpenDocumentByType(dtAnnotationLibrary, nullptr);
+        QVERIFY(notes().MoveMarks(kingJames, webster)); // its list is still to hear of it
+        library->ShowLocation(std::make_shared<CLMAnnotLibLocation>(loved.GetId()));
+        const auto* const pane = library->GetMainView()->findChild<CLMHtmlEditorPane*>();
+        QVERIFY(pane->GetLocation());
+        QCOMPARE(pane->GetLocation()->GetBookId(), webster);
+    }
+
     void aNoteIsWrittenOnWhereANewPrintingHasIt()
     {
         CLMNote loved({kingJames, 3}, "Loved");
