@@ -491,8 +491,8 @@ bool CLMAnnotationStore::NeedsOutline(lm::BookId book, const std::string& printi
     return read([&](Connection& database) {
         return sqlite3_statement(database,
                                  "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2) and "
-                                 "(exists (select 1 from NOTES where BOOKID = ?1 and MADEIN = ?2) or "
-                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and MADEIN = ?2))")
+                                 "(exists (select 1 from NOTES where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)) or "
+                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)))")
                    .bind_all(book, printing)
                    .execute_int() != 0;
     });
@@ -508,7 +508,8 @@ bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printin
         insert.execute();
         changeRows(database,
                    "delete from OUTLINES where BOOKID = ?1 and PRINTING <> ?2 and PRINTING not in "
-                   "(select MADEIN from NOTES where BOOKID = ?1 union select MADEIN from BOOKMARKS where BOOKID = ?1)",
+                   "(select MADEIN from NOTES where BOOKID = ?1 union select MADEIN from BOOKMARKS where BOOKID = ?1 "
+                   "union select PRINTING from NOTES where BOOKID = ?1)",
                    book, printing);
         return true;
     };

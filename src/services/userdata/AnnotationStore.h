@@ -102,9 +102,9 @@ public:
     bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);
     /// What stood where in a printing that marks were made in, as lm::Outline packs it; empty when nobody knows.
     QByteArray GetOutline(lm::BookId book, const std::string& printing) const;
-    /// Whether marks were made in the printing, and its outline isn't kept yet.
+    /// Whether marks were made or stand in the printing, and its outline isn't kept yet.
     bool NeedsOutline(lm::BookId book, const std::string& printing) const;
-    /// Those of printings in which no mark was made are forgotten.
+    /// Those of printings in which no mark was made, and no note stands, are forgotten.
     bool KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
     /// The books that have any of them.
     std::vector<lm::BookId> GetMarkedBooks() const;
