@@ -67,25 +67,32 @@ const CLMDocBase* findGuest(BookId edition, LMLibrary::CLibrary& library)
     return isGuest ? window : nullptr;
 }
 
-/// While the reader is at work: a Bible takes a second altogether.
+/// Small books are read at once: a new edition may come at any moment. A Bible takes some seconds, a little at a time
+/// while the reader is at work.
 void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLMBookPtr& book,
                  const std::string& printing)
 {
-    static std::set<std::string> beingRead;
-    if (!beingRead.insert(printing).second)
+    const BookId id = book->GetInformation()->GetBookId();
+    const QString name = QString::number(id) + u' ' + QString::fromStdString(printing);
+    if (marks.findChild<QTimer*>(name)) // being read
+        return;
+    const auto reader = std::make_shared<OutlineReader>(*book);
+    const auto readOn = [=, &marks, &books](std::chrono::milliseconds time) {
+        if (!reader->readOn(time))
+            return false;
+        if (!books.IsReplaced(id)) // else who knows what was read
+            marks.KeepOutline(id, printing, reader->take().pack());
+        return true;
+    };
+    if (readOn(std::chrono::milliseconds(50)))
         return;
     auto* const timer = new QTimer(&marks);
+    timer->setObjectName(name);
     timer->setInterval(50);
-    QObject::connect(timer, &QTimer::timeout, &marks,
-                     [=, &marks, &books, reader = std::make_shared<OutlineReader>(*book)] {
-                         if (!reader->readOn(std::chrono::milliseconds(10)))
-                             return;
-                         const BookId id = book->GetInformation()->GetBookId();
-                         if (!books.IsReplaced(id)) // else who knows what was read
-                             marks.KeepOutline(id, printing, reader->take().pack());
-                         beingRead.erase(printing);
-                         timer->deleteLater();
-                     });
+    QObject::connect(timer, &QTimer::timeout, &marks, [book, readOn, timer] { // which the reader needs
+        if (readOn(std::chrono::milliseconds(10)))
+            timer->deleteLater();
+    });
     timer->start();
 }
 

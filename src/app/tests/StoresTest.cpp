@@ -30,6 +30,7 @@ private slots:
     void anotherEditionInTheSameFileTakesOver();
     void notesOfTwoEditionsMeet();
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
+    void aNewEditionMayComeRightAfterTheFirstNote();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -186,6 +187,33 @@ void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()
     QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{third});
     QTRY_COMPARE(objects.m_annotations->GetNotePlaces(third).front().section,
                  keyOf(objects.m_bookCache->GetBook(third)));
+}
+
+void StoresTest::aNewEditionMayComeRightAfterTheFirstNote()
+{
+    constexpr lm::BookId songs(0x01005d02);
+    const auto write = [](std::initializer_list<const char*> texts) {
+        lm::ZidWriter writer({.id = songs, .title = "Songs", .abbreviation = "S", .category = "Dictionaries"});
+        writer.beginNode({});
+        for (int number = 1; const char* const text : texts) {
+            writer.beginNode({.level = 1, .title = QStringLiteral("Song %1").arg(number++)});
+            writer.text(text);
+        }
+        writer.write(CLMAppPaths().GetBooksFolder() + "/songs.zid");
+    };
+    write({"The Lord is my shepherd I shall not want", "Make a joyful noise unto the Lord all ye lands"});
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMNote note({songs, 1}, "on the shepherd");
+    QVERIFY(LM::services().m_annotations->UpdateNote(note));
+    QCoreApplication::processEvents();
+    CLMGlobalObjects::Release();
+
+    write({"I will lift up mine eyes unto the hills from whence cometh my help",
+           "Make a joyful noise unto the Lord all ye lands", "The Lord is my shepherd I shall not want"});
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    QTRY_COMPARE(LM::services().m_annotations->GetNotePlaces(songs).front().section, 3);
 }
 
 void StoresTest::damagedFilesAreSetAside()
