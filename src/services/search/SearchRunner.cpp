@@ -112,9 +112,10 @@ RunKey SearchRunner::searchNotes(CLMSearchParams request, const CLMAnnotationSto
 
 void SearchRunner::followWriting(RunKey key, const CLMAnnotationStore& notes)
 {
-    const std::optional<CLMSearchParams> request = m_store.request(key);
+    std::optional<CLMSearchParams> request = m_store.request(key);
     if (!request)
         return;
+    request->books.clear(); // notes have gone along with a book to its new edition, which has another number
     CLMBookSearcher searcher(*request, help());
     Run own{.key = key, .request = {}, .help = help()};
     for (const BookId id : m_store.GetBooks(key)) {

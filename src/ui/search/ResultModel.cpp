@@ -207,6 +207,10 @@ void ResultModel::addNotes(const SectionList& notes)
         if (const std::optional<CLMNote> note = m_notes.GetNote(id))
             books[note->GetBookId()].push_back(
                 {.book = note->GetBookId(), .section = note->GetSectionKey(), .note = id});
+    // They may have gone along with their book to a new edition, which has another number.
+    for (int row = rowCount() - 1; row >= 0; --row)
+        if (!books.contains(m_groups[row].id))
+            removeBook(index(row, 0));
     for (auto& [book, hits] : books) {
         // The notes can be read without their book.
         Group group = openGroup(BookId(book));

@@ -48,7 +48,7 @@ public:
     void follow(const SearchRuns& runs, RunKey run);
     /// A book that is missing, damaged or replaced is listed with the reason, without its hits.
     void addBook(const BookHits& hits, const CLMSearchParams& request);
-    /// The sections are the notes' ids.
+    /// All that were found. The sections are the notes' ids.
     void addNotes(const SectionList& notes);
     /// The user has written on in what it shows.
     void renewPreviews();

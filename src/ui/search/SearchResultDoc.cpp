@@ -215,11 +215,11 @@ void CLMSearchResultDoc::FollowLibrary()
     }
     if (replaced.empty())
         return;
-    const ResultHit shown = m_hit;
+    const CLMLocationPtr shown = CreateLocationFromUrl(GetURL());
     for (const BookId book : replaced)
         AddBook(m_services.store.GetHits(m_run, book) ? book : BookId());
     m_results.renewPreviews();
-    m_list->SelectHit(shown);
+    OnSync(shown, true);
     if (m_isFinished)
         Finish();
 }

@@ -172,7 +172,7 @@ void SearchRunnerTest::savedHitsFollowWhatTheUserWrites()
     lm::SearchRunner runner(library.books, library.map, library.searches, {});
     Listener listener(runner);
     const RunKey run = runner.start(library.request("love", {own, library.bible}));
-    const RunKey inNotes = runner.searchNotes(library.request("love", {}), library.notes);
+    const RunKey inNotes = runner.searchNotes(library.request("love", {library.bible}), library.notes);
     QTRY_COMPARE(listener.heard.size(), 5);
     QVERIFY(library.searches.SaveResult(run) && library.searches.SaveResult(inNotes));
 
@@ -181,6 +181,7 @@ void SearchRunnerTest::savedHitsFollowWhatTheUserWrites()
     QVERIFY(write("love"));
     note.SetText("what love is");
     QVERIFY(library.notes.UpdateNote(note));
+    library.notes.MoveMarks(library.bible, library.otherBible); // as to a new edition
 
     CLMSearchStore restarted;
     restarted.Open(library.path("userdata.db3"));
