@@ -47,9 +47,12 @@ signals:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    bool write(QKeyEvent& event);
     void AddTopic(QTreeWidgetItem* letter);
     void AddWordItem(const QTreeWidgetItem* topic);
     void AddVerseItem(QTreeWidgetItem* chapter);
@@ -57,4 +60,5 @@ private:
 
     std::shared_ptr<CLMUserBookStructure> m_book;
     BCV m_verse;
+    std::int32_t m_clicked = 0; ///< the item whose click was the last that the reader did here
 };

@@ -156,6 +156,36 @@ private slots:
         }
     }
 
+    /// Whoever goes there with the keys looks for a name by its letters.
+    void whoClicksAnItemInTheContentsWritesInIt()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
+        contents->ShowChanges();
+        const auto click = [&](std::int32_t section) {
+            contents->SyncToSection(section);
+            contents->setFocus();
+            QTest::mouseClick(contents->viewport(), Qt::LeftButton, {},
+                              contents->visualItemRect(contents->currentItem()).center());
+        };
+        const auto type = [](const std::string& letters) {
+            for (const char letter : letters)
+                QTest::keyClick(QApplication::focusWidget(), letter);
+        };
+        click(m_seventeen);
+        type("Sent");
+        click(m_sixteen);
+        type("Jo");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>LovedJo</div>", patience);
+        QCOMPARE(stored(m_seventeen), "<div>Sent</div>");
+
+        click(m_seventeen);
+        QTest::keyClick(contents, Qt::Key_Up);
+        type("John 3:17");
+        QCOMPARE(CLMTOCTree::KeyOf(contents->currentItem()), m_seventeen);
+    }
+
     /// It comes by another way than plain letters, which has to be open.
     void aLetterWithAnAccentBeginsToWrite()
     {
