@@ -18,6 +18,7 @@
 #include "search/SearchStore.h"
 #include "shell/Document.h"
 #include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
@@ -67,10 +68,10 @@ const CLMDocBase* findGuest(BookId edition, LMLibrary::CLibrary& library)
     return isGuest ? window : nullptr;
 }
 
-/// Small books are read at once: a new edition may come at any moment. A Bible takes some seconds, a little at a time
-/// while the reader is at work.
+/// Small books are read at once: a new edition may come at any moment. A Bible takes some seconds: a little at a time
+/// while the reader is at work, unless marks wait for it.
 void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLMBookPtr& book,
-                 const std::string& printing)
+                 const std::string& printing, bool isWaitedFor)
 {
     const BookId id = book->GetInformation()->GetBookId();
     const QString name = QString::number(id) + u' ' + QString::fromStdString(printing);
@@ -86,6 +87,13 @@ void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLM
     };
     if (readOn(std::chrono::milliseconds(50)))
         return;
+    if (isWaitedFor) {
+        CProgressWnd progress(MainWindow::get(), QObject::tr("Reading your books"), false);
+        do
+            progress.OnProgress(reader->percentage(), QString::fromStdString(book->GetInformation()->GetTitle()));
+        while (!readOn(std::chrono::milliseconds(100)));
+        return;
+    }
     auto* const timer = new QTimer(&marks);
     timer->setObjectName(name);
     timer->setInterval(50);
@@ -98,10 +106,19 @@ void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLM
 
 void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
 {
+    static std::set<BookId> beingRead; // the window of progress lets events through
     const CLMBookPtr book = books.GetBook(id);
-    const std::string printing = book ? books.GetPrinting(book->GetInformation()->GetBookId()) : std::string();
-    if (book && followNewPrinting(marks, *book, printing))
-        keepOutline(marks, books, book, printing);
+    if (!book || beingRead.contains(id))
+        return;
+    const std::string printing = books.GetPrinting(book->GetInformation()->GetBookId());
+    const std::vector<CLMAnnotationStore::Mark> others = marks.GetMarksOfOtherPrintings(id, printing);
+    if (!std::ranges::all_of(others, &CLMAnnotationStore::Mark::isNew) && marks.GetOutline(id, printing).isEmpty()) {
+        beingRead.insert(id);
+        keepOutline(marks, books, book, printing, true);
+        beingRead.erase(id);
+    }
+    if (followNewPrinting(marks, *book, printing))
+        keepOutline(marks, books, book, printing, false);
 }
 
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the

@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cstdint>
@@ -58,6 +59,7 @@ public:
 
     /// Reads on for so long; true when all is read.
     bool readOn(std::chrono::milliseconds time = std::chrono::hours(1));
+    int percentage() const { return int(100 * m_outline.sections.size() / std::max<std::size_t>(1, m_levels.size())); }
     /// Once all is read. Empty when a part of the book couldn't be.
     Outline take();
 

@@ -27,6 +27,7 @@ void CLMSplash::Show()
     if (QApplication::activeModalWidget())
         return;
     show();
+    lower(); // a window of progress tells more
     repaint();
     // The window system has to show the window before it takes the picture.
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
