@@ -113,15 +113,23 @@ bool CLMUserBookAddWordItemDialog::isComplete() const
     return CLMUserBookAddItemDialog::isComplete() && m_topics->count() > 0;
 }
 
-CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, const QString& letter)
+CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, const CLMWordUserBookStructure& book,
+                                                             const QString& letter)
     : CLMUserBookAddItemDialog(parent, tr("Add Topic"))
+    , m_book(book)
 {
-    form()->addRow(tr("Alpha:"), makeFixedField(letter));
-    addNameField(tr("Topic &Name:"))->setText(tr("%1 - New Item").arg(letter));
+    QLineEdit* const alpha = makeFixedField(letter);
+    alpha->setPlaceholderText(tr("A name has to begin with A to Z"));
+    form()->addRow(tr("Alpha:"), alpha);
+    QLineEdit* const name = addNameField(tr("Topic &Name:"));
+    name->setText(tr("%1 - New Item").arg(letter));
+    connect(name, &QLineEdit::textChanged, alpha,
+            [=, this] { alpha->setText(isComplete() ? m_book.GetTitle(*GetLetter()) : QString()); });
     addNameButtons(tr("OK"), 489);
 }
 
-bool CLMUserBookAddWordTopicDialog::isComplete() const
+std::optional<std::int32_t> CLMUserBookAddWordTopicDialog::GetLetter() const
 {
-    return CLMUserBookAddItemDialog::isComplete() && GetName().front().isLetter();
+    const QString name = GetName();
+    return name.isEmpty() ? std::nullopt : m_book.FindLetterTopic(name.front());
 }

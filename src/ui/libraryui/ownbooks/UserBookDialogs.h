@@ -4,6 +4,7 @@
 #include "locations/BibleReference.h"
 
 class CLMUserBookStructure;
+class CLMWordUserBookStructure;
 class QComboBox;
 
 /// Asks for what is added to a book that the user writes: its name, and where it belongs.
@@ -69,16 +70,21 @@ private:
     QComboBox* m_topics;
 };
 
-/// A word of a book of words. It begins with a letter, since it stands under that.
+/// A word of a book of words. It stands under its first letter, which the dialog shows as the user types.
 class CLMUserBookAddWordTopicDialog : public CLMUserBookAddItemDialog
 {
     Q_OBJECT
 
 public:
-    CLMUserBookAddWordTopicDialog(QWidget* parent, const QString& letter);
+    /// Begins with this letter.
+    CLMUserBookAddWordTopicDialog(QWidget* parent, const CLMWordUserBookStructure& book, const QString& letter);
 
+    /// The key of the letter that the name stands under, if the book has it.
+    std::optional<std::int32_t> GetLetter() const;
     CLMBookReference CreateReference() const override { return CLMBookReference(GetName()); }
 
 private:
-    bool isComplete() const override;
+    bool isComplete() const override { return GetLetter().has_value(); }
+
+    const CLMWordUserBookStructure& m_book;
 };

@@ -23,10 +23,18 @@ ItemKind kindOf(const QTreeWidgetItem* item)
     return item ? LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) : ItemKind::None;
 }
 
-/// What gets the next item. Whoever has written one stands on it, and the next is to follow it.
+/// What gets the next item. Whoever has written one stands on it, and the next is to follow it; a new book begins with
+/// its title selected.
 QTreeWidgetItem* placeToAdd(QTreeWidgetItem* selected)
 {
-    return kindOf(selected) == ItemKind::Section ? selected->parent() : selected;
+    switch (kindOf(selected)) {
+    case ItemKind::Section:
+        return selected->parent();
+    case ItemKind::Root:
+        return selected->child(0);
+    default:
+        return selected;
+    }
 }
 
 bool isOfWords(const CLMUserBookStructure* book)
@@ -90,7 +98,7 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
     if (!m_book)
         return;
     const ItemKind kind = kindOf(currentItem());
-    if (kind != ItemKind::Section && CanAddItem())
+    if ((kind == ItemKind::Topic || kind == ItemKind::Subtopic) && CanAddItem())
         menu.addAction(kind == ItemKind::Topic ? tr("Add Topic") : tr("Add Item"), Qt::Key_Insert, this,
                        &CLMUserBookTOCView::AddItem);
     if (kind == ItemKind::Section)
@@ -132,18 +140,10 @@ void CLMUserBookTOCView::AddItem()
 /// The word may begin with another letter than the selected one.
 void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
 {
-    CLMUserBookAddWordTopicDialog dialog(this, letter->text(0));
+    CLMUserBookAddWordTopicDialog dialog(this, static_cast<const CLMWordUserBookStructure&>(*m_book), letter->text(0));
     if (dialog.exec() != QDialog::Accepted)
         return;
-    const auto& book = static_cast<const CLMWordUserBookStructure&>(*m_book);
-    const QString name = dialog.GetName();
-    const std::optional<std::int32_t> topic = book.FindLetterTopic(name.front());
-    if (!topic) {
-        ShowMessageTaskDialog(window(), tr("Write it with the letters of the book."),
-                              tr("The book has no letter for \"%1\"").arg(name), OkButton, lm::TaskIcon::information);
-        return;
-    }
-    SyncToSection(*topic);
+    SyncToSection(dialog.GetLetter().value_or(0));
     Add(currentItem(), dialog);
 }
 

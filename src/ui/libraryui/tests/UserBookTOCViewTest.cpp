@@ -102,6 +102,33 @@ private slots:
         QCOMPARE(m_view->currentItem()->childCount(), 0);
     }
 
+    /// Its contents begin with its title.
+    void aNewBookAsksForItsFirstWord()
+    {
+        m_view->SyncToSection(0);
+        answerDialog("mercy", "OK", [] { answerDialog("", "Cancel"); });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "mercy");
+    }
+
+    void aWordWithoutALetterStaysInItsField()
+    {
+        CLMUserBookAddWordTopicDialog dialog(nullptr, *m_book, "A");
+        dialog.show();
+        auto* const letter = dialog.findChildren<QLineEdit*>().front();
+        auto* const name = dialog.findChildren<QLineEdit*>().back();
+        for (const QString word : {"ἀγάπη", "1. Korinther"}) {
+            name->setText(word);
+            QTest::keyClick(name, Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            QVERIFY(letter->text().isEmpty() && !letter->placeholderText().isEmpty()); // which says why
+        }
+        name->setText("épître");
+        QCOMPARE(letter->text(), "E");
+        QTest::keyClick(name, Qt::Key_Return);
+        QVERIFY(!dialog.isVisible());
+    }
+
     void aTypedVerseIsNotExchangedForAnother()
     {
         CLMUserBookAddVerseDialog dialog(nullptr, "John 4", {BCV(43, 4, 2, ""), BCV(43, 4, 5, "")});
