@@ -255,8 +255,7 @@ void CLMAnnotationStore::JoinNotes()
         return;
     arrange([](Connection& database) {
         for (const NotesOfSection& notes : findNotesToJoin(database)) {
-            changeRows(database, "update NOTES set TEXT = ?, CHANGED = ? where PKID = ?", notes.text, now(),
-                       notes.oldest);
+            changeRows(database, "update NOTES set TEXT = ? where PKID = ?", notes.text, notes.oldest);
             lm::indexNote(database, notes.oldest, notes.text);
             for (const std::int32_t other : notes.others)
                 changeRows(database, "delete from NOTES where PKID = ?", other);

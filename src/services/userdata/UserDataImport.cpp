@@ -1,6 +1,7 @@
 #include "userdata/UserDataImport.h"
 
 #include "base/DatabaseCopy.h"
+#include "base/JoinTexts.h"
 #include "locations/InternalUrl.h"
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
@@ -73,6 +74,41 @@ bool isIn(const std::string& text, const std::string& whole)
     return next == pieces.end();
 }
 
+/// The paragraphs of his that mine lacks. Where he has written before or behind the words of mine, only his own; one
+/// that he has changed inside comes whole, since they say nothing without the others.
+std::string missingIn(const std::string& mine, const std::string& his)
+{
+    static const QRegularExpression border("(?<=</p>)|(?=<p[ >])");
+    static const QRegularExpression inner("^(?:<[^>]*>|&nbsp;|\\s)*+(.*?)(?:<[^>]*>|&nbsp;|\\s)*+$",
+                                          QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression seen("<(?:img|br|hr)\\b[^>]*>|[^<>]+(?=<|$)");
+    const QString here = QString::fromStdString(mine), there = QString::fromStdString(his);
+    QStringList known;
+    for (const QString& paragraph : here.split(border))
+        if (const QString words = inner.match(paragraph).captured(1); !words.isEmpty() && !there.contains(paragraph))
+            known += words;
+    QString missing;
+    for (QString paragraph : there.split(border)) {
+        if (here.contains(paragraph))
+            continue;
+        const QRegularExpressionMatch found = inner.match(paragraph);
+        const QString words = found.captured(1);
+        const auto isBorder = [&words](qsizetype at) { return !words[at].isLetterOrNumber(); };
+        for (const QString& my : known) {
+            const qsizetype more = words.size() - my.size();
+            const bool isFirst = words.startsWith(my) && (more == 0 || isBorder(my.size()));
+            if (!isFirst && !(words.endsWith(my) && isBorder(more - 1)))
+                continue;
+            // The tags stay, in pairs.
+            paragraph.replace(found.capturedStart(1) + (isFirst ? 0 : more), my.size(), QString(my).remove(seen));
+            break;
+        }
+        if (!isBlankText(paragraph) && !here.contains(paragraph))
+            missing += paragraph;
+    }
+    return missing.toStdString();
+}
+
 /// Both in one connection: the user's own is "main", the other one "old".
 class Merger
 {
@@ -93,11 +129,11 @@ public:
             bool differs = false;
             std::vector<NotePart> missing;
             for (const NotePart& part : partsOf(whole)) {
-                const auto [here, isSame] = findKnown(note, part);
-                number = here ? here : number;
-                differs = differs || (here && !isSame);
-                if (!here)
-                    missing.push_back(part);
+                const Known here = findKnown(note, part);
+                number = here.note ? here.note : number;
+                differs = differs || here.differs;
+                if (!here.missing.empty())
+                    missing.push_back({part.made, here.missing});
             }
             if (differs)
                 m_merged.differs.push_back(number);
@@ -192,19 +228,28 @@ private:
         m_merged.known += before - count();
     }
 
+    struct Known {
+        int note = 0;             ///< its number here; 0 when it isn't
+        std::string missing = {}; ///< what doesn't stand there
+        bool differs = false;     ///< and may have been deleted or replaced there, since that was written in later
+    };
+
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
-    /// made, also when another one has taken it in. Its number here, 0 when it isn't, and whether all of it stands
-    /// there.
-    std::pair<int, bool> findKnown(int note, const NotePart& part)
+    /// made, also when another one has taken it in.
+    Known findKnown(int note, const NotePart& part)
     {
-        sqlite3_statement known(m_database,
-                                "select here.PKID, here.TEXT from old.NOTES as note join main.NOTES as here "
-                                "on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
-                                "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
-                                "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
-                                "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
+        sqlite3_statement known(
+            m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED from old.NOTES as note "
+                        "join main.NOTES as here on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
+                        "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
+                        "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
+                        "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
         sqlite3_cursor row = known.bind_all(note, part.made).execute_reader();
-        return row.read() ? std::pair(row.get_int(0), isIn(part.text, row.get_string(1))) : std::pair(0, false);
+        if (!row.read())
+            return {0, part.text};
+        const std::string here = row.get_string(1);
+        const std::string missing = isIn(part.text, here) ? std::string() : missingIn(here, part.text);
+        return {row.get_int(0), missing, !missing.empty() && row.get_int(2) != 0};
     }
 
     int addNote(int note, const NotePart& part)

@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/UserData.h"
+#include "words/HtmlWords.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -27,6 +28,7 @@ private slots:
         QVERIFY(old.UpdateBookmark(bookmark));
         CLMBookMark highlight(place, {5, 9}, 0xFF);
         QVERIFY(old.UpdateBookmark(highlight));
+        writeEarlier();
         QVERIFY(m_store.Open(own()));
     }
 
@@ -107,6 +109,7 @@ private slots:
         };
         const std::string seed = "<p>Sow, and <a href=\"lm://bible/KJV/1/1/1\">reap</a></p>";
         write(other(), seed);
+        writeEarlier();
         lm::MergedUserData merged;
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         const std::pair<const char*, unsigned> cases[] = {
@@ -126,10 +129,73 @@ private slots:
             {"<p>Here?</p>", "<p>Here!</p>"}, {"<p>At 5</p>", "<p>At 6</p>"}, {"<p>神愛世人</p>", "<p>神不愛</p>"}};
         for (const auto& [his, mine] : changed) {
             write(other(), his);
+            writeEarlier();
             write(own(), mine);
             QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
             QCOMPARE(merged.differs.size(), 1u);
         }
+    }
+
+    /// What a colleague has written into the reader's note later comes, once, and the reader's words stay as they are.
+    void wordsInTheSameParagraphCome()
+    {
+        const std::string font = "<font face=\"Default\" size=\"3\">", end = "</font></p>";
+        const std::string mine = "<p>" + font + "Sow <b>and</b> reap." + end, word = "<p>" + font + "Sow" + end;
+        const std::tuple<std::string, std::string, std::string> cases[] = {
+            {mine, "<p>" + font + "Sow <b>and</b> reap. Amen" + end, "Sow and reap. Amen"},
+            {mine, "<p>" + font + "He: Sow <b>and</b> reap." + end, "Sow and reap. He:"},
+            {mine, "<p>" + font + "Sow early <b>and</b> reap." + end, "Sow and reap. Sow early and reap."},
+            {mine, "<p>" + font + "Sow <b>or</b> reap." + end, "Sow and reap. Sow or reap."},
+            {word, "<p>" + font + "Sowing" + end, "Sow Sowing"},
+            {word, "<p>" + font + "Default, Sow" + end, "Sow Default,"},
+            {word + mine, "<p>" + font + "Sow, he" + end + mine, "Sow Sow and reap. , he"}};
+        for (const auto& [my, his, joined] : cases) {
+            const auto write = [](const QString& file, const std::string& text, const std::string& changed) {
+                sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+                lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = ?", text, changed);
+            };
+            lm::MergedUserData merged;
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            write(own(), my, "2030");
+            for (const std::string changed : {"2031", "2032"}) {
+                write(other(), his, changed);
+                QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+                m_store.JoinNotes();
+                QCOMPARE(merged.differs.size(), 0u);
+                QCOMPARE(merged.notes, changed == "2031" ? 1 : 0);
+                const std::vector<CLMNote> notes = m_store.GetNotesInRange(BookId(7));
+                QCOMPARE(notes.size(), 1u);
+                QVERIFY(notes.front().GetText().starts_with(my));
+                QCOMPARE(HtmlToPlainText(QString::fromStdString(notes.front().GetText())).simplified(),
+                         QString::fromStdString(joined));
+            }
+        }
+
+        // Of a second colleague, too, who had the same text.
+        const auto give = [&](const std::string& text, const std::string& changed) {
+            sqlite3x::sqlite3_connection database(other(), sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = ?", text, changed);
+            lm::MergedUserData merged;
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            m_store.JoinNotes();
+        };
+        sqlite3x::sqlite3_connection(own()).execute("update NOTES set TEXT = '<p>Sow</p>', CHANGED = '2030'");
+        for (const char* const text : {"<p>Sow first</p>", "<p>Sow second</p>", "<p>Sow first</p>"})
+            give(text, "2031");
+        QCOMPARE(HtmlToPlainText(QString::fromStdString(m_store.GetNotesInRange(BookId(7)).front().GetText())),
+                 "Sow first second");
+
+        // And whoever has that text gets theirs with the reader's notes.
+        CLMAnnotationStore third;
+        const QString file = m_folder->filePath("third.db3");
+        QVERIFY(QFile::copy(other(), file));
+        sqlite3x::sqlite3_connection(file).execute("update NOTES set TEXT = '<p>Sow</p>', CHANGED = '2030'");
+        QVERIFY(third.Open(file));
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(own(), file, merged), QString());
+        third.JoinNotes();
+        QCOMPARE(third.GetNotesInRange(BookId(7)).front().GetText(),
+                 m_store.GetNotesInRange(BookId(7)).front().GetText());
     }
 
     void marksFollowTheirBook()
@@ -352,6 +418,9 @@ private slots:
     }
 
 private:
+    /// Than what the reader writes in the same second.
+    void writeEarlier() { sqlite3x::sqlite3_connection(other()).execute("update NOTES set CHANGED = '2020'"); }
+
     QString other() const { return m_folder->filePath("other.db3"); }
     QString own() const { return m_folder->filePath("userdata.db3"); }
 
