@@ -7,6 +7,8 @@
 
 #include <QPushButton>
 
+#include <ranges>
+
 using namespace LMBookSelect;
 
 namespace
@@ -81,13 +83,13 @@ bool ShowSelectParallelBiblesDialog(QWidget* parent)
     for (const std::int32_t book : shown)
         books.emplace_back(book, true);
     std::vector<LMLibrary::BookPtr> others = library().FindBooksByCategory(ebcBibles);
+    for (const LMLibrary::BookPtr& book : others | std::views::take(books.empty() ? proposedBibles : 0))
+        books.emplace_back(book->BOOKID, true);
     std::erase_if(others, [&](const LMLibrary::BookPtr& book) {
-        return std::find(shown.begin(), shown.end(), book->BOOKID) != shown.end();
+        return std::ranges::count(books, std::pair(std::int32_t(book->BOOKID), true)) > 0;
     });
-    const bool isFirstTime = books.empty();
-    AppendCatalogueBooksToSelection(books, others);
-    for (std::size_t i = 0; isFirstTime && i < std::min(books.size(), proposedBibles); ++i)
-        books[i].second = true;
+    for (const lm::NamedBook& book : lm::listByName(others)) // so that the columns stand as in the list
+        books.emplace_back(book.id, false);
     CLMBookChoiceDialog dialog(parent, QObject::tr("Parallel Bibles Translation Selection"), library(), books);
     dialog.setHelpTopic(1509);
     if (dialog.exec() != QDialog::Accepted)

@@ -245,8 +245,11 @@ bool ChooseParallelBibles(QWidget* parent)
     const BookPtr record = library().FindBookByLocation(GetDefaultParallelBookPath());
     const auto book = record ? findParallelBook(record->BOOKID) : nullptr;
     std::vector<std::int32_t>& bibles = CLMSettings::Instance()->m_parallel.m_TranslationList;
-    if (book)
+    if (book) {
         bibles = book->GetParallelBookFile()->GetSettings().m_TranslationList;
+        LMBookSelect::FollowEditions(*CLMSettings::Instance(), library());
+    }
+    const std::vector<std::int32_t> before = bibles;
     if (!ShowSelectParallelBiblesDialog(parent) || bibles.empty())
         return false;
     // Without a book yet, the view makes it of them when it first opens.
@@ -254,7 +257,7 @@ bool ChooseParallelBibles(QWidget* parent)
         return true;
     CLMParallelBookFile& file = *book->GetParallelBookFile();
     const CLMParallelBookDesc former = file.GetDescriptor();
-    if (bibles == file.GetSettings().m_TranslationList)
+    if (bibles == before)
         return true;
     // Whoever gave it a name means the Bibles that it has. They stay together, in a book of their own.
     if (former.m_cTitle != defaultParallelBookTitle) {

@@ -11,6 +11,8 @@
 #include <QFormLayout>
 #include <QLineEdit>
 
+#include <set>
+
 using namespace lm;
 
 QString GetParallelBookKindName(_ParallelBookType kind)
@@ -96,12 +98,14 @@ void CLMNewParallelBookAlt::SetSelection(const std::vector<std::int32_t>& books)
 {
     m_books->clear();
     std::vector<LMLibrary::BookPtr> choices = m_library.FindBooksByCategory(ebcBibles);
-    // Some kinds hold other books as well, which must not get lost.
-    for (const std::int32_t id : books)
-        if (const LMLibrary::BookPtr book = m_library.FindBook(id); book && book->CATEGORY != ebcBibles)
-            choices.push_back(book);
+    std::set<BookId> ticked;
+    for (const std::int32_t id : books) {
+        const LMLibrary::BookPtr book = m_library.FindBook(id); // maybe a newer edition
+        if (book && ticked.insert(book->BOOKID).second && book->CATEGORY != ebcBibles)
+            choices.push_back(book); // some kinds hold other books as well, which must not get lost
+    }
     for (const NamedBook& book : listByName(choices)) {
-        const bool isTicked = std::ranges::count(books, book.id) > 0;
+        const bool isTicked = ticked.contains(book.id);
         QListWidgetItem* const item = m_books->addCheckItem(book.name, isTicked, int(book.id));
         if (isTicked && !m_books->currentItem())
             m_books->setCurrentItem(item); // so that it is in sight, however many Bibles there are

@@ -182,6 +182,29 @@ private slots:
         QCOMPARE(biblesOf("Default"), (std::vector<std::int32_t>{1, 2, 3}));
     }
 
+    void biblesStaySideBySideInTheirNewEditions()
+    {
+        constexpr std::int32_t newer = 0x1000002;
+        QVERIFY(CreateParallelBook("Mine", ParallelBibles, {1, 2}));
+        CLMSettings::Instance()->m_parallel.m_TranslationList = {1, 2};
+        QVERIFY(EnsureDefaultParallelBook(nullptr));
+        QVERIFY(m_library->DeleteBook(m_library->FindEdition(2)->PKID));
+        addBible(newer, "Authorised");
+
+        const auto mine = m_library->FindBook("Mine");
+        fillIn([&] { QVERIFY(EditParallelBook(nullptr, mine->BOOKID)); }, {"Mine"});
+        QTimer::singleShot(0, [] {
+            QApplication::activeModalWidget()->findChild<QListWidget*>()->item(2)->setCheckState(Qt::Checked);
+        });
+        fillIn([] { QVERIFY(ChooseParallelBibles(nullptr)); }, {});
+        for (const auto& [book, bibles] : {std::pair(mine, std::vector<std::int32_t>{newer, 1}),
+                                           std::pair(m_library->FindBook("Default"), std::vector{1, newer, 3})}) {
+            CLMParallelBookFile file(book->LOCATION);
+            QVERIFY(file.Load());
+            QCOMPARE(file.GetSettings().m_TranslationList, bibles);
+        }
+    }
+
 private:
     void addBible(int id, const char* title)
     {

@@ -17,6 +17,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/ContentsWindow.h"
 #include "views/Menus.h"
 #include "views/View.h"
@@ -112,6 +113,11 @@ CLMParaDoc::CLMParaDoc()
         const int count = m_verseCounts->itemData(row).toInt();
         ChangeSettings([count](CLMParallelSettings& settings) { settings.m_verseCount = count; });
     });
+    // One of its books may have been missing, or is another edition now.
+    connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this, [this] {
+        if (m_book && m_shown.printings != DescribeBook().printings)
+            Refresh();
+    });
 }
 
 void CLMParaDoc::OnOpenDocument(const QString& path)
@@ -141,7 +147,11 @@ _ParallelBookType CLMParaDoc::GetKind() const
 CLMParaDoc::Shown CLMParaDoc::DescribeBook() const
 {
     const CLMParallelBookFile& file = *m_book->GetParallelBookFile();
-    return {GetKind(), file.GetDescriptor().m_cTitle, file.GetSettings().m_TranslationList};
+    const std::vector<std::int32_t>& books = file.GetSettings().m_TranslationList;
+    std::vector<std::string> printings;
+    for (const std::int32_t book : books)
+        printings.push_back(services().m_bookCache->GetPrinting(BookId(book)));
+    return {GetKind(), file.GetDescriptor().m_cTitle, books, std::move(printings)};
 }
 
 void CLMParaDoc::ShowKind()

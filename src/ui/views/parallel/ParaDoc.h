@@ -40,6 +40,7 @@ private:
         _ParallelBookType kind;
         std::string title;
         std::vector<std::int32_t> books;
+        std::vector<std::string> printings; ///< of the books
         bool operator==(const Shown&) const = default;
     };
 
