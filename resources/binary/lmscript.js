@@ -14,6 +14,7 @@ let LoadTime = 0;
 let anchors = [];
 let verses = []; // the number of each anchor's; 0 for none
 let last = -1;
+let opened = -1; // the anchor that the program led to
 
 function findAnchors() {
     anchors = [...bookView.querySelectorAll("a[name]")];
@@ -122,6 +123,8 @@ function leaveLink(anchor) {
 /** The program goes to a section that this page shows; headings above it want to be seen too. */
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
+    opened = index;
+    readingPlace = ""; // a window that changes its size notes the new one later
     if (index >= 0) {
         leaveSelection(getVerseRange(index));
         leaveLink(anchors[index]);
@@ -636,8 +639,8 @@ function keepReadingPlace() {
         readingPlace = "0,0"; // nobody has scrolled yet
     if (readingPlace)
         goToReadingPlace(readingPlace);
-    else if (last >= 0)
-        ScrollIntoAnchor(last);
+    else if (last >= 0 || opened >= 0)
+        ScrollIntoAnchor(last >= 0 ? last : opened);
     // The first line stays where it is as long as the number of the verse can be seen. Who opens a note on it sees all of it.
     if (isBible() && last >= 0 && (isLower || !isMarkerInSight()))
         uncoverCurrentVerse();
@@ -670,6 +673,7 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     LoadBookMarks(state.marks);
     LoadAnnotations(state.notes, state.comments);
     onWindowResize();
+    opened = findAnchor(state.anchor);
     readingPlace = state.place;
     if (readingPlace)
         returnToReadingPlace();

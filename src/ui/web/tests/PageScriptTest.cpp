@@ -96,6 +96,8 @@ private slots:
     void whoListensMissesNoVerse();
     void otherPagesAreHeardVerseByVerse();
     void anotherWindowSizeKeepsTheVersesInSight();
+    void aWindowThatFindsItsSizeShowsTheSectionAskedFor_data();
+    void aWindowThatFindsItsSizeShowsTheSectionAskedFor();
     void otherLettersKeepTheReadersPlace();
     void aNarrowerWindowKeepsItsFirstLine();
     void aPlaceWithoutScrollingIsTold();
@@ -711,6 +713,29 @@ void PageScriptTest::anotherWindowSizeKeepsTheVersesInSight()
     m_view->resize(260, 500);
     QTRY_COMPARE(number("window.innerWidth"), 260);
     QTRY_VERIFY(qAbs(number(top) - before) <= 2);
+}
+
+void PageScriptTest::aWindowThatFindsItsSizeShowsTheSectionAskedFor_data()
+{
+    QTest::addColumn<QString>("way");
+    QTest::newRow("of a new page") << "readingPlace = ''";
+    QTest::newRow("further on in it") << "GoToAnchor('T:60')";
+}
+
+/// A page may be led to its section before it hears that its lines are others.
+void PageScriptTest::aWindowThatFindsItsSizeShowsTheSectionAskedFor()
+{
+    QFETCH(const QString, way);
+    m_pages.pages["lm://book/default/1/2/x"] = page(80).replace("class=\"bible\"", "class=\"book\"");
+    m_view->anchor = "T:40";
+    QVERIFY(loadPage(*m_view, "lm://book/default/1/2/x#T:40"));
+    QTRY_VERIFY(!m_view->place.empty());
+    evaluate(*m_view, "shownSize = 'another'; " + way);
+    m_view->resize(260, 500);
+    QTRY_COMPARE(number("window.innerWidth"), 260);
+    const QString section = way.contains("60") ? "T:60" : "T:40";
+    const QString top = QString("document.getElementById('%1').getBoundingClientRect().top").arg(section);
+    QTRY_VERIFY2(number(top) >= 0 && number(top) < 60, qPrintable(QString::number(number(top))));
 }
 
 void PageScriptTest::otherLettersKeepTheReadersPlace()
