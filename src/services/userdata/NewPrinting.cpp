@@ -182,11 +182,7 @@ private:
     const Outline& outline()
     {
         if (m_outline.sections.empty())
-            m_outline = Outline::unpack(m_store.GetOutline(m_id, m_name));
-        if (m_outline.sections.empty()) {
-            m_outline = readOutline(m_book);
-            m_store.KeepOutline(m_id, m_name, m_outline.pack());
-        }
+            m_outline = outlineOf(m_store, m_book, m_name);
         return m_outline;
     }
 
@@ -256,6 +252,17 @@ private:
 };
 
 } // namespace
+
+Outline outlineOf(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)
+{
+    const BookId id = book.GetInformation()->GetBookId();
+    Outline outline = Outline::unpack(store.GetOutline(id, name));
+    if (outline.sections.empty()) {
+        outline = readOutline(book);
+        store.KeepOutline(id, name, outline.pack());
+    }
+    return outline;
+}
 
 bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)
 {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "userdata/Outline.h"
+
 #include <string>
 
 class CLMAnnotationStore;
@@ -15,5 +17,8 @@ namespace lm
 /// True while the store lacks the outline of this printing, without which the next one can only go by numbers and
 /// titles.
 bool followNewPrinting(CLMAnnotationStore& marks, const CLMBook& book, const std::string& printing);
+
+/// What stands where in a printing of a book that has marks. Read once, and then kept with these.
+Outline outlineOf(CLMAnnotationStore& marks, const CLMBook& book, const std::string& printing);
 
 } // namespace lm

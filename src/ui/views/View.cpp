@@ -8,6 +8,7 @@
 #include "locations/LinkInfo.h"
 #include "markup/PageFrames.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/NewPrinting.h"
 #include "userdata/SameSections.h"
 
 namespace
@@ -94,15 +95,19 @@ void CLMView::SetPrinting(CLMBookPtr book)
     const lm::Sections sections(*book->GetStructure());
     std::optional<lm::Sections> former;
     lm::SameSections now;
-    // Another sermon may be "Sermon 4" now. Verses keep their names, and a whole Bible is too long to be compared here.
-    if (m_book && book->GetInformation()->GetCategory() != ebcBibles) {
+    // Another sermon may be "Sermon 4" now, and a verse have another number.
+    if (m_book) {
         // The file of the former one may have been overwritten. Where it has notes, its outline was kept.
+        CLMAnnotationStore& marks = *LM::services().m_annotations;
         lm::Outline before;
         for (const CLMBookPtr& edition : {m_book, book})
             if (before.sections.empty())
-                before = lm::Outline::unpack(
-                    LM::services().m_annotations->GetOutline(edition->GetInformation()->GetBookId(), m_printing));
-        now = lm::findSections(before.sections.empty() ? lm::readOutline(*m_book) : before, lm::readOutline(*book));
+                before = lm::Outline::unpack(marks.GetOutline(edition->GetInformation()->GetBookId(), m_printing));
+        if (!before.sections.empty())
+            now = lm::findSections(
+                before, lm::outlineOf(marks, *book, m_books.GetPrinting(book->GetInformation()->GetBookId())));
+        else if (book->GetInformation()->GetCategory() != ebcBibles) // these are long, and nobody has written there
+            now = lm::findSections(lm::readOutline(*m_book), lm::readOutline(*book));
     }
     const auto find = [&, before = m_structure](std::int32_t key) {
         if (const auto whole = now.joined.find(key); whole != now.joined.end())

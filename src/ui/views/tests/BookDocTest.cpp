@@ -17,6 +17,8 @@
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/NewPrinting.h"
 #include "views/BookDoc.h"
 #include "views/QuickFind.h"
 #include "views/parallel/ParaDoc.h"
@@ -155,6 +157,44 @@ private slots:
         QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
         ShowNewPrinting(webster);
         QCOMPARE(bible->GetLocation()->GetSection(), before);
+    }
+
+    /// What one is writing there goes on in the same note.
+    void aVerseInABibleWithNotesMayGetAnotherNumber()
+    {
+        const QString file = LM::services().m_library->FindBook(webster)->LOCATION;
+        const QString kept = file + ".kept";
+        QVERIFY(QFile::rename(file, kept));
+        const auto print = [&file](const QStringList& verses) {
+            lm::ZidWriter writer({.id = webster,
+                                  .kind = lm::ZidWriter::Kind::Verses,
+                                  .title = "Webster",
+                                  .abbreviation = "WBS",
+                                  .category = "Bibles",
+                                  .syncType = "verse"});
+            constexpr std::uint8_t john = 61;
+            writer.beginNode({.level = 0, .title = "Webster", .startsPage = true});
+            writer.beginNode({.level = 1, .sync = {john, 4}, .startsPage = true});
+            for (std::uint8_t verse = 1; const QString& text : verses) {
+                writer.beginNode({.level = 2, .sync = {john, 4, verse++}});
+                writer.text(text);
+            }
+            writer.write(file);
+            ShowNewPrinting(webster);
+        };
+        const QStringList verses{"There cometh a woman of Samaria to draw water",
+                                 "Jesus saith unto her, Give me to drink",
+                                 "For his disciples were gone away unto the city to buy meat"};
+        print(verses);
+        const CLMBookDoc* const bible = m_program->open(webster);
+        QVERIFY(QuickFind("John 4:3"));
+        const LM::CLMGlobalObjects& services = LM::services();
+        lm::outlineOf(*services.m_annotations, *services.m_bookCache->GetBook(webster),
+                      services.m_bookCache->GetPrinting(webster));
+        print(QStringList("Now Jacob's well was there") + verses);
+        QCOMPARE(bible->GetTitle(), "WBS - Jn 4:4");
+        QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
+        ShowNewPrinting(webster);
     }
 
     void theNextBookIsPutIntoAPageThatIsThere()
