@@ -91,11 +91,29 @@ void tellFocus(QAccessibleInterface* part, const Tell& tell)
     tell(QAccessibleEvent(part, QAccessible::Focus));
 }
 
+/// Of an open row they want to know what belongs to it. They ask all rows below, one by one, and are silent for minutes
+/// at the heading of a large search.
+bool isLongToTell(const QAbstractItemView& view)
+{
+    constexpr int many = 1000;
+    const auto* const tree = qobject_cast<const QTreeView*>(&view);
+    if (!tree || !tree->isExpanded(tree->currentIndex()))
+        return false;
+    QModelIndex below = tree->currentIndex();
+    for (int row = 0; row < many && below.isValid(); ++row)
+        below = tree->indexBelow(below);
+    return below.isValid();
+}
+
 /// A row that has the keys already is only said again when something else had them.
 void tellRow(QAbstractItemView& view, const Tell& tell)
 {
     tellFocus(QAccessible::queryAccessibleInterface(&view), tell);
-    tellFocus(findRow(view), tell);
+    QAccessibleInterface* const row = findRow(view);
+    if (row && isLongToTell(view))
+        tellWords(row->text(QAccessible::Name) + u' ' + QObject::tr("expanded"), tell);
+    else
+        tellFocus(row, tell);
     if (!view.currentIndex().isValid() && view.model() && view.model()->rowCount())
         tellWords(QObject::tr("nothing chosen"), tell);
     const auto* const table = qobject_cast<const lm::ReportTable*>(&view);
@@ -287,7 +305,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
     case QAccessible::Focus: {
         if (view && !view->hasFocus())
             return; // it follows what is read elsewhere
-        if (view && event.child() < 0) {
+        if (view && (event.child() < 0 || isLongToTell(*view))) {
             tellRow(*view, tell);
             tellCheckInTree(view, tell);
             return followChanges(view, tell);

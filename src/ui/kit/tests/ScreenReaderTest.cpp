@@ -73,6 +73,26 @@ private slots:
         QCOMPARE(speechAfter(QAccessibleEvent(tree, QAccessible::Focus)), QStringList({"Contents", "!nothing chosen"}));
     }
 
+    /// Given the focus of such a row, they would ask for all that are below it first.
+    void headingsOfManyRowsAreHeardWithoutTheirFocus()
+    {
+        QTreeWidget tree;
+        tree.setAccessibleName("Found");
+        auto* const heading = new QTreeWidgetItem(&tree, {"King James"});
+        for (int verse = 0; verse < 2000; ++verse)
+            new QTreeWidgetItem(heading, {"Verse"});
+        heading->setExpanded(true);
+        tree.setCurrentItem(heading);
+        tree.show();
+        tree.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&tree));
+        for (const int child : {-1, 1}) {
+            QAccessibleEvent focus(&tree, QAccessible::Focus);
+            focus.setChild(child);
+            QCOMPARE(speechAfter(std::move(focus)), QStringList({"Found", "!King James expanded"}));
+        }
+    }
+
     void whatIsChosenIsHeardWithItsBox()
     {
         QWidget window;
