@@ -13,6 +13,7 @@
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
 #include "web/HtmlView.h"
+#include "words/HtmlWords.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -187,7 +188,8 @@ void CLMHtmlEditorPane::showStored()
     }
     const std::optional<CLMNote> stored = m_note ? m_notes.GetNote(m_note) : m_notes.GetSectionNotesAt(*m_section);
     if (isAncestorOf(QApplication::focusWidget())) // from now on one writes there
-        say(stored ? windowTitle() : tr("%1, blank").arg(windowTitle()));
+        say(stored ? windowTitle() + ": " + HtmlToPlainText(QString::fromStdString(stored->GetText()))
+                   : tr("%1, blank").arg(windowTitle()));
     const auto note = std::make_shared<CLMNote>(stored.value_or(CLMNote(*m_section)));
     // The next printing may have another section of this number.
     const std::string printing = LM::services().m_bookCache->GetPrinting(m_section->GetBookId());
