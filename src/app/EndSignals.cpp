@@ -1,6 +1,7 @@
 #include "app/EndSignals.h"
 
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <cerrno>
 #include <csignal>
@@ -35,7 +36,8 @@ EndSignals::EndSignals()
         char signal;
         while (::read(ends[0], &signal, 1) == 1) {
         }
-        emit endRequested();
+        // Letters typed just before are still on their way to their text.
+        QTimer::singleShot(100, this, &EndSignals::endRequested);
     });
     for (const int signal : endingSignals)
         std::signal(signal, pass);
