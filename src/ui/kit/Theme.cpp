@@ -183,6 +183,8 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
+        if (element == PE_FrameTabBarBase) // a line beside the tabs, which Qt wants whenever panes come together
+            return;
         // Tables don't say who draws their rows.
         if (element != PE_FrameFocusRect || (widget && !qobject_cast<const QAbstractItemView*>(widget)))
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
