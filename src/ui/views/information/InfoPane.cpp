@@ -45,6 +45,7 @@ CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_page);
+    setFocusProxy(m_page);
     m_back->setEnabled(false);
     connect(m_back, &QToolButton::clicked, this, [this] { ShowLocationUrl(m_way.Step(-1)); });
     connect(m_page, &lm::TabbedPage::linkClicked, this, [this](const std::string& url) {

@@ -55,6 +55,7 @@ TabbedPage::TabbedPage(MainWindow& window, int paneId)
     layout->setSpacing(0);
     layout->addLayout(top);
     layout->addWidget(m_page, 1);
+    setFocusProxy(m_page);
     connect(addButton("refresh", tr("Refresh")), &QToolButton::clicked, m_page, &QWebEngineView::reload);
     m_buttons->addWidget(makeDockButton(window, paneId));
 

@@ -31,6 +31,7 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_page);
+    setFocusProxy(m_page);
     connect(m_page->addButton("settings", tr("Configure commentary list")), &QToolButton::clicked, this,
             &CLMCommentaryPane::OnConfigure);
     connect(m_page, &lm::TabbedPage::linkClicked, this, [](const std::string& url) { OpenUrl(url); });
