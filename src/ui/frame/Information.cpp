@@ -1,6 +1,7 @@
 // How the main window shows what a word or link is about, in a small window beside the pointer.
 
 #include "frame/MainFrame.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
@@ -9,6 +10,7 @@
 #include "views/information/InfoPane.h"
 #include "views/panes/ImagePane.h"
 #include "views/panes/MapView.h"
+#include "views/panes/PictureArea.h"
 #include "web/HtmlView.h"
 
 #include <QApplication>
@@ -18,6 +20,12 @@ using namespace lm;
 
 namespace
 {
+
+/// It comes beside the text, where the keys stay.
+void sayPicture(const QDockWidget& pane)
+{
+    say(pane.windowTitle() + ": " + pane.findChild<PictureArea*>()->accessibleName());
+}
 
 constexpr QSize popupSize{350, 250};
 constexpr int distance = 10;
@@ -121,12 +129,14 @@ void CMainFrame::ShowImageUrl(const std::string& url)
 {
     showPane(picturePane);
     static_cast<CLMImagePane*>(pane(picturePane)->widget())->Sync(url, false);
+    sayPicture(*pane(picturePane));
 }
 
 void CMainFrame::ShowMediaUrl(const std::string& url)
 {
     showPane(mapPane);
     static_cast<CLMMapView*>(pane(mapPane)->widget())->Sync(url, false);
+    sayPicture(*pane(mapPane));
 }
 
 /// Once the pointer is neither on the link nor on what it showed.
