@@ -150,11 +150,11 @@ function getPlaceInLine() {
     return place;
 }
 
-/** Three clicks select a line up to the start of the next one, which isn't meant. */
+/** Three clicks select a line up to the start of the next one, which isn't meant. Whether it was so. */
 function leaveNextLine() {
     const selection = document.getSelection();
     if (selection.isCollapsed)
-        return;
+        return false;
     const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
     selection.collapse(endContainer, endOffset);
     selection.modify("extend", "backward", "paragraphboundary");
@@ -163,6 +163,7 @@ function leaveNextLine() {
     if (isAtStart)
         selection.modify("move", "backward", "character");
     selection.setBaseAndExtent(startContainer, startOffset, selection.focusNode, selection.focusOffset);
+    return isAtStart;
 }
 
 function changeParagraph(name) {
@@ -684,10 +685,11 @@ function cleanHtml(html) {
 const mostAtOnce = 50;
 const mostLettersAtOnce = 20_000;
 
-/** Many lines of plain text, or long ones, as the engine would insert them; nothing for fewer. */
+/** Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
-    if (lines.length < mostAtOnce && text.length < mostLettersAtOnce)
+    const isForLines = lines.at(-1) === "" && getSelectionRange();
+    if (lines.length < mostAtOnce && text.length < mostLettersAtOnce && !isForLines)
         return "";
     const caret = document.getSelection().getRangeAt(0);
     let place = caret.startContainer;
@@ -702,9 +704,9 @@ function linesToHtml(text) {
     let words = paragraph;
     while (words.firstElementChild)
         words = words.firstElementChild;
-    return lines.map(line => {
+    return lines.map((line, i) => {
         words.textContent = line.replace(/\t/g, "\u2003").replace(/^ | (?= |$)/g, "\u00a0");
-        if (!line)
+        if (!line && i < lines.length - 1)
             words.append(document.createElement("br"));
         return paragraph.outerHTML;
     }).join("");
@@ -760,6 +762,8 @@ function pasteClean(event) {
         return;
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
+        if (event.inputType === "insertFromPaste")
+            leaveNextLine();
         forgottenLooks = getLooks();
         const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
         pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
@@ -785,21 +789,29 @@ function isAtEndOfParagraph() {
 
 /**
  * What was copied with the end of its last line goes on in a new one, and so does a text that ends with a table. The engine
- * would leave that out.
+ * would leave that out. What takes the place of whole lines has their end.
  */
 function openLastLine(text) {
     if (text.lastElementChild?.nodeName === "TABLE" && !text.lastElementChild.nextSibling?.textContent.trim())
         text.append(text.ownerDocument.createElement("div"));
+    const isForLines = leaveNextLine() || (isLineClicked && getSelectionRange()); // the last one has no next
+    if (text.lastChild?.nodeName === "BR" && (isForLines || isBlock(text.lastChild.previousSibling)))
+        text.lastChild.replaceWith(text.ownerDocument.createElement("div"));
     let line = text.lastChild;
-    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br, img, hr, table")) {
-        leaveNextLine();
+    while (/^[OU]L$/.test(line?.nodeName))
+        line = line.lastElementChild;
+    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br ~ br, img, hr, table"))
         return;
+    if (isForLines) {
+        line.remove();
+    } else if (!isAtEndOfParagraph()) {
+        line.remove();
+        text.insertAdjacentHTML("beforeend", "<br class='Apple-interchange-newline'>"); // for the engine a line's end
+    } else {
+        while (line.firstElementChild && line.firstElementChild.nodeName !== "BR")
+            line = line.firstElementChild;
+        line.replaceChildren(line.ownerDocument.createElement("br"));
     }
-    if (!isAtEndOfParagraph())
-        return;
-    while (line.firstElementChild)
-        line = line.firstElementChild;
-    line.append(line.ownerDocument.createElement("br"));
 }
 
 /** The engine writes down the size that letters have in this window. On paper it is another. */
@@ -949,14 +961,12 @@ function stayInText(event) {
     goToPlace(event.clientX, event.clientY);
 }
 
-/** What takes the place of a whole line draws the next one up only where it brings a line's end along. */
+/** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
 function keepNextLine(event) {
-    const isPasted = event.inputType === "insertFromPaste" && !event.dataTransfer?.getData("text/plain").endsWith("\n");
-    if (isPasted || /^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
         leaveNextLine();
     else if (/^delete(?!By)/.test(event.inputType))
         leaveClickedLine();
-    isLineClicked = false; // what is chosen next may be chosen by keys
 }
 
 const lettersToUndo = 40;
@@ -1020,6 +1030,7 @@ editedText.addEventListener("beforeinput", event => {
         event.preventDefault();
 });
 editedText.addEventListener("input", event => {
+    isLineClicked = false; // what is chosen next may be chosen by keys
     pageWords = null;
     if (isForgetting)
         return;

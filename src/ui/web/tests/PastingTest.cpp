@@ -31,6 +31,8 @@ private slots:
     void aPictureFromTheWebIsPasted();
     void whoPastesNothingWritesOnAsHeChooses();
     void writingGoesOnBehindWhatWasPastedFirst();
+    void aLineIsPastedWithItsEnd_data();
+    void aLineIsPastedWithItsEnd();
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
@@ -240,6 +242,59 @@ void PastingTest::whoPastesNothingWritesOnAsHeChooses()
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('p'))");
     m_editing->Execute("bold");
     QTRY_COMPARE(html(), "<p id=\"first\"><b>ggg</b></p>");
+}
+
+void PastingTest::aLineIsPastedWithItsEnd_data()
+{
+    QTest::addColumn<QString>("place"); // from where to where
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<QString>("plain");
+    QTest::addColumn<QString>("expected");
+    const char* const places[][3] = {
+        {"over a line", "two, 0, three, 0", "<p>one</p><p>newX</p><p>three</p>"},
+        {"over the last line", "three, 0, three, 1", "<p>one</p><p>two</p><p>newX</p>"},
+        {"before a line", "three, 0, three, 0", "<p>one</p><p>two</p><p>new</p><p>Xthree</p>"},
+        {"in a line", "three.firstChild, 2, three.firstChild, 2", "<p>one</p><p>two</p><p>thnew</p><p>Xree</p>"},
+        {"at the end", "three, 1, three, 1", "<p>one</p><p>two</p><p>threenew</p><p>X</p>"}};
+    const char* const forms[][2] = {{"own", "<p>new</p><p></p>"},
+                                    {"plain", ""},
+                                    {"of a browser", "<p>new</p><br class=\"Apple-interchange-newline\">"},
+                                    {"of a word processor", "<p>new</p>\n<p><br/>\n\n</p>"}};
+    for (const auto& [form, html] : forms)
+        for (const auto& [name, place, expected] : places)
+            QTest::addRow("%s %s", form, name) << place << html << "new\n" << expected;
+    QTest::addRow("in a list") << places[0][1] << "<ul><li>new</li><li></li></ul>"
+                               << "new\n"
+                               << places[0][2];
+}
+
+void PastingTest::aLineIsPastedWithItsEnd()
+{
+    QFETCH(QString, place);
+    QFETCH(QString, html);
+    QFETCH(QString, plain);
+    static const QRegularExpression blocks("(div|li)>");
+    static const QRegularExpression lists("</?ul>");
+    QString text = "<p>one</p><p>two</p><p>three</p>";
+    if (html.startsWith("<ul>"))
+        text = "<ul>" + text.replace("p>", "li>") + "</ul>";
+    m_editing->ShowText(text);
+    QVERIFY(settle());
+    evaluate(*m_view, "isLineClicked = true; (([one, two, three]) => document.getSelection().setBaseAndExtent(" +
+                          place + "))(document.querySelectorAll('p, li'))");
+    auto* const data = new QMimeData;
+    if (!html.isEmpty())
+        data->setHtml(html);
+    data->setText(plain);
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTest::keyClicks(m_view->focusProxy(), "X");
+    QTRY_VERIFY(this->html().contains("X"));
+    QTEST(this->html().replace(blocks, "p>").remove(lists), "expected");
+    for (int i = 0; i < 2; ++i)
+        m_editing->Execute("undo");
+    QCOMPARE(this->html(), text);
 }
 
 void PastingTest::picturesOfAWordProcessorArePasted()
