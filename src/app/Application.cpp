@@ -80,7 +80,7 @@ static void waitForPages(CMainFrame& frame)
         if (!view || !view->isVisible())
             continue;
         unpainted.insert(view);
-        if (view->page()->isLoading())
+        if (view->IsLoading()) // maybe the engine has not begun yet
             loading.insert(view);
         // The size of a text is known once it is being painted. One as small as the window tells none.
         QObject::connect(view->page(), &QWebEnginePage::contentsSizeChanged, &end, [&, view] {
