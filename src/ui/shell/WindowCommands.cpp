@@ -119,6 +119,13 @@ void goToPart(MainWindow& window, int step)
     giveKeys(*focusOf(parts[next % parts.size()]));
 }
 
+/// Without windows, the reader chooses in a pane what comes next.
+void leaveEmptyMiddle(MainWindow& window)
+{
+    if (window.documents().all().empty() && !window.isReaderInPane())
+        goToPart(window, 1);
+}
+
 } // namespace
 
 void MainWindow::addCommands()
@@ -132,8 +139,8 @@ void MainWindow::addCommands()
         QWidget* const front = QApplication::activeWindow();
         if (front && front != &window && !qobject_cast<ViewDock*>(front))
             front->close();
-        else if (document)
-            window.m_documents.close(document);
+        else if (document && window.m_documents.close(document))
+            leaveEmptyMiddle(window);
     });
     close.isEnabled = [this] { return m_documents.active() || qobject_cast<PaneDock*>(QApplication::activeWindow()); };
     const auto toggle = forActive([](MainWindow& window, CLMDocBase* document) {
@@ -146,9 +153,13 @@ void MainWindow::addCommands()
 
     m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
-    m_commands.add(
-        closeAllCommand, icon("close-all"), tr("Close All"),
-        {.run = [this] { m_documents.closeAll(); }, .isEnabled = [this] { return !m_documents.all().empty(); }});
+    m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),
+                   {.run =
+                        [this] {
+                            m_documents.closeAll();
+                            leaveEmptyMiddle(*this);
+                        },
+                    .isEnabled = [this] { return !m_documents.all().empty(); }});
 
     m_commands.add(dockCommand, icon("dock"), tr("Dock"), toggle);
     m_commands.add(dockFocusedCommand, tr("Dock"), {toggle.run, toggle.isEnabled, isDocked});

@@ -202,6 +202,21 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
+    void keysGoToAPaneWhenNoWindowIsLeft()
+    {
+        Program program;
+        auto* const first = new QLineEdit;
+        program.addPane({.id = 1, .title = "Library", .create = [=] { return first; }});
+        program.showPane(1);
+        for (const int command : {lm::closeCommand, lm::closeAllCommand}) {
+            const PassageDoc* const last = program.open();
+            QVERIFY(QTest::qWaitForWindowActive(&program));
+            QCOMPARE(QApplication::focusWidget(), last->page());
+            program.commands().run(command);
+            QCOMPARE(QApplication::focusWidget(), first);
+        }
+    }
+
     void keysGoThroughOneDocumentAfterTheOther()
     {
         Program program;
