@@ -461,14 +461,15 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
         sqlite3_statement other(database, "update BOOKMARKS set " + where +
                                               ", MADEWORD = ?7, POSITION = iif(POSITION is null, null, ?8), "
                                               "MSTART = iif(POSITION is null, ?8, null), "
-                                              "MEND = iif(POSITION is null, ?9, null), AROUND = ?10 where PKID = ?6");
+                                              "MEND = iif(POSITION is null, ?9, null), AROUND = ?10, "
+                                              "NAME = iif(?11 = '', NAME, ?11) where PKID = ?6");
         for (const Mark& mark : marks) {
             if (mark.kind == Mark::Kind::Note)
                 note.bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id).execute();
             else
                 other
                     .bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id, mark.madeWord,
-                              mark.words.first, mark.words.last, mark.around)
+                              mark.words.first, mark.words.last, mark.around, mark.title)
                     .execute();
         }
         return true;

@@ -95,6 +95,7 @@ public:
         std::string madeIn;   ///< the printing in which the reader made it; empty when nobody knows
         std::int32_t madeAt;  ///< its section there
         std::int32_t madeWord = -1;
+        std::string title = {}; ///< by which a highlight is listed, once it is found
     };
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;

@@ -132,6 +132,8 @@ private:
         if (found.first < 0)
             return -1;
         mark.words = found;
+        if (mark.kind == Mark::Kind::Highlight && (made || !verse.empty()))
+            mark.title = m_structure->GetTitle(section).toStdString();
         mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(section);
         return m_structure->GetPageRange(section).first;
     }

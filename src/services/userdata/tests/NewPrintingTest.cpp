@@ -454,6 +454,8 @@ private slots:
             const std::int32_t now = mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition();
             QVERIFY2(now >= start && now <= start + 7,
                      qPrintable(QString("%1 in a verse from %2").arg(now).arg(start)));
+            if (mark.IsHighlight()) // in the list of them
+                QCOMPARE(QString::fromStdString(mark.GetName()), second.GetTitle(there));
         }
         follow(store, first, "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
