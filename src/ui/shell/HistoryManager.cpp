@@ -100,9 +100,13 @@ bool goToPlace(const CLMHistoryEvent& event)
     if (!place)
         return false;
     if (const CLMBookPtr book =
-            event.m_subject.empty() ? nullptr : LM::services().m_bookCache->GetBook(place->GetBookId()))
-        if (const auto section = lm::findSubject(*book->GetStructure(), event.m_subject, place->GetSection()))
-            place = std::make_shared<CLMBookLocation>(place->GetBookId(), *section);
+            event.m_subject.empty() ? nullptr : LM::services().m_bookCache->GetBook(place->GetBookId())) {
+        const lm::BookId present = book->GetInformation()->GetBookId(); // a new edition has another one
+        const auto section = lm::findSubject(*book->GetStructure(), event.m_subject, place->GetSection());
+        if (!section) // another section has its key there
+            return OpenBookById(present);
+        place = std::make_shared<CLMBookLocation>(present, *section);
+    }
     if (CLMDocBase* const document = OpenBookById(place->GetBookId()))
         document->OnSync(place, true);
     else if (place->GetSection() >= 0)
@@ -199,7 +203,8 @@ void CLMHistoryManager::AddEvent(CLMHistoryEvent event)
     event.m_time = QDateTime::currentDateTime();
     if (event.m_address.isEmpty())
         event.m_address = addressOf(event.m_location.get());
-    event.m_subject = subjectAt(event.m_location.get());
+    if (event.m_subject.empty()) // else it was replayed, and its book may have been printed anew
+        event.m_subject = subjectAt(event.m_location.get());
     if (!m_events.empty() && isSame(m_events.back(), event))
         RemoveEvent(m_events.back().m_lSequence);
     m_events.push_back(event);

@@ -388,12 +388,15 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
 
 CLMDocBase* OpenBookById(lm::BookId book, bool activate)
 {
-    if (CLMDocBase* const document = FindOpenBookDocument(book)) {
+    const LMLibrary::BookPtr record = library().FindBook(book);
+    CLMDocBase* document = FindOpenBookDocument(book);
+    if (!document && record) // a new edition has another number
+        document = FindOpenBookDocument(record->BOOKID);
+    if (document) {
         if (activate)
             readIn(document);
         return document;
     }
-    const LMLibrary::BookPtr record = library().FindBook(book);
     return record ? OpenDocumentByType(GetDocumentTypeForCategory(record->CATEGORY), record) : nullptr;
 }
 
