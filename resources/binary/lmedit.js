@@ -212,8 +212,27 @@ function leaveClickedLine() {
         document.execCommand("formatBlock", false, document.queryCommandValue("defaultParagraphSeparator"));
 }
 
+let keptLine = null;
+
+function releaseFirstLine() {
+    keptLine?.removeAttribute("data-kept");
+    keptLine = null;
+}
+
+/**
+ * With all letters the engine would take away the element of their line, unless that has an attribute. What is written next
+ * would stand in no line, and whoever replaces it would draw the next line up.
+ */
+function keepFirstLine() {
+    releaseFirstLine();
+    keptLine = editedText.firstElementChild;
+    keptLine?.setAttribute("data-kept", "");
+    setTimeout(releaseFirstLine); // there may be nothing to delete
+}
+
 function deleteChosen() {
     leaveClickedLine();
+    keepFirstLine();
     document.execCommand("forwardDelete"); // "delete" takes a blank along
 }
 
@@ -969,6 +988,18 @@ function keepNextLine(event) {
         leaveClickedLine();
 }
 
+/** Backspace would take away the line of an empty text. */
+function stayInFirstLine(event) {
+    if (!/^delete/.test(event.inputType))
+        return;
+    const line = editedText.firstChild;
+    const isOnly = /^(P|DIV)$/.test(line?.nodeName) && !line.nextSibling && line.querySelectorAll("br").length < 2;
+    if (isOnly && !line.textContent && !line.querySelector("img, hr, li, table"))
+        event.preventDefault();
+    else
+        keepFirstLine();
+}
+
 const lettersToUndo = 40;
 let typedLetters = 0; // since then; -1 when the reader has been elsewhere
 
@@ -1008,6 +1039,7 @@ for (const name of ["mousedown", "click"]) // between them the engine puts the c
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
+editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("keydown", indent);
@@ -1032,6 +1064,7 @@ editedText.addEventListener("beforeinput", event => {
 editedText.addEventListener("input", event => {
     isLineClicked = false; // what is chosen next may be chosen by keys
     pageWords = null;
+    releaseFirstLine();
     if (isForgetting)
         return;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons

@@ -869,6 +869,23 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
         QTRY_COMPARE(html().remove("<b>").remove("</b>"), "<div>new</div><div>four</div>");
     }
 
+    // What is written after that has its own line, too.
+    for (const auto& takeAway : ways) {
+        m_editing->ShowText("<div>one</div><div>two</div>");
+        QVERIFY(settle());
+        QTest::keySequence(page, QKeySequence::SelectAll);
+        takeAway();
+        QTest::keyClick(page, Qt::Key_Backspace);
+        QTest::keyClicks(page, "new");
+        QTRY_COMPARE(html(), "<div>new</div>");
+    }
+
+    // Two empty lines become one.
+    m_editing->ShowText("<div><div><br></div><div><br></div></div>");
+    QVERIFY(settle());
+    QTest::keySequence(page, QKeySequence("Ctrl+End, Backspace"));
+    QTRY_COMPARE(html().count("<br>"), 1);
+
     // An empty line goes itself.
     m_editing->ShowText("<p>zero</p><p><br></p><p>four</p>");
     QVERIFY(settle());
