@@ -303,8 +303,8 @@ void ReadingLine::tell(const CLMSearchParams& request, const QString& advice)
 
 void ReadingLine::takeLines()
 {
-    if (wordWrap())
-        setMinimumHeight(std::max(sizeHint().height(), heightForWidth(width())));
+    if (wordWrap()) // two from the start, so that what stands below doesn't move away from the pointer
+        setMinimumHeight(std::max(2 * sizeHint().height(), heightForWidth(width())));
 }
 
 void ReadingLine::resizeEvent(QResizeEvent* event)
