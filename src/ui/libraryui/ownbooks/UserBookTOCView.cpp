@@ -177,8 +177,14 @@ void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDi
 {
     loadChildren(parent);
     const std::int32_t key = m_book->AddItem(KeyOf(parent), dialog.GetName(), dialog.CreateReference());
-    if (!key)
-        return;
+    if (!key) {
+        // Of trouble with its file the book tells by itself.
+        if (m_book->GetTitle(KeyOf(parent)).isEmpty())
+            ShowMessageTaskDialog(
+                window(), tr("It has been deleted elsewhere. Add \"%1\" in another place.").arg(dialog.GetName()),
+                tr("\"%1\" is no longer in this book").arg(parent->text(0)), OkButton, lm::TaskIcon::information);
+        return ShowChanges();
+    }
     InsertSection(parent, key);
     emit contentsChanged();
     emit sectionSelected(key);

@@ -102,6 +102,26 @@ private slots:
         QCOMPARE(m_view->currentItem()->childCount(), 0);
     }
 
+    /// Another program may write in the book, too.
+    void whoAddsToATopicThatIsGoneIsTold()
+    {
+        m_view->SyncToSection(m_grace);
+        bool isTold = false;
+        answerDialog("Free", "OK", [&] {
+            m_book->DeleteItem(m_grace);
+            QTimer::singleShot(0, m_view.get(), [&] {
+                QWidget* const message = QApplication::activeModalWidget();
+                isTold = message != nullptr;
+                if (isTold)
+                    message->close();
+            });
+        });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QVERIFY(isTold);
+        m_view->SyncToSection(*m_book->FindLetterTopic('G'));
+        QCOMPARE(m_view->currentItem()->childCount(), 0);
+    }
+
     /// Its contents begin with its title.
     void aNewBookAsksForItsFirstWord()
     {
