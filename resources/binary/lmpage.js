@@ -796,6 +796,7 @@ function takeNewStyles(version) {
         before.forEach(older => older.remove());
         AdjustDocumentColors();
         window.keepReadingPlace?.();
+        window.tellEditorState?.(); // the letters at the caret have another size
     });
     last.after(sheet);
 }

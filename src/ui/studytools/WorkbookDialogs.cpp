@@ -2,12 +2,15 @@
 
 #include "base/SafeFile.h"
 #include "core/GlobalObjects.h"
+#include "core/LetterSizes.h"
+#include "core/Settings.h"
 #include "kit/DoubleClicks.h"
 #include "kit/LinkLabel.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "kit/WritingField.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
@@ -57,6 +60,15 @@ void growToText(QDialog& dialog)
     dialog.resize(dialog.width(), dialog.height() + missing);
 }
 
+/// Questions and answers are read as books are: who wants larger letters there has them here, too.
+QFont readingFont()
+{
+    QFont font = QApplication::font();
+    const int more = std::max(0, morePoints(CLMSettings::Instance()->m_bookfontsize));
+    font.setPointSizeF(font.pointSizeF() * (usualPoints + more) / usualPoints);
+    return font;
+}
+
 /// On paper, below a question without an answer.
 const QString roomToWrite(5, u'\n');
 
@@ -86,6 +98,7 @@ CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
             tr("%1\n%2 of %3 answered").arg(workbook.title).arg(done).arg(workbook.questions.size()), m_list);
         item->setToolTip(workbook.about);
     }
+    m_list->setFont(treeFont());
     m_list->setSpacing(look::tight / 2);
     m_list->setMinimumSize(380, 200);
     m_list->setCurrentRow(0);
@@ -176,6 +189,8 @@ void CLMWorkbookDialog::Show(int question)
     const QString number = tr("%1 of %2").arg(m_question + 1).arg(m_workbook.questions.size());
     const QString heading = shown.header.isEmpty() ? number : number + ": " + shown.header;
     SetMainInstruction(heading);
+    m_text->setFont(readingFont());
+    m_answer->setFont(readingFont());
     static const QRegularExpression nextBook(QStringLiteral(R"(;\s*(?=\d?\s*\p{L}))"));
     QStringList links;
     for (const QString& passage : shown.passage.toHtmlEscaped().split(nextBook, Qt::SkipEmptyParts))
@@ -187,10 +202,9 @@ void CLMWorkbookDialog::Show(int question)
         const QSignalBlocker blocker(m_answer);
         QTextDocument*& written = m_written[m_question];
         const bool isNew = !written;
-        if (isNew) {
+        if (isNew)
             written = new QTextDocument(this);
-            written->setDefaultFont(m_answer->font());
-        }
+        written->setDefaultFont(m_answer->font());
         m_answer->setDocument(written);
         if (isNew || written->toPlainText() != m_answers[m_question])
             m_answer->setPlainText(m_answers[m_question]);

@@ -143,7 +143,7 @@ void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
     else if (!m_window->schedule()->currentItem())
         m_window->page()->ShowPage(makeMessagePage(tr("This plan has come to its end"),
                                                    tr("Give it a new first day in its properties, choose another plan "
-                                                      "in the library, or a day on the left.")));
+                                                      "in the library, or one of its days.")));
 }
 
 void CLMDrpDoc::OnSync(const CLMLocationPtr& location, bool)
