@@ -93,7 +93,13 @@ void NumberList::resizeEvent(QResizeEvent* event)
 {
     // The view keeps room for a scroll bar that isn't there.
     const int width = viewport()->width() - verticalScrollBar()->sizeHint().width();
-    setGridSize({width / m_columns, fontMetrics().height() + look::gap});
+    int height = fontMetrics().height() + look::gap;
+    if (flow() == TopToBottom && count() > 0) { // on a small screen, lines closer together spare a further column
+        const int rows = (count() + m_columns - 1) / m_columns;
+        const int room = maximumViewportSize().height() - horizontalScrollBar()->sizeHint().height();
+        height = std::clamp(room / rows, fontMetrics().height() + look::tight, height);
+    }
+    setGridSize({width / m_columns, height});
     QListWidget::resizeEvent(event);
 }
 
