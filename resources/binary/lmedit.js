@@ -494,6 +494,8 @@ function handOverOwnText(event) {
     const holder = copyText(range);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);
+    if (event.clipboardData)
+        keepWidths(holder);
     offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, document.getSelection().toString());
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
@@ -667,6 +669,7 @@ function cleanHtml(html) {
         link.append(...words.childNodes);
         words.replaceWith(link);
     }
+    page.querySelectorAll("img[data-lm-width]").forEach(picture => picture.removeAttribute("width"));
     // Word processors name the files of their pictures.
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);

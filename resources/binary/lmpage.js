@@ -263,8 +263,20 @@ function getLines(holder) {
     return holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
 }
 
+/** Other programs would show a large picture as it is stored, wider than their sheets. */
+function keepWidths(holder) {
+    const shown = [...document.images];
+    for (const picture of holder.querySelectorAll("img")) {
+        const { width, naturalWidth } = shown.find(other => other.getAttribute("src") === picture.getAttribute("src")) ?? {};
+        if (width < naturalWidth) {
+            picture.width = width;
+            picture.dataset.lmWidth = ""; // in a text of this program it fits by itself
+        }
+    }
+}
+
 /** What is selected, whatever way it leaves the page by: as formatted text, and as plain text with its lines. What the
- *  reader is writing is his own. */
+ *  reader is writing is his own. Empty for nothing, such as the gap between two words. */
 function getSelectionToCopy() {
     const range = getSelectionRange();
     const place = range?.startContainer;
@@ -272,12 +284,13 @@ function getSelectionToCopy() {
         return null;
     const holder = document.createElement("div");
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
+    keepWidths(holder);
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
     const html = holder.innerHTML;
     const text = getLines(holder);
     holder.remove();
-    return [html, text];
+    return text.trim() || holder.querySelector("img") ? [html, text] : [];
 }
 
 /** Numbers of the first and last word that the selection touches, or null. */
@@ -1253,6 +1266,10 @@ function handOver(event) {
     const forms = isSelection && getSelectionToCopy();
     if (!forms)
         return;
+    if (!forms.length) {
+        document.getSelection().removeAllRanges(); // else the engine would copy it, and what was copied before were lost
+        return;
+    }
     offerText(event.clipboardData ?? event.dataTransfer, ...forms);
     if (event.clipboardData)
         event.preventDefault(); // else it takes its own

@@ -70,6 +70,8 @@ private slots:
     void copiesFormattedAndPlainText();
     void whoGivesUpACopyKeepsHisClipboard();
     void allWaysOutOfAPageTakeTheSame();
+    void aCopyOfAGapLeavesTheClipboardAlone();
+    void largePicturesAreCopiedAsWideAsTheyAreShown();
     void booksSideBySideAreCopiedByBook_data();
     void booksSideBySideAreCopiedByBook();
     void aSingleColumnIsCopiedWithItsHeading();
@@ -148,6 +150,35 @@ void PageOutputTest::allWaysOutOfAPageTakeTheSame()
     QCOMPARE(evaluate(view, drag.remove(".firstChild")).toString(), copied); // seized where no letters are
     view.CopySelection();
     QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), "God so loved");
+}
+
+void PageOutputTest::aCopyOfAGapLeavesTheClipboardAlone()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<p>God so loved</p>")->bytes()));
+    QApplication::clipboard()->setText("mine");
+    for (const auto& [end, copied] : {std::pair(4, "mine"), std::pair(6, "so")}) {
+        evaluate(view, QString("{ const text = document.querySelector('p').firstChild;"
+                               "document.getSelection().setBaseAndExtent(text, 3, text, %1); }")
+                           .arg(end));
+        view.CopySelection();
+        evaluate(view, "0"); // comes after it
+        QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), copied);
+    }
+}
+
+void PageOutputTest::largePicturesAreCopiedAsWideAsTheyAreShown()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view,
+                     lm::makePage("<p style='width: 300px'>A map<img style='max-width: 100%' src=\"data:image/svg+xml,"
+                                  "<svg xmlns='http://www.w3.org/2000/svg' width='1600' height='900'/>\"></p>")
+                         ->bytes()));
+    QTRY_COMPARE(evaluate(view, "document.images[0].width"), 300);
+    const QString copied = evaluate(view, "document.getSelection().selectAllChildren(document.body);"
+                                          "getSelectionToCopy()[0]")
+                               .toString();
+    QVERIFY2(copied.contains("width=\"300\""), qPrintable(copied));
 }
 
 void PageOutputTest::booksSideBySideAreCopiedByBook_data()
