@@ -20,9 +20,7 @@ namespace lm
 
 /// What stands in each section of one printing of a book, in so few bytes that it can be kept when the printing itself
 /// is gone. findSections() tells by two outlines where the sections of the one are in the other.
-class Outline
-{
-public:
+struct Outline {
     /// Of equal texts all are equal, of alike ones many, of others hardly one.
     using Likeness = std::array<std::uint8_t, 16>;
 

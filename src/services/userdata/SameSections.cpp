@@ -19,10 +19,11 @@ constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
 // So many of them are the same
-constexpr int hardly = 4;  ///< by chance, at most
-constexpr int clearly = 6; ///< where a section was revised
-constexpr int surely = 8;  ///< where it may be anywhere
-constexpr int full = 4;    ///< the weight of a byte that few sections have
+constexpr int hardly = 4;     ///< by chance, at most
+constexpr int clearly = 6;    ///< where a section was revised
+constexpr int surely = 8;     ///< where it may be anywhere
+constexpr int nearlyAll = 13; ///< where parts have been joined
+constexpr int full = 4;       ///< the weight of a byte that few sections have
 
 int countSame(const Section& a, const Section& b)
 {
@@ -351,7 +352,7 @@ private:
             known += std::ranges::any_of(parts, has);
             hasSome = hasSome || (has(lost) && std::ranges::count_if(parts, has) == 1);
         }
-        return hasSome && known >= 13;
+        return hasSome && known >= nearlyAll;
     }
 
     void match(int first, int second)
