@@ -46,12 +46,14 @@ std::vector<_sScheduleSegment> readSegments(Connection& database, std::uint32_t 
     return segments;
 }
 
+/// Those of parts that the plan doesn't have, in a damaged file, have no place in it.
 std::vector<_sScheduleItem> readItems(Connection& database, const CLMPlanSchedule& schedule)
 {
     sqlite3_statement statement(
         database, "select PKID, (select count(*) from SEGMENT where PLANID = ITEM.PLANID and PKID <= ITEM.SEGMENTID), "
                   "DAY, PARTOFTHEDAY, TRANSLATION, B1, C1, V1, B2, C2, V2, READ from SCHEDULE_ITEM as ITEM "
-                  "where PLANID = ? order by DAY, PARTOFTHEDAY, SEGMENTID");
+                  "where PLANID = ? and SEGMENTID in (select PKID from SEGMENT where PLANID = ITEM.PLANID) "
+                  "order by DAY, PARTOFTHEDAY, SEGMENTID");
     sqlite3_cursor rows = statement.bind_all(schedule.plan.PKID).execute_reader();
     std::vector<_sScheduleItem> items;
     while (rows.read()) {

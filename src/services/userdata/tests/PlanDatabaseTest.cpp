@@ -120,6 +120,21 @@ private slots:
         QVERIFY(schedule->items.at(0).READ && !schedule->items.at(1).READ);
     }
 
+    void damagedReadingsAreLeftOut()
+    {
+        const std::size_t count = m_plans->CreateSchedule(sideBySide, false)->items.size();
+        {
+            sqlite3x::sqlite3_connection file(m_plans->GetPath());
+            file.execute("pragma foreign_keys = off");
+            file.execute("update SCHEDULE_ITEM set SEGMENTID = -1 where PKID = 1");
+            file.execute("update SCHEDULE_ITEM set SEGMENTID = 2000000000 where PKID = 2");
+        }
+        const auto schedule = m_plans->CreateSchedule(sideBySide, false);
+        QCOMPARE(schedule->items.size(), count - 2);
+        for (const _sScheduleItem& item : schedule->items)
+            QVERIFY(item.SEGMENT >= 1 && item.SEGMENT <= int(schedule->segments.size()));
+    }
+
     void plansOfTheProgramAreReadInTheDefaultBible()
     {
         QVERIFY(m_plans->SetSystemPlansSourceBook(lm::BookId(77)));
