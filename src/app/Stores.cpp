@@ -26,11 +26,13 @@
 #include "userdata/NotesManager.h"
 #include "userdata/Outline.h"
 #include "userdata/PlanDatabase.h"
+#include "userdata/UserData.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
 
-#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QFile>
+#include <QThread>
 #include <QTimer>
 
 #include <set>
@@ -225,6 +227,19 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     return problems;
 }
 
+/// Whether the file is free, for which another program gets a moment. The reader sees what the start waits for.
+bool waitForUserData(const QString& file)
+{
+    constexpr int patience = 5000, pause = 50;
+    LateProgress progress(nullptr, QObject::tr("Opening your notes"));
+    QElapsedTimer time;
+    for (time.start(); isLocked(file); QThread::msleep(pause))
+        if (time.hasExpired(patience) || !progress.OnProgress(100.0F * float(time.elapsed()) / patience,
+                                                              QObject::tr("Another program is using them")))
+            return false;
+    return true;
+}
+
 } // namespace
 
 QStringList openLibrary(Notices& notices)
@@ -253,10 +268,9 @@ QStringList openUserData(Notices& notices)
 {
     LM::CLMGlobalObjects& objects = LM::CLMGlobalObjects::Instance();
     RefreshBibleCatalogueRecords(*objects.m_library, *objects.m_bookCache);
-    // If another program holds the file, waiting for it once is enough. Looking for damage does so, too.
-    const QDeadlineTimer patience(4'000);
-    const QString damage = rescueUserData(objects.m_paths.GetUserDataFile());
-    bool isFree = !patience.hasExpired();
+    const QString userData = objects.m_paths.GetUserDataFile();
+    bool isFree = waitForUserData(userData);
+    const QString damage = isFree ? rescueUserData(userData) : QString();
     QStringList problems{damage};
     if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
         problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
@@ -277,7 +291,7 @@ QStringList openUserData(Notices& notices)
              objects.m_plans.get(), objects.m_annotations.get(), objects.m_searches.get()}) {
         // Each tells once that it can't be read, and that may be now.
         QObject::connect(store, &UserDataStore::failed, &notices, &Notices::tell);
-        isFree = store->Open(objects.m_paths.GetUserDataFile(), isFree);
+        isFree = store->Open(userData, isFree);
         if (!isFree && damage.isEmpty() && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }

@@ -544,6 +544,16 @@ QString pathForFormerAnnotations(const QString& userData)
     return unusedPath(QFileInfo(userData).dir().filePath(tr("Annotations before %1").arg(now)), QStringLiteral(".db3"));
 }
 
+bool isLocked(const QString& userData)
+{
+    try {
+        Connection(userData, Connection::Access::existing).execute_int("select count(*) from sqlite_master");
+        return false;
+    } catch (const database_error& error) {
+        return error.reason() == database_error::Reason::busy && canLockFiles(QFileInfo(userData).path());
+    }
+}
+
 QString rescueUserData(const QString& userData)
 {
     const QString file = QDir::toNativeSeparators(userData);

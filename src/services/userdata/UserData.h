@@ -78,6 +78,9 @@ private:
 /// The name that annotations are kept under when others take their place.
 QString pathForFormerAnnotations(const QString& userData);
 
+/// Whether another program keeps the file from being read at this moment.
+bool isLocked(const QString& userData);
+
 /// Whatever came over the file, the program goes on: a damaged one is kept under another name, and what can still be
 /// read is carried over. The answer tells the user so; it is empty when there was no need.
 QString rescueUserData(const QString& userData);
