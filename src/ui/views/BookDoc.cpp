@@ -198,8 +198,12 @@ void CLMBookDoc::UpdateTitle()
     RefreshCommands();
     if (GetBookType() != ebcBibles)
         return;
-    const QString verse = GetVerseName();
-    SetTitle(verse.isEmpty() ? m_name : m_name + " - " + verse);
+    AddToTitle(GetVerseName());
+}
+
+void CLMBookDoc::AddToTitle(const QString& place)
+{
+    SetTitle(place.isEmpty() ? m_name : m_name + " - " + place);
 }
 
 /// Such as "Jn 3:16"; empty beside the text of the Bible.

@@ -45,6 +45,8 @@ public:
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
+    /// Behind the name of the book.
+    void AddToTitle(const QString& place);
     QString GetPaperTitle() const override;
     QString GetPaperSource() const override;
 

@@ -71,7 +71,14 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         if (!m_edited && GetBook()->CanDisplay(*GetLocation()))
             m_page->Refresh();
     });
-    connect(m_contents, &QTreeWidget::currentItemChanged, this, &CLMUserBookDoc::RefreshCommands);
+    connect(m_contents, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
+        RefreshCommands();
+        // An entry of a diary doesn't say its day, and the contents may be hidden.
+        if (GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date) {
+            const bool isEntry = item && LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) == ItemKind::Section;
+            AddToTitle(isEntry ? item->parent()->text(0) : QString());
+        }
+    });
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
 }
 
