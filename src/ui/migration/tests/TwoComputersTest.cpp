@@ -313,6 +313,9 @@ private:
                 QCOMPARE(number, book.number);
             }
             QCOMPARE(numbers, part.numbers); // notes may come without their books, and these later
+            // Of what was changed on both, the later text stays.
+            sqlite3x::sqlite3_connection(there.userData()).execute("update NOTES set CHANGED = '2020'");
+            sqlite3x::sqlite3_connection(here.userData()).execute("update NOTES set CHANGED = '2030'");
             lm::MergedUserData merged;
             QCOMPARE(lm::mergeUserData(there.userData(), here.userData(), merged, part.numbers), QString());
             QCOMPARE(merged.notes + merged.bookmarks, isFirst ? marks : 0);
