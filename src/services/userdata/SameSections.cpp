@@ -120,6 +120,9 @@ public:
     {
         matchInOrder(restOf(m_to, m_first), restOf(m_from, m_second));
         matchMoved();
+        for (int i = 0; i < m_first.root(); ++i) // now that their parts have been found
+            if (m_to[i] != none && !holdsParts(i, m_to[i]))
+                m_from[std::exchange(m_to[i], none)] = none;
         m_isByPlace = true;
         matchParts();
         matchNamed();
@@ -164,6 +167,8 @@ private:
         const bool areNamed = m_first.isNamed[first] && m_second.isNamed[second];
         if (isSubject && areNamed)
             return weight + 40;
+        if (!holdsParts(first, second))
+            return 0;
         const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
         const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
@@ -171,8 +176,26 @@ private:
         const bool areAlike = isByPlace && !areNamed ? same >= hardly : weight >= clearly * full;
         if (areAlike ||
             (isByPlace && isSubject && (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
-            return weight / (a.isHeading == b.isHeading ? 1 : 2) + (isSubject ? 3 : 0); // rather what stands below one
+            return isSubject ? weight + 3
+                             : weight / (a.isHeading == b.isHeading ? 1 : 2); // rather what stands below one
         return a.isVerse && b.isVerse;
+    }
+
+    /// A heading with another name is the same where most of the parts are that have been found.
+    bool holdsParts(int first, int second) const
+    {
+        const bool isSubject = m_first.sections[first].subject == m_second.sections[second].subject;
+        if (m_first.sections[first].isVerse || (isSubject && m_first.isNamed[first] && m_second.isNamed[second]))
+            return true;
+        int together = 0, ours = 0, theirs = 0;
+        for (const int part : m_first.children[first])
+            if (m_to[part] != none) {
+                ++ours;
+                together += m_second.parents[m_to[part]] == second;
+            }
+        for (const int part : m_second.children[second])
+            theirs += m_from[part] != none;
+        return 2 * together >= ours && 2 * together >= theirs;
     }
 
     /// By whatever only one of these has in either printing.
@@ -344,6 +367,8 @@ private:
     /// Whether these sections together have the words of the whole, and the lost one some of them.
     bool isIn(int lost, const Places& parts, int whole) const
     {
+        if (m_second.sections[whole].isHeading) // its words are those of its parts
+            return false;
         const Outline::Likeness& words = m_second.sections[whole].words;
         int known = 0;
         bool hasSome = false;

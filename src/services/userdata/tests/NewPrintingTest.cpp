@@ -98,6 +98,11 @@ constexpr const char* sowing = "Behold, a sower went forth to sow; and some seed
 constexpr const char* growing = "I am the vine, ye are the branches: without me ye can do nothing at all.";
 constexpr const char* prayer = "O Lord, write thy word in our hearts, and make us doers of it. Amen.";
 
+constexpr const char* sentences[]{
+    "I thank you for the apples, which came before the frost.", "Our church has a new roof, and no money for a bell.",
+    "Tell mother that the children are well again after all.",  "The road to Ashby is under water since last Monday.",
+    "Uncle William preaches on Jonah, and always too long.",    "Send me the green book when you have finished it."};
+
 /// All that the program does about a printing, at once.
 void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& printing)
 {
@@ -508,6 +513,49 @@ private slots:
         follow(store, old, "first again");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
         QCOMPARE(store.GetBookmarks(joel).front().GetStart(), 3);
+    }
+
+    void headingsAreWhereTheirPartsAre_data()
+    {
+        QTest::addColumn<Text>("revised");
+        QTest::addColumn<int>("there");
+        const auto part = [](const char* name, std::initializer_list<int> letters) {
+            Text part{{0, "", name, 1}};
+            for (const int letter : letters)
+                part.push_back({0, sentences[letter], "Letter", 2});
+            return part;
+        };
+        const auto book = [](std::initializer_list<Text> parts) {
+            Text all{{0}};
+            for (const Text& part : parts)
+                all.insert(all.end(), part.begin(), part.end());
+            return all;
+        };
+        QTest::newRow("as before") << book({part("1861", {0, 1, 2}), part("1862", {3, 4, 5})}) << 1;
+        QTest::newRow("with another name") << book({part("1860", {3, 4, 5}), part("From Ashby", {0, 1, 2})}) << 5;
+        QTest::newRow("sorted otherwise")
+            << book({part("To Mary", {0, 3}), part("To Henry", {1, 4}), part("To John", {2, 5})}) << -1;
+        static const std::string whole = std::string(sentences[0]) + ' ' + sentences[1] + ' ' + sentences[2];
+        QTest::newRow("without parts") << book({{{0, whole.c_str(), "1861", 1}}, part("1862", {3, 4, 5})}) << 1;
+    }
+    void headingsAreWhereTheirPartsAre()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 1}, "on the year");
+        QVERIFY(store.UpdateNote(note));
+        Text old{{0}};
+        for (int letter = 0; letter < int(std::size(sentences)); ++letter) {
+            if (letter % 3 == 0)
+                old.push_back({0, "", letter ? "1862" : "1861", 1});
+            old.push_back({0, sentences[letter], "Letter", 2});
+        }
+        follow(store, Printing(old, ebcDictionaries), "first");
+        QFETCH(Text, revised);
+        QFETCH(int, there);
+        follow(store, Printing(revised, ebcDictionaries), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), there);
     }
 
     void notesFollowNoWordsThatArentTheirs_data()
