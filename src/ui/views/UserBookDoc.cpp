@@ -231,12 +231,12 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         m_page->GoToSection(edited);
 }
 
-/// Whoever reads elsewhere isn't asked about a text that can't be stored. It stays.
+/// Whoever looks something up elsewhere and comes back writes on where he was: behind other windows, a text that is
+/// being written stays, and so does one that can't be stored.
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
-    if (!force && m_edited && !m_editor->Store())
-        return;
-    CLMBookDoc::OnSync(location, force);
+    if (force || !m_edited || (m_page->isVisible() && m_editor->Store()))
+        CLMBookDoc::OnSync(location, force);
     if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
         m_contents->SetVerse(place->GetReference()->GetRange().start);
     else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))

@@ -297,15 +297,15 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     emit contentsChanged();
 }
 
-void CLMUserBookTOCView::mouseReleaseEvent(QMouseEvent* event)
+void CLMUserBookTOCView::mousePressEvent(QMouseEvent* event)
 {
-    CLMTOCTree::mouseReleaseEvent(event);
+    CLMTOCTree::mousePressEvent(event);
     m_clicked = currentItem() ? KeyOf(currentItem()) : 0;
 }
 
 void CLMUserBookTOCView::focusOutEvent(QFocusEvent* event)
 {
-    if (event->reason() != Qt::ActiveWindowFocusReason) // as for the question for another name
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) // to rename it
         m_clicked = 0;
     CLMTOCTree::focusOutEvent(event);
 }

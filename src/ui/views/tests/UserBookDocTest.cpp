@@ -126,6 +126,23 @@ private slots:
         QCOMPARE(stored(m_seventeen), "<div>Sent</div>");
     }
 
+    void whoLooksSomethingUpComesBackToWhatHeWrites()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Lov");
+        const auto next = std::make_shared<CLMBookLocation>(*m_window->GetBookId(), m_seventeen);
+        CLMDocBase* const other = m_program->open(webster);
+        m_window->OnSync(next, false);
+        m_program->documents().activate(m_window);
+        write(*m_window, "ed");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
+        QCOMPARE(stored(m_seventeen), "");
+
+        m_program->dockView(other); // beside it, he sees where it goes
+        m_window->OnSync(next, false);
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
+    }
+
     /// The second line doesn't take its place.
     void whoDeletesHisFirstLineWritesItAnew()
     {
