@@ -150,6 +150,16 @@ function getPlaceInLine() {
     return place;
 }
 
+/** The engine chooses a table from the end of the line above it. That line and the one below stay two. Whether it was so. */
+function leaveLinesAtTable() {
+    const range = getSelectionRange();
+    const table = range?.endContainer.childNodes[range.endOffset - 1];
+    const isAlone = table?.nodeName === "TABLE" && !table.contains(range.startContainer) && range.toString() === table.textContent;
+    if (isAlone)
+        document.getSelection().setBaseAndExtent(range.endContainer, range.endOffset - 1, range.endContainer, range.endOffset);
+    return isAlone;
+}
+
 /** Three clicks select a line up to the start of the next one, which isn't meant. Whether it was so. */
 function leaveNextLine() {
     const selection = document.getSelection();
@@ -162,6 +172,11 @@ function leaveNextLine() {
     selection.collapse(endContainer, endOffset);
     if (isAtStart)
         selection.modify("move", "backward", "character");
+    const table = selection.focusNode.childNodes[selection.focusOffset - 1];
+    if (table?.nodeName === "TABLE" && table.contains(startContainer)) { // from its last cell
+        selection.selectAllChildren([...table.querySelectorAll("td, th")].at(-1));
+        selection.collapseToEnd();
+    }
     selection.setBaseAndExtent(startContainer, startOffset, selection.focusNode, selection.focusOffset);
     return isAtStart;
 }
@@ -985,10 +1000,15 @@ function stayInText(event) {
 
 /** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
 function keepNextLine(event) {
-    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
-        leaveNextLine();
-    else if (/^delete(?!By)/.test(event.inputType))
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)) {
+        if (leaveLinesAtTable())
+            document.execCommand("insertHTML", false, "<div><br></div>");
+        else
+            leaveNextLine();
+    } else if (/^delete(?!By)/.test(event.inputType)) {
         leaveClickedLine();
+        leaveLinesAtTable();
+    }
 }
 
 /** Backspace would take away the line of an empty text. */

@@ -58,6 +58,7 @@ private slots:
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
+    void linesAtATableStayTwo();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
@@ -901,6 +902,38 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     QTest::keyClick(page, Qt::Key_X, Qt::ControlModifier);
     QTest::keyClicks(page, "new");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>one new three</p><p>four</p>");
+}
+
+void HtmlEditingTest::linesAtATableStayTwo()
+{
+    const QString above = "<p>above</p>", below = "<div>below</div>";
+    const auto table = [](const QString& last) {
+        return "<table><tbody><tr><td>one</td><td>" + last + "</td></tr></tbody></table>";
+    };
+    QWidget* const page = m_view->focusProxy();
+    const auto choose = [&](const QString& how) {
+        m_editing->ShowText(above + table("two") + below);
+        QVERIFY(settle());
+        evaluate(*m_view, "document.getSelection()." + how);
+    };
+    // Three clicks choose a cell up to the next line.
+    choose("setBaseAndExtent(document.querySelector('td:last-child').firstChild, 0, "
+           "[...document.querySelectorAll('div')].at(-1), 0)");
+    QTest::keyClicks(page, "new");
+    QTRY_COMPARE(html(), above + table("new") + below);
+
+    // At the end of the line above, Delete chooses the table.
+    const QString atEnd = "collapse(document.querySelector('p').firstChild, 5)";
+    choose(atEnd);
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTRY_COMPARE(html(), above + below);
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), above + table("two") + below);
+    choose(atEnd);
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTest::keyClicks(page, "new");
+    QTRY_COMPARE(html(), above + "<div>new</div>" + below);
 }
 
 void HtmlEditingTest::aPictureIsKeptWhole()
