@@ -242,6 +242,8 @@ private:
             m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED from old.NOTES as note "
                         "join main.NOTES as here on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
                         "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
+                        "or here.BOOKID = note.BOOKID and here.MADEIN = note.MADEIN and here.MADEKEY = note.MADEKEY "
+                        "and note.MADEIN <> '' "
                         "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
                         "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
         sqlite3_cursor row = known.bind_all(note, part.made).execute_reader();

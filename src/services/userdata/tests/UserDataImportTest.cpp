@@ -97,6 +97,18 @@ private slots:
         QCOMPARE(merged.known, 3);
     }
 
+    /// Such as those in a backup from before it.
+    void notesAreKnownWhereANewEditionHasThem()
+    {
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        const std::string song = "MADEIN = 'first', MADEKEY = 5, SUBJECT = ";
+        sqlite3x::sqlite3_connection(other()).execute("update NOTES set " + song + "'Song 5'");
+        sqlite3x::sqlite3_connection(own()).execute("update NOTES set SECTIONKEY = 19, " + song + "'Song 19'");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.notes, 0);
+    }
+
     /// Nothing of a colleague's is missing where he gives back what the reader has written on in since.
     void whatWasWrittenOnIsKnown()
     {
