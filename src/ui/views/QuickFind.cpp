@@ -67,18 +67,25 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
     return book.GetStructure()->FindKey(place, true) ? place : CLMBookReference();
 }
 
-/// How far the chapter of the verse goes that the text names; 0 when it names none.
-std::uint32_t findLastVerse(const QString& text)
+/// How far the chapter of the verse goes that the text names, or the book whose chapter it names; empty when it names
+/// none.
+QString describeEnd(const QString& text)
 {
     const CLMBookMap& map = *LM::services().m_bookMap;
     const auto passages = lm::readTypedReferences(lm::withVerse(text), map, GetReadersNumbering());
     const BCV verse = passages && !passages->empty() ? passages->front().start : BCV();
-    for (const std::string& numbering : {verse.translation, std::string(CLMBookMap::allBooks)}) {
-        const BCV chapter(verse.b, verse.c, 0, numbering);
-        if (BCVRange verses{chapter, chapter}; verse.v != 0 && map.ResolveRange(verses))
-            return verses.end.v;
-    }
-    return 0;
+    const auto findLast = [&](std::uint32_t chapter) {
+        for (const std::string& numbering : {verse.translation, std::string(CLMBookMap::allBooks)}) {
+            const BCV whole(verse.b, chapter, 0, numbering);
+            if (BCVRange verses{whole, whole}; verse.c != 0 && map.ResolveRange(verses))
+                return verses.end;
+        }
+        return BCV();
+    };
+    if (const BCV last = findLast(verse.c); last.v != 0)
+        return lm::MainWindow::tr("The chapter ends with verse %1.").arg(last.v);
+    const BCV last = findLast(0);
+    return last.c != 0 ? lm::MainWindow::tr("The book ends with chapter %1.").arg(last.c) : QString();
 }
 
 /// So many letters were changed, left out, added or swapped with the next one.
@@ -135,16 +142,15 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     // In another book than a Bible, a name alone is a word.
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
     const QString meant = isPlace ? correctBook(text) : QString();
-    if (findLastVerse(text) == 0 && isThere(meant))
+    if (describeEnd(text).isEmpty() && isThere(meant))
         return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
                                      lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
                                      lm::TaskIcon::information) == lm::idYes &&
                QuickFind(meant);
     for (const QString& place : {text, meant})
-        if (const std::uint32_t last = findLastVerse(place)) {
-            ShowMessageTaskDialog(
-                lm::MainWindow::get(), lm::MainWindow::tr("The chapter ends with verse %1.").arg(last),
-                lm::MainWindow::tr("There is no verse \"%1\"").arg(place), OkButton, lm::TaskIcon::information);
+        if (const QString end = describeEnd(place); !end.isEmpty()) {
+            ShowMessageTaskDialog(lm::MainWindow::get(), end, lm::MainWindow::tr("There is no passage \"%1\"").arg(place),
+                                  OkButton, lm::TaskIcon::information);
             return false;
         }
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
