@@ -39,11 +39,12 @@ signals:
 protected:
     /// Shows and selects a section that the book has just got there. The parent's other children are loaded before.
     void InsertSection(QTreeWidgetItem* parent, std::int32_t key);
+    /// Or the nearest one that the tree shows.
+    QTreeWidgetItem* FindItemForKey(std::int32_t key);
 
 private:
     void FillChildren(QTreeWidgetItem* item);
     QTreeWidgetItem* MakeItem(std::int32_t key, const QString& title) const;
-    QTreeWidgetItem* FindItemForKey(std::int32_t key);
     QTreeWidgetItem* FindBelow(QTreeWidgetItem* item, std::int32_t key);
     QList<QTreeWidgetItem*> MakeChildren(std::int32_t key) const;
     lm::TreeIcon GetSectionIcon(std::int32_t key) const;

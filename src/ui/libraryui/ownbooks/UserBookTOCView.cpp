@@ -129,7 +129,10 @@ void CLMUserBookTOCView::AddItem()
     } else if (isOfWords(m_book.get())) {
         AddWordItem(item);
     } else if (dynamic_cast<const CLMVerseUserBookStructure*>(m_book.get())) {
-        AddVerseItem(item);
+        // What is being written stays while the reader goes on elsewhere.
+        const CLMBookReference there(BCV(m_verse.b, m_verse.c, 0, m_verse.translation));
+        const std::optional<std::int32_t> chapter = m_verse.b ? m_book->FindKey(there, true) : std::nullopt;
+        AddVerseItem(chapter ? FindItemForKey(*chapter) : item);
     } else {
         CLMUserBookAddDateDialog dialog(this, item->text(0));
         if (dialog.exec() == QDialog::Accepted)

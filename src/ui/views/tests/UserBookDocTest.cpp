@@ -516,6 +516,13 @@ private slots:
         QVERIFY(QuickFind("John 3:16")); // it has its item
         QCOMPARE(offered(), "1");
 
+        // Also where he was writing elsewhere.
+        edit(*m_window, m_sixteen);
+        m_program->open(webster);
+        m_window->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 5)), false);
+        m_program->documents().activate(m_window);
+        QCOMPARE(offered(), "5");
+
         const QTemporaryDir folder;
         CLMUserBookDoc* const spanish = enter(folder.path(), "RV1909");
         m_program->documents().activate(spanish);
