@@ -160,8 +160,10 @@ void KeyTips::showPage()
             act = [this, button] {
                 hide();
                 // The menu of a split button begins with what the button does.
-                if (button->hasMenu())
-                    return button->openMenu();
+                if (button->hasMenu()) {
+                    button->openMenu();
+                    return closePopups(); // a folded ribbon, also when nothing was chosen
+                }
                 leave(); // first, since what it opens gets the keys
                 button->click();
             };
@@ -196,6 +198,7 @@ bool KeyTips::press(int key, const QString& text)
     const QString letter = text.toUpper();
     const auto tip = std::ranges::find_if(m_tips, [&](const Tip& each) { return letter == each.key; });
     if (key == Qt::Key_Escape) {
+        closePopups(); // the page of a folded ribbon
         m_isOnPage ? showTabs() : hide();
     } else if (tip != m_tips.end()) {
         // It may end all tips, itself among them.

@@ -150,6 +150,8 @@ void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape sh
         setIcon(action->icon());
     auto* const button = new RibbonButton(action, menu, shape, m_body);
     connect(action, &QAction::triggered, this, closePopups);
+    if (menu)
+        connect(menu, &QMenu::triggered, this, closePopups);
     connect(button, &RibbonButton::sizeChanged, this, [this] {
         m_widths.fill(0);
         updateGeometry();

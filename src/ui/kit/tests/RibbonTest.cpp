@@ -10,6 +10,7 @@
 #include <QSignalSpy>
 #include <QTabBar>
 #include <QTest>
+#include <QTimer>
 
 using namespace lm;
 
@@ -154,6 +155,45 @@ private slots:
         m_ribbon->setFolded(false);
         QTRY_COMPARE(m_ribbon->height(), height);
         QVERIFY(buttonOf(m_copy)->isVisible());
+    }
+
+    void foldedRibbonIsGoneAfterAMenuAndAfterEscape()
+    {
+        QMenu menu;
+        QAction* const detach = menu.addAction(QStringLiteral("Detach"));
+        const QSignalSpy detached(detach, &QAction::triggered);
+        auto* const dock = new QAction(QStringLiteral("Dock"), m_window.get());
+        m_ribbon->addTab(QStringLiteral("Tools"))->addGroup(QStringLiteral("Places"))->addButton(dock, &menu);
+        m_ribbon->setFolded(true);
+        const auto openPage = [&] {
+            QTest::keyClick(m_window.get(), Qt::Key_F10);
+            QTest::keyClick(m_window.get(), Qt::Key_T);
+            QVERIFY(buttonOf(dock)->isVisible());
+        };
+        const auto pressInMenu = [&](Qt::Key key) {
+            QTimer::singleShot(100, &menu, [&menu, detach, key] {
+                menu.setActiveAction(detach);
+                QTest::keyClick(&menu, key);
+            });
+        };
+        for (const Qt::Key end : {Qt::Key_Return, Qt::Key_Escape}) {
+            openPage();
+            pressInMenu(end);
+            QTest::keyClick(buttonOf(dock)->window(), Qt::Key_D);
+            QVERIFY(!QApplication::activePopupWidget()); // it would take all that is typed
+        }
+        openPage();
+        QTest::keyClick(buttonOf(dock)->window(), Qt::Key_Escape);
+        QVERIFY(!QApplication::activePopupWidget());
+
+        // Without letters, as by the mouse:
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        QTest::keyClick(m_window.get(), Qt::Key_Escape);
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(2).center());
+        pressInMenu(Qt::Key_Return);
+        QTest::keyClick(buttonOf(dock), Qt::Key_Down);
+        QVERIFY(!QApplication::activePopupWidget());
+        QCOMPARE(detached.size(), 2);
     }
 
     void doubleClickOnATabFoldsAndUnfolds()
