@@ -283,7 +283,7 @@ void CLMWorkbookDialog::Print()
         text += m_answers[i].isEmpty() ? "<div class=\"question open\">" : "<div class=\"question\">";
         text += fillTemplate(form, values) + "</div>";
     }
-    printPage(makePage(text));
+    printPage(makePage("<div class=\"text\">" + text + "</div>"));
 }
 
 void OpenWorkbook(QWidget* parent, const QString& path, int question)
