@@ -113,7 +113,7 @@ void DodiWriter::text(const QString& text, const Run& style)
     m_blocks.back() += m_richText.write(text, style);
 }
 
-void DodiWriter::greekWord(const QString& form, const QString& lemma, const QByteArray& tag)
+void DodiWriter::greekWord(const QString& form, const QString& lemma, const QByteArray& tag, const QString& otherLemma)
 {
     text(form);
     const auto hidden = [this](const QByteArray& kind, const QString& text) {
@@ -127,6 +127,8 @@ void DodiWriter::greekWord(const QString& form, const QString& lemma, const QByt
     const auto section = quint32(m_sections.size() - 1);
     const auto position = quint16(m_sections.back().wordCount - 1);
     m_words.add(LanguageId::Lemma, plainWord(lemma), section, position);
+    if (!otherLemma.isEmpty() && otherLemma != lemma)
+        m_words.add(LanguageId::Lemma, plainWord(otherLemma), section, position);
     m_words.add(LanguageId::Morphology, QString::fromLatin1(tag), section, position);
 }
 

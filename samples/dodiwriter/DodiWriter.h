@@ -32,8 +32,8 @@ public:
     void beginGlossaryEntry(const QString& name);
 
     void text(const QString& text, const Run& style = {});
-    /// A word whose form and meaning can be looked up.
-    void greekWord(const QString& form, const QString& lemma, const QByteArray& tag);
+    /// A word whose form and meaning can be looked up. Searches find it by the other lemma, too.
+    void greekWord(const QString& form, const QString& lemma, const QByteArray& tag, const QString& otherLemma = {});
     /// The target as it stands in links of these books, such as 4 and "43 3:16", or 1 and "5 Ark" for
     /// an entry of the glossary.
     void link(int type, const QString& target, const QString& text, const Run& style = {});

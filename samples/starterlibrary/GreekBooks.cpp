@@ -89,7 +89,7 @@ DodiWriter makeGreekTestament(const DodiWriter::About& about, const QString& fol
             place = next;
         }
         book.text(word.before);
-        book.greekWord(word.form, word.lemma, word.tag);
+        book.greekWord(word.form, word.lemma, word.tag, word.longLemma);
         book.text(word.after + u' ');
     }
     return book;

@@ -91,7 +91,9 @@ GreekWord readWord(const QByteArray& line)
         word.after = text.sliced(at + word.form.size());
     }
     static const QRegularExpression inBrackets("\\([^)]*\\)");
-    word.lemma = QString::fromUtf8(columns[6]).remove(inBrackets);
+    const QString lemma = QString::fromUtf8(columns[6]);
+    word.lemma = QString(lemma).remove(inBrackets);
+    word.longLemma = QString(lemma).remove(u'(').remove(u')');
     word.tag = morphologyTag(columns[1], columns[2], word.lemma);
     return word;
 }

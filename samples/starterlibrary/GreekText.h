@@ -15,6 +15,7 @@ struct GreekWord {
     int verse = 0;
     QString before, form, after; ///< with the signs around it
     QString lemma;
+    QString longLemma; ///< some words are listed with or without their last letter: "οὕτω", "οὕτως"
     QByteArray tag; ///< as "N-NM-S"
 };
 

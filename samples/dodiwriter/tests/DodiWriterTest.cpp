@@ -121,6 +121,8 @@ void DodiWriterTest::findsWordsWhereTheyStand_data()
                            << "3:4";
     QTest::newRow("its lemma") << quint16(Lemma) << "εἰμί"
                                << "3:2";
+    QTest::newRow("its other lemma") << quint16(Lemma) << "εἶναι"
+                                     << "3:2";
     QTest::newRow("its form") << quint16(Morphology) << "N-DF-S"
                               << "3:1";
     QTest::newRow("Hebrew") << quint16(Hebrew) << QString("דָּבָר").normalized(QString::NormalizationForm_C) << "6:9";

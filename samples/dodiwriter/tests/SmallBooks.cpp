@@ -28,7 +28,7 @@ DodiWriter smallBible()
     book.text(" ");
     book.greekWord("ἀρχῇ", "ἀρχή", "N-DF-S");
     book.text(" ");
-    book.greekWord("ἦν", "εἰμί", "VIIA--3S");
+    book.greekWord("ἦν", "εἰμί", "VIIA--3S", "εἶναι");
     book.text(" ");
     book.greekWord("ὁ", "ὁ", "DNMS");
     book.text(" ");

@@ -60,6 +60,7 @@ void GreekBooksTest::readsWordsWithTheirSigns()
     for (const GreekWord& word : readGreekText(folder.path()))
         words += word.before + '|' + word.form + '|' + word.after + '|' + word.lemma + '|' + word.tag;
     QCOMPARE(words, QStringList({"(|ἐν||ἐν|PD", "|τῇ||ὁ|DDFS", "|οὕτως|),|οὕτω|AB-----"}));
+    QCOMPARE(readGreekText(folder.path()).back().longLemma, "οὕτως");
 
     writeFile(folder.filePath("62-Mk.txt"), "010203 P-");
     QVERIFY_EXCEPTION_THROWN(readGreekText(folder.path()), FileError);
