@@ -832,6 +832,9 @@ function openLastLine(text) {
     if (text.lastElementChild?.nodeName === "TABLE" && !text.lastElementChild.nextSibling?.textContent.trim())
         text.append(text.ownerDocument.createElement("div"));
     const isForLines = leaveNextLine() || (isLineClicked && getSelectionRange()); // the last one has no next
+    const next = text.querySelector(":scope > * + :is(ol, ul, h1, h2, h3, h4, h5, h6):last-child");
+    if (next && !next.textContent && !next.querySelector("br, img")) // three clicks on the line above took its start along
+        next.replaceWith(text.ownerDocument.createElement("div"));
     if (text.lastChild?.nodeName === "BR" && (isForLines || isBlock(text.lastChild.previousSibling)))
         text.lastChild.replaceWith(text.ownerDocument.createElement("div"));
     let line = text.lastChild;
@@ -839,7 +842,7 @@ function openLastLine(text) {
         line = line.lastElementChild;
     if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br ~ br, img, hr, table"))
         return;
-    if (isForLines) {
+    if (isForLines && line.previousSibling?.nodeName !== "TABLE") {
         line.remove();
     } else if (!isAtEndOfParagraph()) {
         line.remove();

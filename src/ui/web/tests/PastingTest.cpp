@@ -259,10 +259,15 @@ void PastingTest::aLineIsPastedWithItsEnd_data()
     const char* const forms[][2] = {{"own", "<p>new</p><p></p>"},
                                     {"plain", ""},
                                     {"of a browser", "<p>new</p><br class=\"Apple-interchange-newline\">"},
+                                    {"above a list", "<p>new</p><ul><li></li></ul>"},
+                                    {"above a heading", "<p>new</p><h2></h2>"},
                                     {"of a word processor", "<p>new</p>\n<p><br/>\n\n</p>"}};
     for (const auto& [form, html] : forms)
         for (const auto& [name, place, expected] : places)
             QTest::addRow("%s %s", form, name) << place << html << "new\n" << expected;
+    QTest::addRow("a table over a line") << places[0][1] << "<table><tbody><tr><td>new</td></tr></tbody></table>"
+                                         << "new\n"
+                                         << "<p>one</p><table><tbody><tr><td>new</td></tr></tbody></table><p>X</p><p>three</p>";
     QTest::addRow("in a list") << places[0][1] << "<ul><li>new</li><li></li></ul>"
                                << "new\n"
                                << places[0][2];
