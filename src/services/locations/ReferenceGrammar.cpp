@@ -467,16 +467,20 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
 
 } // namespace
 
-/// Where numbers have a comma, so has "Johannes 3,16.18; 4,5", if there are such verses. Elsewhere "3,16" are two
-/// chapters, as "3, 16" is everywhere.
+/// Where numbers have a comma, so has "Johannes 3,16.18f; 3,35-4,2, Markus 1,1", if there are such verses. Elsewhere
+/// "3,16" are two chapters, as "3, 16" is everywhere.
 static QString withColons(const QString& references)
 {
-    static const QRegularExpression chapterAndVerses(
-        QStringLiteral("^((?:.*\\pL\\.?)?\\s*\\d+),(\\d+(?:-\\d+)?(?:[.,]\\d+(?:-\\d+)?)*)\\s*$"));
-    QStringList items = references.split(u';');
+    static const QString verse = "\\d+(?:[a-c]|ff?)?", dash = "\\s*[-\u2010-\u2015\u2212]\\s*";
+    static const QString verses = verse + "(?:" + dash + "(?:\\d+,)?" + verse + ")?";
+    static const QRegularExpression chapterAndVerses("^((?:[^,]*\\pL\\.?)?\\s*\\d+),(" + verses + "(?:[.,]" + verses +
+                                                     ")*)\\.?\\s*$");
+    static const QRegularExpression otherChapter('(' + dash + "\\d+),");
+    static const QRegularExpression nextItem(";|,\\s+(?!\\d+ff)(?=(?:\\d\\.?\\s*)?\\pL{2})");
+    QStringList items = references.split(nextItem);
     for (QString& item : items)
         if (const QRegularExpressionMatch found = chapterAndVerses.match(item); found.hasMatch())
-            item = found.captured(1) + u':' + found.captured(2).replace(u'.', u',');
+            item = found.captured(1) + u':' + found.captured(2).replace(otherChapter, "\\1:").replace(u'.', u',');
     return items.join(u';');
 }
 
@@ -513,7 +517,7 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
 QString lm::withVerse(const QString& place)
 {
     static const QRegularExpression chapterAndVerse("^([^,;:]*\\pL\\.?\\s*\\d+)(?:\\s*,[,\\s]*|;+)(?=\\d)");
-    return QString(place).replace(chapterAndVerse, "\\1:");
+    return withColons(place).replace(chapterAndVerse, "\\1:");
 }
 
 BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)

@@ -214,6 +214,9 @@ private slots:
         QCOMPARE(read("Joh 3,16; Rom 8,28-30"), "43 3:16, 45 8:28-45 8:30");
         QCOMPARE(read("Joh 3,16.18; 4,5"), "43 3:16, 43 3:18, 43 4:5");
         QCOMPARE(read("John 3, 16; Ps 23,24"), "43 3:0, 43 16:0, 19 23:0, 19 24:0");
+        QCOMPARE(read("Joh 3,35-4,2; Gen 1,30 \u2013 2,4a.7"), "43 3:35-43 4:2, 1 1:30-1 2:4, 1 2:7");
+        QCOMPARE(read("Joh 3,16f.; 3,35ff; Rom 8,28b"), "43 3:16-43 3:17, 43 3:35-43 3:36, 45 8:28");
+        QCOMPARE(read("Joh 3,16, 1 joh 4,7\u20138, rom 5,8"), "43 3:16, 62 4:7-62 4:8, 45 5:8");
         QLocale::setDefault(QLocale("en_US"));
         QCOMPARE(read("Gen 1,2"), "1 1:0, 1 2:0");
     }
@@ -289,6 +292,7 @@ private slots:
         row("acts 2,38", "44 2:38");
         row("1 Joh 4, 7-8", "62 4:7-62 4:8");
         row("1. Joh 4,7", "62 4:7");
+        row("Joh 3,35-4,2", "43 3:35-43 4:2");
         row("Jude 3,4", "65 1:3");
         row("John 3,40", "");
         row("Ps 23, 7", "");
