@@ -167,6 +167,7 @@ private slots:
     void textsOutliveALostFirstPage();
     void textsOutliveADamagedTree();
     void noDamagedItemIsTakenForAnother();
+    void nothingHasItselfBelowIt();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
     void aDiskThatIsBackIsWrittenAgain();
@@ -671,6 +672,16 @@ void UserBookTest::noDamagedItemIsTakenForAnother()
     QCOMPARE(find("Text"), section);
     QCOMPARE(find("Item 6"), 6);
     QVERIFY(tree->DeleteItem(6) && book->CanDisplay(CLMBookLocation(bookId, section)));
+}
+
+void UserBookTest::nothingHasItselfBelowIt()
+{
+    const QString file = path(Organisation::Words);
+    const auto tree = open(file)->GetUserBookStructure();
+    const std::int32_t topic = tree->GetChildKeys(0).front().key;
+    sqlite3x::sqlite3_connection(file).run_script("insert into SUBTOPICS values (0, " + std::to_string(topic) +
+                                                  ", 'The book', null)");
+    QVERIFY(tree->GetChildKeys(topic).empty());
 }
 
 void UserBookTest::aFullDiskIsNoDamage()

@@ -45,6 +45,8 @@ std::vector<CLMBookStructure::Child> CLMUserBookStructure::GetChildKeys(std::int
         const auto sections = m_book->GetParentLinks(key);
         children.insert(children.end(), sections.begin(), sections.end());
     }
+    // In a damaged book, one of a higher level would have itself below it.
+    std::erase_if(children, [key](const Child& child) { return KindOf(child.key) >= KindOf(key); });
     return children;
 }
 
