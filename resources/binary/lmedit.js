@@ -334,7 +334,9 @@ function showEditorText(html, pictures, formers = []) {
     isTold = true;
     toldText = html;
     pageWords = null;
-    editedText.innerHTML = html.replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
+    // In a colleague's note, a <meta> may lead the page away, and nobody could write any more.
+    editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
+        .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
     toldPictures = new Map();
     for (const picture of editedText.querySelectorAll("img"))
         if (pictures.includes(picture.getAttribute("src")))

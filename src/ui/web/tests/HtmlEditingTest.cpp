@@ -23,6 +23,7 @@ private slots:
     void linksATypedReference();
     void linksAReferenceThatEndsItsLine();
     void anotherTextTakesThePlaceOfThisOne();
+    void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
     void whoComesBackUndoesWhatHeDidBefore();
     void whatIsOnlyToReadWaitsForItsPage();
@@ -171,6 +172,17 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
     settle();
     m_view->reload();
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
+}
+
+/// Notes of others are shown as they came.
+void HtmlEditingTest::noTextLeadsItsPageAway()
+{
+    const QSignalSpy loads(m_view.get(), &QWebEngineView::loadFinished);
+    m_editing->ShowText("<meta http-equiv=refresh content='0;url=https://127.0.0.1/'><p>Luke</p>");
+    QVERIFY(settle());
+    constexpr int moment = 500;
+    QTest::qWait(moment);
+    QCOMPARE(loads.count(), 0);
 }
 
 /// What was cut out of a text can't come into the next one.
