@@ -677,6 +677,8 @@ function cleanHtml(html) {
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
     const page = new DOMParser().parseFromString(lasting, "text/html");
     applyRules(page);
+    for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
+        heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     dropDeepLevels(page);
     beginListsAtNumbers(page);

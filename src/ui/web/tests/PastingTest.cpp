@@ -100,6 +100,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("what the page doesn't show", "<p>A<span style='display: none'>B</span></p>", "<p>A</p>");
     row("what can be folded", "<details open><summary>Question</summary><p>Answer</p></details>",
         "<div><div>Question</div><p>Answer</p></div>");
+    row("headings that open what is below",
+        "<h2><button>Question</button></h2><p>Answer</p><button aria-expanded='false'>Next</button><p>Answer</p>",
+        "<h2>Question</h2><p>Answer</p><p id=\"first\">Next</p><p>Answer</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     const std::string copied =
