@@ -16,7 +16,7 @@ struct GreekWord {
     QString before, form, after; ///< with the signs around it
     QString lemma;
     QString longLemma; ///< some words are listed with or without their last letter: "οὕτω", "οὕτως"
-    QByteArray tag; ///< as "N-NM-S"
+    QByteArray tag;    ///< as "N-NM-S"
 };
 
 /// Reads the files of the text, one for each book. Throws FileError when one is missing or damaged.
