@@ -1109,10 +1109,10 @@ editedText.addEventListener("input", event => {
         goBehindReference();
     if (event.inputType === "insertFromPaste")
         goBehindPasted();
-    if (event.inputType === "insertFromDrop") {
+    if (/^(delete|insertFromDrop|historyRedo)/.test(event.inputType)) // lines may have been joined
         forgetSizes();
+    if (event.inputType === "insertFromDrop")
         document.getSelection().collapseToEnd(); // else the next letter would replace what was moved
-    }
     if (isColourChosen)
         AdjustDocumentColors();
     isColourChosen = false;

@@ -155,6 +155,23 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one</div><div>two</div>", patience);
     }
 
+    /// On paper, too, letters have other sizes than in a window.
+    void joinedLinesAreOfOneSize()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "one");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        write(*m_window, "two");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Home, Backspace"));
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).startsWith("<div>one<span"), patience);
+        const QString joined = stored(m_sixteen);
+        QVERIFY2(!joined.contains("size"), qPrintable(joined));
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one</div><div>two</div>", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Redo);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), joined, patience);
+    }
+
     /// Also while the page still goes from the one state to the other.
     void whoTypesBeginsToWrite()
     {
