@@ -417,7 +417,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     if (!m_isOn && !beginWriting(*event))
         return false;
 
-    const bool isStanding = (isKey && isLate(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
+    const bool isStanding = (isKey && isEarly(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
         if (isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
@@ -507,19 +507,15 @@ bool HtmlEditing::takePictures(QDropEvent& event)
     return true;
 }
 
-/// A screen reader holds keys back, but not what the engine is told before each. It would take that for the key that
-/// comes first, and do without its letter.
-bool HtmlEditing::isLate(const QKeyEvent& key)
+/// A screen reader holds keys back, but not what the engine is told before each. It would take that for another key,
+/// which it gets first, and do without its letter. When such a key is handed on, the engine is told once more.
+bool HtmlEditing::isEarly(const QKeyEvent& key)
 {
     if (key.type() == QEvent::ShortcutOverride) {
-        m_isLate = m_isLate || (m_announced && m_announced != key.key());
-        m_announced = key.key();
-        return m_isLate;
+        m_isTold = !m_isHeldBack || !key.spontaneous();
+        return !m_isTold;
     }
-    const bool isLast = key.type() == QEvent::KeyPress && key.key() == m_announced;
-    if (isLast)
-        m_announced = 0;
-    return isLast ? std::exchange(m_isLate, false) : m_isLate;
+    return key.type() == QEvent::KeyPress && std::exchange(m_isHeldBack, !key.spontaneous()) && !m_isTold;
 }
 
 /// Accents and whole scripts need it from the first letter on, and a page that isn't there yet would say no.

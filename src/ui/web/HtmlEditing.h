@@ -2,6 +2,7 @@
 
 #include "web/WrittenText.h"
 
+#include <QAccessible>
 #include <QElapsedTimer>
 #include <QJsonArray>
 #include <QJsonObject>
@@ -116,7 +117,7 @@ private:
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }
     void flow();
     void pass(QEvent& event);
-    bool isLate(const QKeyEvent& key);
+    bool isEarly(const QKeyEvent& key);
     bool takePictures(QDropEvent& event);
     void goToPlace(const char* function, const QPointF& place);
     bool beginWriting(const QEvent& event);
@@ -149,8 +150,8 @@ private:
     bool m_isEditable = false;   ///< the same in the page, as far as it has taken its orders
     bool m_isTouched = false;    ///< the page says that it has something to tell
     bool m_isPassing = false;
-    int m_announced = 0;   ///< the last key that is to come
-    bool m_isLate = false; ///< one before it hasn't come either
+    bool m_isHeldBack = QAccessible::isActive(); ///< the last key was, by a screen reader
+    bool m_isTold = false;                       ///< the engine knows of the key that comes next
     bool m_isLost = false; ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
     static inline std::vector<HtmlEditing*> s_all;

@@ -537,18 +537,29 @@ void HtmlEditingTest::keysThatAScreenReaderHoldsBackAreDoneOnce()
 {
     m_editing->Execute("insertHTML", "glory and joy to yo");
     html();
-    const auto send = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text = {}) {
-        QKeyEvent event(type, key, modifiers, text);
-        QCoreApplication::sendEvent(m_view->focusProxy(), &event);
+    struct Key {
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        QString text;
     };
-    send(QEvent::ShortcutOverride, Qt::Key_U, Qt::NoModifier, "u");
-    send(QEvent::ShortcutOverride, Qt::Key_Control, Qt::NoModifier);
-    send(QEvent::ShortcutOverride, Qt::Key_Left, Qt::ControlModifier);
-    send(QEvent::KeyPress, Qt::Key_U, Qt::NoModifier, "u");
-    send(QEvent::KeyPress, Qt::Key_Control, Qt::NoModifier);
-    send(QEvent::KeyPress, Qt::Key_Left, Qt::ControlModifier);
+    const auto send = [this](QEvent::Type type, const Key& key, bool isFromSystem) {
+        QKeyEvent event(type, key.key, key.modifiers, key.text);
+        if (isFromSystem)
+            QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(m_view->focusProxy(), &event);
+    };
+    const auto press = [&](const Key& key) { send(QEvent::ShortcutOverride, key, true); };
+    const auto handOn = [&](const Key& key) { send(QEvent::KeyPress, key, false); };
+    const Key u{Qt::Key_U, Qt::NoModifier, "u"}, r{Qt::Key_R, Qt::NoModifier, "r"};
+    const Key control{Qt::Key_Control, Qt::NoModifier, {}}, left{Qt::Key_Left, Qt::ControlModifier, {}};
+    for (const Key& key : {u, r, control})
+        press(key);
+    handOn(u);
+    press(left); // while others are still held
+    for (const Key& key : {r, control, left})
+        handOn(key);
     QTest::keyClicks(m_view->focusProxy(), "all ");
-    QCOMPARE(html(), "<p id=\"first\">glory and joy to all you</p>");
+    QCOMPARE(html(), "<p id=\"first\">glory and joy to all your</p>");
 }
 
 void HtmlEditingTest::lettersWithAltWriteNothing()
