@@ -116,7 +116,8 @@ function showCaret() {
     caret.setStart(focusNode, focusOffset);
     if (!caret.getClientRects().length) // behind a picture or the end of a line
         caret.setStart(focusNode, Math.max(0, focusOffset - 1));
-    const place = [...caret.getClientRects()].at(-1) ?? caret.startContainer.parentElement.getBoundingClientRect();
+    const around = focusNode.nodeType === Node.TEXT_NODE ? focusNode.parentElement : focusNode;
+    const place = [...caret.getClientRects()].at(-1) ?? around.getBoundingClientRect();
     const line = 24;
     if (place.bottom + line > window.innerHeight)
         window.scrollBy(0, place.bottom + line - window.innerHeight);

@@ -310,6 +310,19 @@ void HtmlEditingTest::writingGoesOnInSight()
     QTRY_VERIFY(scrolled() > 500);
 
     m_view->resize(600, 400);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 400);
+    // The end of a line, chosen up to the next one, was taken away.
+    m_editing->ShowText(QString("<p>one</p>").repeated(100));
+    QVERIFY(settle());
+    evaluate(*m_view, "(([line, next]) => document.getSelection().setBaseAndExtent(line.firstChild, 3, next, 0))"
+                      "(document.querySelectorAll('p'))");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+    QTRY_VERIFY(html().startsWith("<p>oneone</p>"));
+    m_editing->Execute("undo");
+    QTRY_VERIFY(html().startsWith("<p>one</p>"));
+    QVERIFY(settle());
+    QCOMPARE(scrolled(), 0);
+
     m_editing->ShowText("<p>Map</p>");
     QTRY_COMPARE(scrolled(), 0);
     QImage map(400, 3000, QImage::Format_RGB32);
