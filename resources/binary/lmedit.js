@@ -329,6 +329,7 @@ function forgetChanges() {
 function showEditorText(html, pictures, formers = []) {
     const returnToPlace = holdReadersPlace();
     forgetChanges();
+    dividedLists = [];
     versions = [...formers, html];
     version = formers.length;
     versionPictures = pictures;
@@ -1019,6 +1020,30 @@ function keepNextLine(event) {
     }
 }
 
+let dividedLists = [];
+
+/** Who leaves a numbered list for a line in its midst goes on counting below. */
+function countOn(event) {
+    const place = event.inputType === "insertParagraph" && document.getSelection().focusNode;
+    const line = place && (place.closest ? place : place.parentNode).closest("ol > li");
+    const next = line?.nextElementSibling;
+    const before = line?.previousElementSibling;
+    if (!next || !before || line.textContent || line.querySelector("img") || line.parentNode.parentNode.closest("li"))
+        return;
+    const { start } = line.parentNode;
+    const number = start + [...line.parentNode.children].indexOf(line);
+    editedText.addEventListener("input", () => {
+        dividedLists.push({ list: next.parentNode, before, number, start });
+        countLists();
+    }, { once: true });
+}
+
+/** The engine undoes the division only. */
+function countLists() {
+    for (const { list, before, number, start } of dividedLists)
+        list.start = list.contains(before) ? start : number;
+}
+
 /** Backspace would take away the line of an empty text. */
 function stayInFirstLine(event) {
     if (!/^delete/.test(event.inputType))
@@ -1071,6 +1096,7 @@ editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
+editedText.addEventListener("beforeinput", countOn);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("keydown", indent);
@@ -1106,8 +1132,10 @@ editedText.addEventListener("input", event => {
     if (isTold)
         external.TouchEditorText();
     isTold = false;
-    if (/^history/.test(event.inputType))
+    if (/^history/.test(event.inputType)) {
         goBehindReference();
+        countLists();
+    }
     if (event.inputType === "insertFromPaste")
         goBehindPasted();
     if (/^(delete|insertFromDrop|historyRedo)/.test(event.inputType)) // lines may have been joined

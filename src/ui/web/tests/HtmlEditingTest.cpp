@@ -60,6 +60,7 @@ private slots:
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void linesAtATableStayTwo();
+    void numbersGoOnBehindALine();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
@@ -970,6 +971,26 @@ void HtmlEditingTest::linesAtATableStayTwo()
     QTest::keyClick(page, Qt::Key_Delete);
     QTest::keyClicks(page, "new");
     QTRY_COMPARE(html(), above + "<div>new</div>" + below);
+}
+
+void HtmlEditingTest::numbersGoOnBehindALine()
+{
+    const QString list = "<ol><li>one</li><li>two</li><li>three</li></ol>";
+    m_editing->ShowText(list);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('li')[1].firstChild, 3)");
+    QWidget* const page = m_view->focusProxy();
+    QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClicks(page, "line");
+    const QString divided = "<ol><li>one</li><li>two</li></ol><div>line</div><ol start=\"3\"><li>three</li></ol>";
+    QTRY_COMPARE(html(), divided);
+    m_editing->Execute("undo");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html().remove(" start=\"1\""), list);
+    m_editing->Execute("redo");
+    m_editing->Execute("redo");
+    QTRY_COMPARE(html(), divided);
 }
 
 void HtmlEditingTest::aPictureIsKeptWhole()
