@@ -430,10 +430,10 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
     return read([&](Connection& database) {
         sqlite3_statement statement(
             database,
-            "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING = '', MADEIN, MADEKEY, -1 from NOTES "
+            "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING, MADEIN, MADEKEY, -1 from NOTES "
             "where BOOKID = ?1 and PRINTING <> ?2 union all "
             "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), ifnull(MEND, POSITION), "
-            "SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), PRINTING = '', MADEIN, MADEKEY, MADEWORD "
+            "SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), PRINTING, MADEIN, MADEKEY, MADEWORD "
             "from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
@@ -445,10 +445,12 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
                              .subject = rows.get_string(5),
                              .around = rows.get_string(6),
                              .text = rows.get_string(7),
-                             .isNew = rows.get_int(8) != 0,
+                             .isNew = rows.get_string(8).empty(),
                              .madeIn = rows.get_string(9),
                              .madeAt = rows.get_int(10),
-                             .madeWord = rows.get_int(11)});
+                             .madeWord = rows.get_int(11),
+                             .stoodIn = rows.get_string(8),
+                             .stoodAt = rows.get_int(2)});
         return found;
     });
 }

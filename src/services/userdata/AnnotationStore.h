@@ -95,7 +95,9 @@ public:
         std::string madeIn;   ///< the printing in which the reader made it; empty when nobody knows
         std::int32_t madeAt;  ///< its section there
         std::int32_t madeWord = -1;
-        std::string title = {}; ///< by which a highlight is listed, once it is found
+        std::string title = {};   ///< by which a highlight is listed, once it is found
+        std::string stoodIn = {}; ///< the printing in which a note was looked for last
+        std::int32_t stoodAt = -1;
     };
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;

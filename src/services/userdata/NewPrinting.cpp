@@ -77,11 +77,10 @@ public:
             if (!found.contains(other.note))
                 taken.insert(other.section);
         for (Mark* const note : m_lost) {
-            const SameSections& now = formerOf(note->madeIn).now;
-            const auto whole = now.joined.find(note->madeAt);
-            if (whole == now.joined.end() || !taken.insert(whole->second).second)
+            const std::int32_t place = findOtherPlace(*note);
+            if (place < 0 || !taken.insert(place).second)
                 continue;
-            note->section = whole->second;
+            note->section = place;
             note->subject = placeOf(note->section);
         }
     }
@@ -93,6 +92,21 @@ private:
         SameSections now;
         std::set<std::int32_t> taken; ///< those that are the same as one of its sections
     };
+
+    /// Printing by printing, a book may change more than one comparison bears; or the section is a part of another one.
+    std::int32_t findOtherPlace(const Mark& note)
+    {
+        const Former& last = formerOf(note.stoodIn);
+        if (const auto place = last.now.same.find(note.stoodAt); place != last.now.same.end()) {
+            const auto before = std::ranges::find(last.outline.sections, note.stoodAt, &Outline::Section::key);
+            const auto now = std::ranges::find(outline().sections, place->second, &Outline::Section::key);
+            if (areAlike(*before, *now))
+                return place->second;
+        }
+        const std::map<std::int32_t, std::int32_t>& joined = formerOf(note.madeIn).now.joined;
+        const auto whole = joined.find(note.madeAt);
+        return whole == joined.end() ? -1 : whole->second;
+    }
 
     /// By its number or title, where nobody knows what stood there.
     std::int32_t findSection(const Mark& mark, std::int32_t key, const std::string& subject)

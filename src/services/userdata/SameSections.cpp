@@ -354,6 +354,8 @@ private:
             if (!now.isHeading && countSame(m_first.sections[heading], now) >= surely)
                 return m_to[heading];
         }
+        if (const int whole = findWholeOfParts(lost); whole != none)
+            return whole;
         const Places& beside = m_first.children[m_first.parents[lost]];
         const auto place = std::ranges::lower_bound(beside, lost);
         const auto isMatched = [this](int i) { return m_to[i] != none; };
@@ -362,6 +364,21 @@ private:
         if (last != beside.rend() && isIn(lost, {last.base() - 1, next}, m_to[*last]))
             return m_to[*last];
         return next != beside.end() && isIn(lost, {last.base(), next + 1}, m_to[*next]) ? m_to[*next] : none;
+    }
+
+    /// Where what stood below a heading is one section now.
+    int findWholeOfParts(int heading) const
+    {
+        const Places& parts = m_first.children[heading];
+        int whole = none;
+        std::size_t found = 0;
+        for (const int part : parts) {
+            const int there = m_to[part] != none ? m_to[part] : findWhole(part);
+            if (there != none && found++ > 0 && there != whole)
+                return none;
+            whole = there != none ? there : whole;
+        }
+        return 2 * found >= parts.size() ? whole : none;
     }
 
     /// Whether these sections together have the words of the whole, and the lost one some of them.
@@ -395,6 +412,11 @@ private:
 };
 
 } // namespace
+
+bool areAlike(const Outline::Section& first, const Outline::Section& second)
+{
+    return countSame(first, second) >= clearly;
+}
 
 SameSections findSections(const Outline& first, const Outline& second)
 {

@@ -17,4 +17,7 @@ struct SameSections {
 /// about tells, and what stands before and behind it.
 SameSections findSections(const Outline& first, const Outline& second);
 
+/// Whether many of their words are the same.
+bool areAlike(const Outline::Section& first, const Outline::Section& second);
+
 } // namespace lm

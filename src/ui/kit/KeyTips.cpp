@@ -214,6 +214,7 @@ bool KeyTips::press(int key, const QString& text)
         return true;
     } else {
         hide();
+        closePopups(); // what is typed now is for the text
         return false;
     }
     if (!isActive() && !QApplication::activePopupWidget())

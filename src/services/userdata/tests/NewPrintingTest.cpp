@@ -537,6 +537,7 @@ private slots:
             << book({part("To Mary", {0, 3}), part("To Henry", {1, 4}), part("To John", {2, 5})}) << -1;
         static const std::string whole = std::string(sentences[0]) + ' ' + sentences[1] + ' ' + sentences[2];
         QTest::newRow("without parts") << book({{{0, whole.c_str(), "1861", 1}}, part("1862", {3, 4, 5})}) << 1;
+        QTest::newRow("as one text") << book({{{0, whole.c_str(), "A year at home", 1}}, part("1862", {3, 4, 5})}) << 1;
     }
     void headingsAreWhereTheirPartsAre()
     {
@@ -556,6 +557,27 @@ private slots:
         QFETCH(int, there);
         follow(store, Printing(revised, ebcDictionaries), "second");
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), there);
+    }
+
+    /// Each edition changes little; the first one and the last hardly have anything in common.
+    void notesGoFromEditionToEdition()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 1}, "note");
+        QVERIFY(store.UpdateNote(note));
+        const std::string first = std::string(sowing) + ' ' + growing;
+        const std::string second = std::string(growing) + ' ' + prayer;
+        const std::pair<const char*, const char*> editions[] = {{"Harvest", first.c_str()},
+                                                                {"Harvest", second.c_str()},
+                                                                {"Thanksgiving", second.c_str()},
+                                                                {"Autumn", prayer}};
+        for (const auto& [title, text] : editions) {
+            const Text book{{0}, {0, text, title}, {0, sentences[0], "One"}, {0, sentences[1], "Two"}};
+            follow(store, Printing(book, ebcDictionaries), std::string(title) + text);
+            QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), 1);
+        }
     }
 
     void notesFollowNoWordsThatArentTheirs_data()
