@@ -181,7 +181,7 @@ private:
         return a.isVerse && b.isVerse;
     }
 
-    /// A heading with another name is the same where most of the parts are that have been found.
+    /// A heading with another name is the same where half of all parts of both are, as far as they have been found.
     bool holdsParts(int first, int second) const
     {
         const bool isSubject = m_first.sections[first].subject == m_second.sections[second].subject;
@@ -195,7 +195,7 @@ private:
             }
         for (const int part : m_second.children[second])
             theirs += m_from[part] != none;
-        return 2 * together >= ours && 2 * together >= theirs;
+        return together >= ours + theirs - 2 * together; // at least as many as each has alone
     }
 
     /// By whatever only one of these has in either printing.

@@ -94,8 +94,6 @@ public:
     void dockPane(int id, Qt::DockWidgetArea area);
     /// Stays on its own until dockPane() brings it back.
     void floatPane(int id, const QRect& screenPlace);
-    /// Where a dock that is taken out hides neither what takes its place nor others that were taken out.
-    QRect placeAside(const QDockWidget& dock) const;
 
     /// The one whose window the widget is in; null for none.
     CLMDocBase* documentOf(const QWidget* widget) const;
@@ -134,6 +132,8 @@ private:
     void addCommands();
     void addWindowKeys();
     void reclaimFloatingDocks();
+    /// Where a dock that is taken out hides neither what takes its place nor others that were taken out.
+    QRect placeAside(const QDockWidget& dock) const;
     void placeView(CLMDocBase* document);
     void removeView(CLMDocBase* document);
     void showActive(CLMDocBase* document);

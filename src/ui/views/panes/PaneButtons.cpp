@@ -1,6 +1,7 @@
 #include "views/panes/PaneButtons.h"
 
 #include "kit/Icons.h"
+#include "shell/Dock.h"
 #include "shell/MainWindow.h"
 
 namespace lm
@@ -29,7 +30,7 @@ QToolButton* makeDockButton(MainWindow& window, int paneId)
         if (pane->isFloating())
             window.dockPane(paneId, Qt::RightDockWidgetArea);
         else
-            window.floatPane(paneId, window.placeAside(*pane));
+            emit static_cast<Dock*>(pane)->toggled(); // as by its title: it comes back after a restart
     });
     return button;
 }

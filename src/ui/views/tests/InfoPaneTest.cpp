@@ -153,6 +153,7 @@ private slots:
         const QSize size = dock->size();
         button->click();
         QVERIFY(dock->isFloating());
+        QVERIFY(dock->allowedAreas() != Qt::NoDockWidgetArea); // else it would be gone after a restart
         QVERIFY(!button->isChecked());
         QCOMPARE(dock->size(), size);
         button->click();
