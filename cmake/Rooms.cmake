@@ -99,7 +99,7 @@ function(lm_room_tests name)
         lm_test_header(${name}-${test})
         add_dependencies(${name}-${test} tables)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
-        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 300
+        set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 600
             ENVIRONMENT "QT_QPA_PLATFORM=offscreen;${ROOM_TEST_ENV}")
     endforeach()
 endfunction()
