@@ -248,6 +248,7 @@ function keepFirstLine() {
 
 function deleteChosen() {
     leaveClickedLine();
+    leaveLinesAtTable();
     keepFirstLine();
     document.execCommand("forwardDelete"); // "delete" takes a blank along
 }
@@ -1103,6 +1104,12 @@ editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
         event.preventDefault();
+});
+editedText.addEventListener("keydown", event => {
+    if (isLineClicked && /^(End|Home|Arrow)/.test(event.key)) {
+        leaveNextLine();
+        isLineClicked = false;
+    }
 });
 editedText.addEventListener("keydown", event => {
     const key = event.ctrlKey && !event.altKey && event.key.toLowerCase();

@@ -896,6 +896,15 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
         QTRY_COMPARE(html(), "<p>zero</p><p>new</p><p>four</p>");
     }
 
+    // Keys lead on from that line, not from the next.
+    m_editing->ShowText("<p>zero</p>" + before);
+    QVERIFY(settle());
+    click(3);
+    QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
+    QTest::keyClick(page, Qt::Key_End);
+    QTest::keyClicks(page, "!");
+    QTRY_COMPARE(html(), "<p>zero</p><p>one two three!</p><p>four</p>");
+
     // So does the first line of a text that was all deleted before.
     for (const auto& takeAway : ways) {
         m_editing->ShowText("<b>one</b> two<div>four</div>");
@@ -961,6 +970,10 @@ void HtmlEditingTest::linesAtATableStayTwo()
 
     // At the end of the line above, Delete chooses the table.
     const QString atEnd = "collapse(document.querySelector('p').firstChild, 5)";
+    choose(atEnd);
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTest::keySequence(page, QKeySequence::Cut);
+    QTRY_COMPARE(html(), above + below);
     choose(atEnd);
     QTest::keyClick(page, Qt::Key_Delete);
     QTest::keyClick(page, Qt::Key_Delete);
