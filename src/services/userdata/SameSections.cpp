@@ -332,6 +332,13 @@ private:
                                                     end == ours.end() ? none : m_to[*end]));
             start = end == ours.end() ? end : end + 1;
         }
+        if (first == m_first.root())
+            return;
+        // In one sermon, the prayer may stand before the text or behind it.
+        Places lost = ours, free = theirs;
+        std::erase_if(lost, [this](int i) { return m_to[i] != none || m_first.sections[i].isNumbered; });
+        std::erase_if(free, [this](int i) { return m_from[i] != none; });
+        matchFree(pairAlone(lost, free, &Section::subject));
     }
 
     /// Those behind the one, else those before the other, up to the next that has its place.

@@ -485,6 +485,8 @@ private slots:
         QTest::newRow("as before") << book(sower, vine) << 3;
         QTest::newRow("in another place") << book(vine, sower) << 6;
         QTest::newRow("another in its place") << book(other, vine) << -1;
+        QTest::newRow("before the text")
+            << book({{0, "", "The Sower", 1}, {0, prayer, "Prayer", 2}, {0, sowing, "Text", 2}}, vine) << 2;
         static const std::string whole = std::string(sowing) + ' ' + prayer;
         QTest::newRow("without parts") << book({{0, whole.c_str(), "The Sower", 1}}, vine) << 1;
     }
