@@ -149,8 +149,9 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                QuickFind(meant);
     for (const QString& place : {text, meant})
         if (const QString end = describeEnd(place); !end.isEmpty()) {
-            ShowMessageTaskDialog(lm::MainWindow::get(), end, lm::MainWindow::tr("There is no passage \"%1\"").arg(place),
-                                  OkButton, lm::TaskIcon::information);
+            ShowMessageTaskDialog(lm::MainWindow::get(), end,
+                                  lm::MainWindow::tr("There is no passage \"%1\"").arg(place), OkButton,
+                                  lm::TaskIcon::information);
             return false;
         }
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
