@@ -36,6 +36,17 @@ namespace
 
 const lm::SearchRuns noRuns;
 
+/// Another printing of that Bible.
+lm::ZidWriter::About newWebster()
+{
+    return {.id = webster,
+            .kind = lm::ZidWriter::Kind::Verses,
+            .title = "Webster",
+            .abbreviation = "WBS",
+            .category = "Bibles",
+            .syncType = "verse"};
+}
+
 } // namespace
 
 /// Books in the main window, as the reader uses them.
@@ -129,12 +140,7 @@ private slots:
         const QString file = LM::services().m_library->FindBook(webster)->LOCATION;
         const QString kept = file + ".kept";
         QVERIFY(QFile::rename(file, kept));
-        lm::ZidWriter writer({.id = webster,
-                              .kind = lm::ZidWriter::Kind::Verses,
-                              .title = "Webster",
-                              .abbreviation = "WBS",
-                              .category = "Bibles",
-                              .syncType = "verse"});
+        lm::ZidWriter writer(newWebster());
         constexpr std::uint8_t john = 61;
         writer.setStyle(writer.style({}, {}));
         writer.beginNode({.level = 0, .title = "Webster", .startsPage = true});
@@ -166,12 +172,7 @@ private slots:
         const QString kept = file + ".kept";
         QVERIFY(QFile::rename(file, kept));
         const auto print = [&file](const QStringList& verses) {
-            lm::ZidWriter writer({.id = webster,
-                                  .kind = lm::ZidWriter::Kind::Verses,
-                                  .title = "Webster",
-                                  .abbreviation = "WBS",
-                                  .category = "Bibles",
-                                  .syncType = "verse"});
+            lm::ZidWriter writer(newWebster());
             constexpr std::uint8_t john = 61;
             writer.beginNode({.level = 0, .title = "Webster", .startsPage = true});
             writer.beginNode({.level = 1, .sync = {john, 4}, .startsPage = true});
