@@ -2,9 +2,9 @@
 
 #include "base/WordMatching.h"
 #include "locations/BookLookup.h"
+#include "locations/ReferencePunctuation.h"
 #include "locations/Versification.h"
 
-#include <QLocale>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -412,10 +412,13 @@ void completeEnds(QString& text)
 std::string takeTranslation(QString& text, const CLMBookMap& map, const std::string& usual)
 {
     std::vector<std::string> names = map.GetTranslations();
+    std::ranges::copy(lm::BookLookup::current().translations(), std::back_inserter(names));
     names.push_back(usual);
     for (const std::string& name : names) {
-        const QRegularExpression written(
-            "(?<=\\d) \\(?" + QRegularExpression::escape(QString::fromStdString(name)) + "\\)?(?= ?(?:;|$))", anyCase);
+        const QRegularExpression written("(?<=\\d|\\d[a-c]|[fs]|[fs]\\.) \\(?" +
+                                             QRegularExpression::escape(QString::fromStdString(name)) +
+                                             "\\)?(?= ?(?:;|$))",
+                                         anyCase);
         const qsizetype count = name.empty() ? 0 : text.count(written);
         if (count > 0 && (name == usual || count == text.count(u';') + 1)) {
             text.remove(written);
@@ -439,11 +442,8 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
         {QRegularExpression("\\b(?:III|3rd|Third)\\s+(?=[A-Z])", anyCase), "3 "},
         {QRegularExpression("\\b(?:S\\.|St\\.?|Saint) (?=[A-Z])", anyCase), ""}, // S. Juan, St. John
         {QRegularExpression("(?<=\\d)\\.? ?[ªº]"), ""},                          // 1.ª Juan
-        {QRegularExpression("(?<=\\pL) (?:chapter|cap[ií]tulo|verse|vers[ií]culo) (?=\\d)", anyCase), " "},
-        {QRegularExpression("(?<=\\d),? ?(?:verses?|vers[ií]culos?|vv?)\\.? ?(?=\\d)", anyCase), ":"},
-        {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""}, // 3:16b
-        {QRegularExpression("(?<=\\d),? (?:and|&) (?=[0-9A-Z])", anyCase), ", "},
-        {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""}, // at the end of a sentence
+        {QRegularExpression("(?<=\\d)[a-c](?![A-Z])", anyCase), ""},             // 3:16b
+        {QRegularExpression("(?<=\\d)\\.(?= ?(?:;|$))"), ""},                    // at the end of a sentence
         {QRegularExpression("\\s*[-\u2010-\u2015\u2212]\\s*"), "-"},
         {QRegularExpression("(?<=\\d)(?:\\.|\\s*:\\s*)(?=\\d)"), ":"},          // 3.16
         {QRegularExpression("(?<=\\pL)\\.?\\s*(?=\\d)"), " "},                  // John3
@@ -465,41 +465,14 @@ std::optional<std::vector<BCVRange>> readNames(QString text, const CLMBookMap& m
     return ranges;
 }
 
-} // namespace
-
-/// Where numbers have a comma, so has "Johannes 3,16.18f; 3,35-4,2, Markus 1,1", if there are such verses. Elsewhere
-/// "3,16" are two chapters, as "3, 16" is everywhere.
-static QString withColons(const QString& references)
+/// Names and verses are those of the translation, or of Bibles that have more than that.
+std::optional<std::vector<BCVRange>> readPassages(const QString& text, const CLMBookMap& map,
+                                                  const std::string& translation)
 {
-    static const QString verse = "\\d+(?:[a-c]|ff?)?", dash = "\\s*[-\u2010-\u2015\u2212]\\s*";
-    static const QString verses = verse + "(?:" + dash + "(?:\\d+,)?" + verse + ")?";
-    static const QRegularExpression chapterAndVerses("^((?:[^,]*\\pL\\.?)?\\s*\\d+),(" + verses + "(?:[.,]" + verses +
-                                                     ")*)\\.?\\s*$");
-    static const QRegularExpression otherChapter('(' + dash + "\\d+),");
-    static const QRegularExpression nextItem(";|,\\s+(?!\\d+ff)(?=(?:\\d\\.?\\s*)?\\pL{2})");
-    QStringList items = references.split(nextItem);
-    for (QString& item : items)
-        if (const QRegularExpressionMatch found = chapterAndVerses.match(item); found.hasMatch())
-            item = found.captured(1) + u':' + found.captured(2).replace(otherChapter, "\\1:").replace(u'.', u',');
-    return items.join(u';');
-}
-
-std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
-                                                             const std::string& translation)
-{
-    const auto isThere = [&map](const BCVRange& range) {
-        return !map.ClipRange(range.start.translation, range).IsEmpty();
-    };
-    if (const QString verses = withColons(text); verses != text && QLocale().decimalPoint() == ",")
-        if (const auto ranges = readTypedReferences(verses, map, translation);
-            ranges && std::ranges::all_of(*ranges, isThere))
-            return ranges;
-    QString plain = text.simplified();
-    const std::string own = takeTranslation(plain, map, translation);
     const std::string anyBible = CLMBookMap::allBooks;
-    auto ranges = readNames(plain, map, own);
+    auto ranges = readNames(text, map, translation);
     if (!ranges)
-        ranges = readNames(plain, map, anyBible);
+        ranges = readNames(text, map, anyBible);
     if (!ranges)
         return std::nullopt;
     for (BCVRange& range : *ranges) {
@@ -508,16 +481,34 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
             BCVRange whole = range;
             return map.ResolveRange(whole);
         };
-        if (!isIn(own) && !isIn(anyBible))
-            range.start.translation = range.end.translation = own;
+        if (!isIn(translation) && !isIn(anyBible))
+            range.start.translation = range.end.translation = translation;
     }
     return ranges;
 }
 
-QString lm::withVerse(const QString& place)
+} // namespace
+
+std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
+                                                             const std::string& translation)
 {
-    static const QRegularExpression chapterAndVerse("^([^,;:]*\\pL\\.?\\s*\\d+)(?:\\s*,[,\\s]*|;+)(?=\\d)");
-    return withColons(place).replace(chapterAndVerse, "\\1:");
+    QString plain = text.simplified();
+    const std::string own = takeTranslation(plain, map, translation);
+    const auto isThere = [&](const QString& passage) {
+        const auto ranges = readPassages(passage, map, own);
+        return ranges && findMissing(*ranges, map).empty();
+    };
+    const std::optional<QString> references = withColons(plain, isThere);
+    return references ? readPassages(*references, map, own) : std::nullopt;
+}
+
+std::vector<BCVRange> lm::findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map)
+{
+    std::vector<BCVRange> missing;
+    std::ranges::copy_if(passages, std::back_inserter(missing), [&map](const BCVRange& passage) {
+        return map.ClipRange(passage.start.translation, passage).IsEmpty();
+    });
+    return missing;
 }
 
 BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const std::string& translation)

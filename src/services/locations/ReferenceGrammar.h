@@ -44,8 +44,8 @@ namespace lm
 std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
                                                          const std::string& translation);
 
-/// With a colon in "acts 2,38", and in "acts 2;38", where Shift was missed.
-QString withVerse(const QString& place);
+/// The passages that no Bible has, nor any part of them.
+std::vector<BCVRange> findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map);
 
 /// The one passage that he wants to go to, when a Bible has it; else an empty one. "acts 2,38" is a verse here, not two
 /// chapters.

@@ -12,6 +12,7 @@
 #include <QFormLayout>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QRegularExpression>
 
 namespace lm
 {
@@ -110,15 +111,16 @@ LMBookSelect::BookList PassageDialog::tickedBibles() const
 /// A list that was pasted may have one in each line.
 QString PassageDialog::references() const
 {
-    return m_references->text().trimmed().replace(u'\n', u';');
+    return m_references->text().trimmed().replace(u'\n', "; ");
 }
 
 /// The first one, as it may stand in a long list. It goes on from what stands before it.
 QString PassageDialog::findUnreadable() const
 {
+    static const QRegularExpression next(";(?!\\d)"); // "John 3;16" is one
     const QString text = references();
     qsizetype start = 0;
-    for (qsizetype end = text.indexOf(u';'); end >= 0; end = text.indexOf(u';', start)) {
+    for (qsizetype end = text.indexOf(next); end >= 0; end = text.indexOf(next, start)) {
         if (!readTypedReferences(text.first(end), m_map, m_translation))
             return text.sliced(start, end - start).trimmed();
         start = end + 1;
@@ -141,7 +143,7 @@ bool PassageDialog::readReferences()
         return true;
     QString problem = tr("There is no %1.").arg(missing.join("; "));
     if (m_passages.empty()) {
-        problem = tr("Write references like this: John 3:16-18; Romans 8:1");
+        problem = tr("Write references like this: John 3:16-18; Romans 8");
         if (const QString unreadable = findUnreadable(); !unreadable.isEmpty())
             problem.prepend(tr("\"%1\" can't be read.").arg(unreadable) + u' ');
     }

@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/ReferenceGrammar.h"
+#include "locations/ReferencePunctuation.h"
 #include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"

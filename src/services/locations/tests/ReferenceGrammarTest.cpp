@@ -206,19 +206,65 @@ private slots:
         QTEST(ranges ? text(*ranges) : "nothing", "ranges");
     }
 
-    void chaptersHaveACommaBehindThemWhereNumbersDo()
+    /// The same in every country, unless it says otherwise where numbers have no comma. Who goes to a place goes to the
+    /// first one.
+    void referencesAreReadAsCountriesWriteThem_data()
+    {
+        QTest::addColumn<QString>("passages");
+        QTest::addColumn<QString>("withoutCommas");
+        const auto row = [](const char* typed, const char* passages, const char* withoutCommas = nullptr) {
+            QTest::newRow(typed) << passages << (withoutCommas ? withoutCommas : passages);
+        };
+        row("Joh 3,16", "43 3:16");
+        row("Joh. 3,16f.", "43 3:16-43 3:17");
+        row("Joh 3,16 f.; 3,35 ff", "43 3:16-43 3:17, 43 3:35-43 3:36");
+        row("Joh3,16b", "43 3:16");
+        row("Mt 5,3ss", "40 5:3-40 5:48");
+        row("Mt 5,3 y ss. y 7,1", "40 5:3-40 5:48, 40 7:1");
+        row("Mt 5:3 s; Rom 8,28 et 30", "40 5:3-40 5:4, 45 8:28, 45 8:30");
+        row("Joh 3,16f.18; 4,5", "43 3:16-43 3:17, 43 3:18, 43 4:5");
+        row("Joh 3,16, 4,2, 1 joh 4,7\u20138, rom 5,8", "43 3:16, 43 4:2, 62 4:7-62 4:8, 45 5:8");
+        row("Joh 3,35-4,2; Gen 1,30 \u2013 2,4a.7", "43 3:35-43 4:2, 1 1:30-1 2:4, 1 2:7");
+        row("Gen 1,1\u20132,3; 2,4", "1 1:1-1 2:3, 1 2:4");
+        row("Gen 1,1 - Ex 2,3", "1 1:1-2 2:3");
+        row("John 3:16-18.20", "43 3:16-43 3:18, 43 3:20");
+        row("John 3:16.18; 3:35-4.2", "43 3:16, 43 3:18, 43 3:35-43 4:2");
+        row("John 3:16, 18,20", "43 3:16, 43 3:18, 43 3:20");
+        row("John 3.16 to 18; Rom 8,28 bis 30", "43 3:16-43 3:18, 45 8:28-45 8:30");
+        row("Joh Kap. 3 Vers 16; John ch. 3 v. 16", "43 3:16, 43 3:16");
+        row("Joh 3,16 KJV", "43 3:16");
+        row("Joh 3,16,", "43 3:16");
+        row("Joh 3,16f. (KJV)", "43 3:16-43 3:17");
+        row("1. Joh 1,9; 2,1", "62 1:9, 62 2:1", "nothing"); // may be the first of a list
+        row("2. Rom 8", "nothing");
+        row("1 S 3:4; 2 S 4:1", "9 3:4, 10 4:1");
+        // There are chapters with these numbers, too.
+        row("Joh 3, 16", "43 3:16", "43 3:0, 43 16:0");
+        row("Joh 3, 16f", "43 3:16-43 3:17");
+        row("Ps 23, 1-6", "19 23:1-19 23:6");
+        row("Ps 23,24; Joh 3,16", "19 23:0, 19 24:0, 43 3:16");
+        row("Gen 1,2", "1 1:2", "nothing");
+        row("Matt 5,6,7", "40 5:6, 40 5:7", "nothing");
+        row("John 3,99", "43 3:99"); // and not two chapters
+        row("Rev 22,22", "66 22:22");
+        row("John 3;16", "nothing");
+        row("John 3;36", "43 3:36"); // Shift missed
+        row("Ps 23;24", "19 23:0, 19 24:0");
+        row("Rom 8:1; 9", "45 8:1, 45 9:0");
+    }
+    void referencesAreReadAsCountriesWriteThem()
     {
         const auto back = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
-        const auto read = [this](const char* typed) { return text(*lm::readTypedReferences(typed, m_map, "KJV")); };
-        QLocale::setDefault(QLocale("de_DE"));
-        QCOMPARE(read("Joh 3,16; Rom 8,28-30"), "43 3:16, 45 8:28-45 8:30");
-        QCOMPARE(read("Joh 3,16.18; 4,5"), "43 3:16, 43 3:18, 43 4:5");
-        QCOMPARE(read("John 3, 16; Ps 23,24"), "43 3:0, 43 16:0, 19 23:0, 19 24:0");
-        QCOMPARE(read("Joh 3,35-4,2; Gen 1,30 \u2013 2,4a.7"), "43 3:35-43 4:2, 1 1:30-1 2:4, 1 2:7");
-        QCOMPARE(read("Joh 3,16f.; 3,35ff; Rom 8,28b"), "43 3:16-43 3:17, 43 3:35-43 3:36, 45 8:28");
-        QCOMPARE(read("Joh 3,16, 1 joh 4,7\u20138, rom 5,8"), "43 3:16, 62 4:7-62 4:8, 45 5:8");
-        QLocale::setDefault(QLocale("en_US"));
-        QCOMPARE(read("Gen 1,2"), "1 1:0, 1 2:0");
+        QFETCH(QString, passages);
+        QFETCH(QString, withoutCommas);
+        for (const char* const locale : {"de_DE", "es_ES", "fr_FR", "en_US"}) {
+            QLocale::setDefault(QLocale(locale));
+            const auto ranges = lm::readTypedReferences(QTest::currentDataTag(), m_map, "KJV");
+            QCOMPARE(ranges ? text(*ranges) : "nothing", QLocale().decimalPoint() == "," ? passages : withoutCommas);
+            const BCVRange place = lm::readTypedPlace(QTest::currentDataTag(), m_map, "KJV");
+            if (ranges && ranges->front().start.v != 0 && !m_map.ClipRange("KJV", ranges->front()).IsEmpty())
+                QCOMPARE(text({place}), text({ranges->front()}));
+        }
     }
 
     void eachPassageIsCountedAsItsReaderMeansIt_data()
@@ -297,7 +343,7 @@ private slots:
         row("John 3,40", "");
         row("Ps 23, 7", "");
         row("Ps 23, 24", "19 23:0");
-        row("Rom 8, 1.2", "45 8:0");
+        row("Rom 8, 1.2", "45 8:1");
         row("ps 23", "19 23:0");
         row("John 3;16", "43 3:16"); // Shift missed
         row("John 3;40", "");
