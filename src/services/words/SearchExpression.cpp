@@ -2,6 +2,8 @@
 
 #include "words/Words.h"
 
+#include <QRegularExpression>
+
 namespace
 {
 
@@ -184,7 +186,8 @@ private:
         m_at += word.size();
         if (peek() == u'!')
             ++m_at;
-        return lm::plainWord(word);
+        static const QRegularExpression zeros("^[GH]\\K0+(?=[1-9]\\d*$)", QRegularExpression::CaseInsensitiveOption);
+        return lm::plainWord(word).remove(zeros); // of a Strong's number: dictionaries may write G0026, Bibles G26
     }
 
     QString readTag()

@@ -38,6 +38,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
                 numbering = translation;
     };
 
+    bool isMissing = false;
     if (kind == SearchKind::References) {
         const auto references = lm::readTypedReferences(m_query, map, translation);
         if (!references)
@@ -45,6 +46,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
         if (references->empty())
             return SearchError::EmptyQuery;
         note(*references);
+        isMissing = !lm::findMissing(*references, map).empty();
         for (const BCVRange& passage : *references) // as links in books count
             std::ranges::copy(map.InTranslation(passage, CLMBookMap::allBooks), std::back_inserter(m_references));
     } else {
@@ -62,7 +64,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     note(*scope);
     if (std::ranges::none_of(*scope, isWholeBible))
         m_scope = std::move(*scope);
-    return SearchError::None;
+    return isMissing || !lm::findMissing(m_scope, map).empty() ? SearchError::ReferenceRange : SearchError::None;
 }
 
 bool operator==(const CLMSearchParams& a, const CLMSearchParams& b)

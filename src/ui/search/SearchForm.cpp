@@ -274,9 +274,9 @@ bool SearchForm::RefuseRequest()
     if (error == SearchError::None)
         return false;
     if (error == SearchError::ReferenceRange && m_request.kind != SearchKind::References && m_passages) {
-        m_passages->Refuse(ExplainSearchError(error));
+        m_passages->Refuse(ExplainSearchError(error, m_request));
     } else {
-        m_problem->tell(ExplainSearchError(error));
+        m_problem->tell(ExplainSearchError(error, m_request));
         m_query->setFocus();
     }
     return true;

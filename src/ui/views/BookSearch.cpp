@@ -3,6 +3,9 @@
 #include "books/DefaultBooks.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
+#include "locations/ReferenceFormatter.h"
+#include "locations/ReferenceGrammar.h"
+#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -36,8 +39,12 @@ QString adviceFor(SearchError error)
 
 } // namespace
 
-QString ExplainSearchError(SearchError error)
+QString ExplainSearchError(SearchError error, const CLMSearchParams& request)
 {
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    for (const std::vector<BCVRange>& passages : {request.GetReferences(), request.GetScope()})
+        if (const auto missing = findMissing(passages, map); error == SearchError::ReferenceRange && !missing.empty())
+            return MainWindow::tr("There is no %1.").arg(QString::fromStdString(FormatBCVRanges(map, missing)));
     // Without what the text says about the help.
     return GetSearchErrorText(error).section(u'\n', 0, 0) + u' ' + adviceFor(error);
 }
@@ -69,7 +76,7 @@ bool SearchBooks(CLMSearchParams request, const QString& query)
     }
     request.AdjustDiacritics(query);
     if (const SearchError error = PrepareSearch(request); error != SearchError::None) {
-        QString reason = ExplainSearchError(error);
+        QString reason = ExplainSearchError(error, request);
         if (error == SearchError::InvalidWord && request.kind == SearchKind::Phrase &&
             request.origin == SearchOrigin::Ribbon)
             reason +=

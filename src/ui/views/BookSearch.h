@@ -26,7 +26,7 @@ std::vector<BookId> GetActiveBooks();
 /// Those of all windows that show books.
 std::vector<BookId> GetOpenBooks();
 
-/// What is wrong with a query, and how to write it.
-QString ExplainSearchError(SearchError error);
+/// What is wrong with the request, and how to write it.
+QString ExplainSearchError(SearchError error, const CLMSearchParams& request);
 
 } // namespace lm

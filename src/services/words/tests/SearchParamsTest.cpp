@@ -35,6 +35,8 @@ private slots:
         row("phrase with an operator", Phrase, "love AND peace", "", InvalidWord, 0, 0, 0);
         row("Greek tag", Greek, "λόγος N-GSM", "", None, 2, 0, 0);
         row("unknown book", Text, "love", "Nowhere 3", ReferenceRange, 1, 0, 0);
+        row("no such chapter", Text, "love", "John 3; Gen 60", ReferenceRange, 1, 0, 2);
+        row("no such verse", References, "John 3:99", "", ReferenceRange, 0, 1, 0);
         row("no reference", References, "love", "", ReferenceRange, 0, 0, 0);
         row("nothing", References, " ", "", EmptyQuery, 0, 0, 0);
     }
