@@ -203,7 +203,7 @@ private:
         std::string text;
         const auto write = [&](const std::string& note) {
             if (!together.IsEmpty())
-                addText(entry, together.end, together.start == together.end ? text : textOf(together), note);
+                addText(entry, together, together.start == together.end ? text : textOf(together), note);
             together = {};
         };
         BCV last;
@@ -215,6 +215,7 @@ private:
                     return std::nullopt;
                 verse = lm::findFirst(*m_book.GetStructure(), verse);
             }
+            const BCV end = verse.v == 1 ? endOfFirst(verse) : verse;
             last = verse;
             const std::string own = textOf({verse, verse});
             const std::string note = m_format.hasNotes() ? findNote(verse) : std::string();
@@ -224,13 +225,22 @@ private:
                 continue;
             }
             text = own;
-            present = {present.IsEmpty() ? verse : present.start, verse};
-            together = {together.IsEmpty() ? verse : together.start, verse};
+            present = {present.IsEmpty() ? verse : present.start, end};
+            together = {together.IsEmpty() ? verse : together.start, end};
             if (!note.empty() || !m_format.hasParagraphs())
                 write(note);
         }
         write({});
         return present;
+    }
+
+    /// The chapter's last verse where none is marked, as in the story of Susanna in many Bibles.
+    BCV endOfFirst(const BCV& verse) const
+    {
+        const BCV chapter(verse.b, verse.c, 0, m_numbering);
+        BCVRange whole{chapter, chapter};
+        const bool isWhole = m_map.ResolveRange(whole) && lm::findFirst(*m_book.GetStructure(), whole.end) != whole.end;
+        return isWhole ? whole.end : verse;
     }
 
     std::string textOf(const BCVRange& passage) const
@@ -240,7 +250,8 @@ private:
     }
 
     /// The note is about the last verse.
-    void addText(lm::TemplateValues& entry, const BCV& place, const std::string& text, const std::string& note) const
+    void addText(lm::TemplateValues& entry, const BCVRange& passage, const std::string& text,
+                 const std::string& note) const
     {
         const std::vector<lm::TemplateValues>& before = entry.rows("VERSES");
         const bool hasLine = before.empty() ? !m_format.isHeaded() : endsWithParagraph(before.back());
@@ -252,10 +263,9 @@ private:
         const bool isNextLine = m_format.hasLines() && isCited;
         setFlag(verse, "NEWLINE",
                 (isBelow || isNextLine || m_format.hasSeparateLines()) && !hasLine && (isCited || !beginsLine(verse)));
-        const std::string reference = lm::toHtml(FormatBCVEx(m_map, place, m_format.shortNames()));
-        verse.set("REFERENCE", reference);
+        verse.set("REFERENCE", lm::toHtml(FormatBCVRangeEx(m_map, passage, m_format.shortNames())));
         setFlag(verse, "INCLUDENOTE", !note.empty());
-        verse.set("NOTEREFERENCE", reference);
+        verse.set("NOTEREFERENCE", lm::toHtml(FormatBCVEx(m_map, passage.end, m_format.shortNames())));
         setNote(verse, note);
         entry.addRow("VERSES", std::move(verse));
     }

@@ -15,6 +15,7 @@ constexpr lm::BookId dictionary{103};
 constexpr lm::BookId withParagraphs{104};
 constexpr lm::BookId inOneParagraph{105};
 constexpr lm::BookId inOtherOrder{106};
+constexpr lm::BookId withoutVerses{107};
 const BCVRange twoVerses{{43, 3, 16}, {43, 3, 17}};
 const BCVRange oneVerse{{45, 8, 1}, {45, 8, 1}};
 
@@ -54,6 +55,7 @@ private slots:
     void aVerseBeginsOneLine_data();
     void aVerseBeginsOneLine();
     void paragraphsAreThoseOfTheBible();
+    void aChapterWithoutVersesIsCopiedWhole();
     void selectionOfABook();
     void longWorkCanBeStopped();
 
@@ -76,6 +78,7 @@ void PassagePagesTest::initTestCase()
         "KJV", ebcBibles);
     m_test.addBook(inOneParagraph, "Text", "43 3:16\t<p>One, \n43 3:17\ttwo</p>", "KJV", ebcBibles);
     m_test.addBook(inOtherOrder, "World", "45 14:24\tNow to him\n45 16:23\tGaius", "WEB", ebcBibles);
+    m_test.addBook(withoutVerses, "Old Stories", "77 1:0\tA man in Babylon", "WEB", ebcBibles);
     CLMNote note({kjv, 0}, "<a href=\"lm://bcv/1\"><font face=\"Default\">my</font></a> <i>note</i>");
     QVERIFY(m_test.notes.UpdateNote(note));
 }
@@ -188,7 +191,9 @@ void PassagePagesTest::aVerseBeginsOneLine()
     const CLMMemBufPtr page = m_pages.BuildPassageHtml({{43, 3, 16}, {43, 3, 18}}, withParagraphs);
     auto text = QString::fromUtf8(page->bytes());
     text = text.sliced(text.indexOf("<body>"), text.lastIndexOf("</div>") - text.indexOf("<body>"));
-    text.remove("<div class=\"passage\">").replace(QRegularExpression("<br>|</?p[^>]*>"), "|").remove(QRegularExpression("<[^>]*>"));
+    text.remove("<div class=\"passage\">")
+        .replace(QRegularExpression("<br>|</?p[^>]*>"), "|")
+        .remove(QRegularExpression("<[^>]*>"));
     QCOMPARE(text.simplified().replace(QRegularExpression(" ?\\| ?"), "|"), lines);
 }
 
@@ -201,6 +206,18 @@ void PassagePagesTest::paragraphsAreThoseOfTheBible()
     const auto within = m_pages.BuildPassagePageForAction({{{43, 3, 17}, {43, 3, 17}}}, {inOneParagraph},
                                                           CLMPassagePages::Action::StandardCopy);
     QVERIFY2(within->bytes().simplified().contains("(KJV)</b> <br> two"), within->bytes());
+}
+
+void PassagePagesTest::aChapterWithoutVersesIsCopiedWhole()
+{
+    const BCV fifth(77, 1, 5, "WEB"), ninth(77, 1, 9, "WEB");
+    const auto copy = [&] {
+        return textOf(m_pages.BuildPassagePageForAction({{fifth, ninth}}, {withoutVerses},
+                                                        CLMPassagePages::Action::EnhancedCopy));
+    };
+    QVERIFY2(copy().endsWith("Susanna 1:1-64 (WEB) A man in Babylon"), qPrintable(copy()));
+    CLMSettings::Instance()->m_enhanced.BibleSettings.bAttributesAboveText.value.second = false;
+    QVERIFY2(copy().endsWith("Susanna 1:1-64 (WEB) A man in Babylon"), qPrintable(copy()));
 }
 
 void PassagePagesTest::selectionOfABook()

@@ -15,6 +15,11 @@ struct Section {
     QByteArray html;
 };
 
+QByteArray nameOf(const BCV& verse)
+{
+    return QStringLiteral("%1 %2:%3").arg(verse.b).arg(verse.c).arg(verse.v).toUtf8();
+}
+
 class TestStructure : public CLMBookStructure
 {
 public:
@@ -23,15 +28,23 @@ public:
     {
     }
 
+    /// Of a verse that isn't marked, the chapter.
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool) const override
     {
         const BCV& verse = reference.GetRange().start;
-        const QByteArray about = reference.GetKind() == CLMBookReference::Kind::Verses
-                                     ? QStringLiteral("%1 %2:%3").arg(verse.b).arg(verse.c).arg(verse.v).toUtf8()
-                                     : reference.GetWord().toUtf8();
-        const auto found = std::find_if(sections.begin(), sections.end(),
-                                        [&about](const Section& section) { return section.about == about; });
-        return found == sections.end() ? std::nullopt : std::optional<std::int32_t>(found - sections.begin());
+        const bool isVerse = reference.GetKind() == CLMBookReference::Kind::Verses;
+        for (const QByteArray& about : {isVerse ? nameOf(verse) : reference.GetWord().toUtf8(),
+                                        isVerse ? nameOf({verse.b, verse.c, 0}) : QByteArray()})
+            if (const auto found = std::ranges::find(sections, about, &Section::about); found != sections.end())
+                return found - sections.begin();
+        return std::nullopt;
+    }
+
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override
+    {
+        const QList<QByteArray> numbers = QByteArray(sections[key].about).replace(':', ' ').split(' ');
+        return std::make_shared<CLMBookReference>(
+            BCV(numbers.value(0).toUInt(), numbers.value(1).toUInt(), numbers.value(2).toUInt()));
     }
 
     std::int32_t GetPageKey(std::int32_t key) const override { return key; }
@@ -76,6 +89,9 @@ public:
         auto text = std::make_shared<CLMMemBuf>();
         const auto first = m_structure->FindKey(CLMBookReference(range.start), true);
         const auto last = m_structure->FindKey(CLMBookReference(range.end), true);
+        const bool isMarked = first && m_structure->GetReference(*first)->GetRange().start.v != 0;
+        if (range.start.v > 1 && !isMarked)
+            return text; // the chapter's text stands at its first verse
         for (std::int32_t i = first.value_or(0); first && last && i <= *last; ++i)
             text->Append(std::make_shared<CLMMemBuf>(m_structure->sections[i].html));
         return text;
