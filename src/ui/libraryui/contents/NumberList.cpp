@@ -54,7 +54,10 @@ NumberList::NumberList(int columns, Flow flow, QWidget* parent)
     setItemDelegate(new CellDelegate(this));
     setMouseTracking(true);
     connect(this, &QListWidget::itemClicked, this, [this](QListWidgetItem* item) { emit chosen(numberOf(item)); });
-    connect(this, &QListWidget::itemEntered, this, [this](QListWidgetItem* item) { emit pointedAt(numberOf(item)); });
+    connect(this, &QListWidget::itemEntered, this, [this](QListWidgetItem* item) {
+        if (m_isPointing) // and didn't scroll under a pointer that rests
+            emit pointedAt(numberOf(item));
+    });
     connect(this, &QListWidget::currentItemChanged, this, [this](QListWidgetItem* item) {
         if (item)
             emit pointedAt(numberOf(item));
@@ -93,26 +96,31 @@ void NumberList::resizeEvent(QResizeEvent* event)
 {
     // The view keeps room for a scroll bar that isn't there.
     const int width = viewport()->width() - verticalScrollBar()->sizeHint().width();
-    int height = fontMetrics().height() + look::gap;
-    if (flow() == TopToBottom && count() > 0) { // on a small screen, lines closer together spare a further column
-        const int rows = (count() + m_columns - 1) / m_columns;
+    int columns = m_columns, height = fontMetrics().height() + look::gap;
+    if (flow() == TopToBottom && count() > 0) { // on a small screen, lines stand closer together, then in more columns
+        const int least = fontMetrics().height() + look::tight;
         const int room = maximumViewportSize().height() - horizontalScrollBar()->sizeHint().height();
-        height = std::clamp(room / rows, fontMetrics().height() + look::tight, height);
+        const auto divide = [this](int parts) { return (count() + parts - 1) / parts; };
+        columns = std::max(columns, divide(std::max(1, room / least)));
+        height = std::clamp(room / divide(columns), least, height);
     }
-    setGridSize({width / m_columns, height});
+    setGridSize({width / columns, height});
     QListWidget::resizeEvent(event);
 }
 
 void NumberList::showEvent(QShowEvent* event)
 {
     m_pointer = QCursor::pos();
+    m_isPointing = false;
     QListWidget::showEvent(event);
 }
 
-/// The system also tells of a pointer that rests where the list came up. It means nothing there.
+/// The system also tells of a pointer that rests where the list came up. It means nothing there. Where pixels are
+/// scaled, its place is rounded.
 void NumberList::mouseMoveEvent(QMouseEvent* event)
 {
-    if (event->globalPosition().toPoint() != m_pointer)
+    m_isPointing |= (event->globalPosition().toPoint() - m_pointer).manhattanLength() > 2;
+    if (m_isPointing)
         QListWidget::mouseMoveEvent(event);
 }
 

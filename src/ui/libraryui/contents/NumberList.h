@@ -39,6 +39,7 @@ protected:
 private:
     const int m_columns;
     QPoint m_pointer; ///< where it was when the list came up
+    bool m_isPointing = false;
     std::uint32_t m_typed = 0;
     QElapsedTimer m_sinceDigit;
 };

@@ -9,6 +9,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTabWidget>
 #include <QtTest>
@@ -127,6 +128,29 @@ private slots:
         QEvent leave(QEvent::Leave);
         QApplication::sendEvent(listOf(*m_finder), &leave);
         QVERIFY(has("KJV - Psalm 119:1"));
+    }
+
+    void aSmallWindowShowsAllBooks()
+    {
+        for (const int height : {640, 480, 400}) {
+            m_finder->resize(860, height);
+            QCoreApplication::processEvents();
+            lm::NumberList* const books = listOf(*m_finder);
+            QCOMPARE(books->horizontalScrollBar()->maximum(), 0);
+            QVERIFY(books->viewport()->rect().contains(books->visualItemRect(books->item(books->count() - 1))));
+        }
+    }
+
+    void aPointerThatRestsChoosesNothing()
+    {
+        lm::NumberList* const books = listOf(*m_finder);
+        const QSignalSpy pointedAt(books, &lm::NumberList::pointedAt);
+        for (const auto& [moved, count] : {std::pair(QPoint(1, 0), 0), std::pair(QPoint(90, 90), 1)}) {
+            const QPoint place = QCursor::pos() + moved; // rounded where pixels are scaled
+            QMouseEvent move(QEvent::MouseMove, placeOf(*books, "Ruth"), place, Qt::NoButton, {}, {});
+            QApplication::sendEvent(books->viewport(), &move);
+            QCOMPARE(pointedAt.size(), count);
+        }
     }
 
     void largeLettersLeaveTheNumbers()
