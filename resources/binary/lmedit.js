@@ -385,10 +385,11 @@ function startEditing(editable, html, pictures) {
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
-const finishedVerse = /[:.]\d+([-–]\d+|ff?)?([^\p{L}\p{N}:–-]|:\s)$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+// "Joh 3,35-4," goes on, too.
+const finishedVerse = /[:.]\d+([-–]\d+|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\d+([-–]\d+|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
 
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
-const restOfReference = /^[\d:.–-]*?[^\p{L}\p{N}:–-]/u;
+const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;
 
 /** In "Jonah 2:1 (RV1909)" the Bible is named when the link is there already; it may count verses in its own way. */
 function countAsNamed(node, caret) {

@@ -25,10 +25,12 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 }
 
 /// "John 3:16", and "Jude 3" in a book of one chapter. Behind other names a number alone may count anything, as may one
-/// behind a word that only begins like a name: "let 3" would do for the Letter of Jeremiah.
+/// behind a word that only begins like a name: "let 3" would do for the Letter of Jeremiah. "am 3,5" is no verse of
+/// Amos.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression behindChapter("[:.]\\d"), numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
+    static const QRegularExpression behindChapter("[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\d"),
+        numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
     if (text.contains(behindChapter))
         return true;
     const BCV book(range.start.b, 0, 0, range.start.translation);

@@ -120,6 +120,10 @@ void HtmlEditingTest::linksATypedReference_data()
                             << "See " + link.arg("John 3:16-18") + ".";
     QTest::newRow("before a colon") << "See John 3:16: loved"
                                     << "See " + link.arg("John 3:16") + ": loved";
+    QTest::newRow("with a comma") << "See Joh 3,16 and"
+                                  << "See " + link.arg("Joh 3,16") + "&nbsp;and";
+    QTest::newRow("to another chapter") << "See Joh 3,35-4,2."
+                                        << "See " + link.arg("Joh 3,35-4,2") + ".";
     QTest::newRow("not finished") << "See John 3:16-18"
                                   << "See John 3:16-18";
     QTest::newRow("book of one chapter") << "See Jude 3 "
