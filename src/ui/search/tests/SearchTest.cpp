@@ -31,6 +31,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -482,6 +483,24 @@ private slots:
         };
         QCOMPARE(search(kingJames, true), std::vector{kingJames});
         QCOMPARE(search(webster, false), std::vector{webster});
+    }
+
+    void aChapterThatNoBibleHasIsNamed()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "grace");
+            for (auto* const box : dialog.findChildren<QComboBox*>())
+                if (box->itemText(0) == "All Books")
+                    box->setEditText("Gen 60");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            const QList<QLabel*> labels = dialog.findChildren<QLabel*>();
+            QVERIFY(std::ranges::any_of(labels,
+                                        [](const QLabel* label) { return label->text().contains("no Genesis 60"); }));
+            dialog.reject();
+        });
+        m_program->commands().run(searchBooksCommand);
     }
 
     void passagesAreCountedAsInTheBooksThatAreSearched()

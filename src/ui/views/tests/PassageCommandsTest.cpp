@@ -8,6 +8,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QGuiApplication>
+#include <QLabel>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
@@ -41,6 +42,15 @@ private slots:
             references->setText("nowhere");
             dialog.accept();
             QVERIFY(dialog.isVisible());
+            for (const auto& [typed, problem] : {std::pair("John 3:16; John 3;16", "\"John 3;16\" can't be read."),
+                                                 std::pair("Gen 60", "There is no")}) {
+                references->setText(typed);
+                dialog.accept();
+                const auto labels = dialog.findChildren<QLabel*>();
+                QVERIFY2(
+                    std::ranges::any_of(labels, [=](const QLabel* label) { return label->text().contains(problem); }),
+                    typed);
+            }
             references->setText("John 3:16; 3:40");
             dialog.accept();
             QVERIFY(dialog.isVisible());
