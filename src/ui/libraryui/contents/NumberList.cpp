@@ -99,7 +99,7 @@ void NumberList::resizeEvent(QResizeEvent* event)
     int columns = m_columns, height = fontMetrics().height() + look::gap;
     if (flow() == TopToBottom && count() > 0) { // on a small screen, lines stand closer together, then in more columns
         const int least = fontMetrics().height() + look::tight;
-        const int room = maximumViewportSize().height() - horizontalScrollBar()->sizeHint().height();
+        const int room = maximumViewportSize().height() - horizontalScrollBar()->sizeHint().height() - look::tight;
         const auto divide = [this](int parts) { return (count() + parts - 1) / parts; };
         columns = std::max(columns, divide(std::max(1, room / least)));
         height = std::clamp(room / divide(columns), least, height);

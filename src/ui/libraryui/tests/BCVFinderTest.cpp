@@ -132,7 +132,7 @@ private slots:
 
     void aSmallWindowShowsAllBooks()
     {
-        for (const int height : {640, 480, 400}) {
+        for (int height = 640; height > 400; height -= 7) {
             m_finder->resize(860, height);
             QCoreApplication::processEvents();
             lm::NumberList* const books = listOf(*m_finder);
