@@ -1,5 +1,6 @@
 #include "kit/ShellOpen.h"
 
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QMimeDatabase>
@@ -9,6 +10,8 @@
 
 #include <algorithm>
 #include <optional>
+
+#include <unistd.h>
 
 namespace
 {
@@ -49,20 +52,42 @@ bool isSafeDocument(const QFileInfo& file)
     return !(file.isExecutable() && isPlain);
 }
 
+/// Qt starts the same program of the desktop's, but doesn't hear its answer.
+bool open(const QUrl& url, std::function<void()> refused)
+{
+    constexpr int moment = 10000; // later, it is the opened program that has failed
+    const QString opener = refused ? QStandardPaths::findExecutable(QStringLiteral("xdg-open")) : QString();
+    if (opener.isEmpty())
+        return QDesktopServices::openUrl(url);
+    auto* const process = new QProcess; // what it opens stays when this program ends
+    process->setChildProcessModifier([] { ::setsid(); });
+    process->setStandardInputFile(QProcess::nullDevice());
+    process->setStandardOutputFile(QProcess::nullDevice());
+    process->setStandardErrorFile(QProcess::nullDevice());
+    QObject::connect(process, &QProcess::finished, process,
+                     [process, refused = std::move(refused), soon = QDeadlineTimer(moment)](int problem) {
+                         process->deleteLater();
+                         if (problem && !soon.hasExpired())
+                             refused();
+                     });
+    process->start(opener, {url.toString(QUrl::FullyEncoded)});
+    return process->waitForStarted();
+}
+
 } // namespace
 
-bool ShellOpen(const QString& pathOrUrl)
+bool ShellOpen(const QString& pathOrUrl, std::function<void()> refused)
 {
     QUrl url(pathOrUrl);
     if (std::find(std::begin(outsideSchemes), std::end(outsideSchemes), url.scheme()) != std::end(outsideSchemes))
-        return QDesktopServices::openUrl(url);
+        return open(url, std::move(refused));
 
     const QFileInfo link(url.isLocalFile() ? url.toLocalFile() : pathOrUrl);
     // The name decides too, so it is the file behind the link that is checked and opened.
     const QFileInfo file(link.canonicalFilePath());
     if (!file.exists() || (!file.isDir() && !(file.isFile() && isSafeDocument(file))))
         return false;
-    return QDesktopServices::openUrl(QUrl::fromLocalFile(file.filePath()));
+    return open(QUrl::fromLocalFile(file.filePath()), std::move(refused));
 }
 
 bool HasWebBrowser()

@@ -113,11 +113,17 @@ CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
 /// In the program that the desktop has for it.
 void openOnDesktop(const QString& pathOrUrl)
 {
-    if (!ShellOpen(pathOrUrl))
-        ShowMessageTaskDialog(MainWindow::get(),
-                              MainWindow::tr("Your desktop has no program for it, or it is a program itself. Those "
-                                             "aren't started from here."),
-                              MainWindow::tr("%1 can't be opened").arg(pathOrUrl), OkButton, lm::TaskIcon::warning);
+    const auto tell = [pathOrUrl](const QString& reason) {
+        ShowMessageTaskDialog(MainWindow::get(), reason, MainWindow::tr("%1 can't be opened").arg(pathOrUrl), OkButton,
+                              lm::TaskIcon::warning);
+    };
+    const auto tellOfDesktop = [tell] {
+        tell(MainWindow::tr("Your desktop has no program for it. Install one, or choose one in the settings of the "
+                            "desktop, and click the link again."));
+    };
+    if (!ShellOpen(pathOrUrl, tellOfDesktop))
+        tell(MainWindow::tr("Your desktop has no program for it, or it is a program itself. Those aren't started from "
+                            "here."));
 }
 
 /// Pictures and maps have panes, which say themselves when there is none.
