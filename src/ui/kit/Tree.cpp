@@ -150,8 +150,27 @@ void Tree::keyboardSearch(const QString& typed)
         setCurrentIndex(word);
 }
 
+/// Letters look for a name. But whoever has clicked what he wrote, and types, goes on writing there.
+bool Tree::write(QKeyEvent& event)
+{
+    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+    const QString letter = event.text().trimmed();
+    if (letter.isEmpty() || !letter.front().isPrint() || event.modifiers() & commands)
+        return false;
+    const std::int32_t clicked = std::exchange(m_clicked, 0);
+    if (!clicked || !currentItem() || textOf(currentItem()) != clicked)
+        return false;
+    emit writingWanted(clicked);
+    QWidget* const text = QApplication::focusWidget();
+    if (text && text != this)
+        QCoreApplication::sendEvent(text, &event);
+    return true;
+}
+
 void Tree::keyPressEvent(QKeyEvent* event)
 {
+    if (write(*event))
+        return;
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     QTreeWidgetItem* const before = currentItem();
     if (isEnter && before)
@@ -159,6 +178,19 @@ void Tree::keyPressEvent(QKeyEvent* event)
     QTreeWidget::keyPressEvent(event);
     if (currentItem() && currentItem() != before)
         emit itemChosen(currentItem());
+}
+
+void Tree::mousePressEvent(QMouseEvent* event)
+{
+    QTreeWidget::mousePressEvent(event);
+    m_clicked = currentItem() ? textOf(currentItem()) : 0;
+}
+
+void Tree::focusOutEvent(QFocusEvent* event)
+{
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) // to rename it
+        m_clicked = 0;
+    QTreeWidget::focusOutEvent(event);
 }
 
 /// No click ends a press that has slid to another item, though that one is marked then.

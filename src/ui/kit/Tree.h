@@ -28,6 +28,9 @@ public:
     /// The same question without opening the item.
     void loadChildren(QTreeWidgetItem* item);
 
+    /// The text that the item shows and the reader can write in; 0 for none.
+    virtual std::int32_t textOf(const QTreeWidgetItem*) const { return 0; }
+
     /// As if the reader had chosen it; setCurrentItem() only marks it.
     void chooseItem(QTreeWidgetItem* item);
 
@@ -51,6 +54,8 @@ signals:
     /// By a click of any button, on the marked item too, by dragging it, or with the keys.
     void itemChosen(QTreeWidgetItem* item);
     void childrenWanted(QTreeWidgetItem* item);
+    /// He types after a click on an item with a text. Whoever hears it gives the keys to that text at once.
+    void writingWanted(std::int32_t text);
 
 protected:
     bool viewportEvent(QEvent* event) override;
@@ -59,10 +64,15 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    bool write(QKeyEvent& event);
+
     bool m_isChoosing = false; ///< the mouse has marked an item, and nobody has heard of it
+    std::int32_t m_clicked = 0; ///< the text whose item's click was the last that the reader did here
 };
 
 } // namespace lm

@@ -201,6 +201,11 @@ std::optional<CLMNote> CLMAnnotLibTree::GetSelectedNote() const
     return note < 0 ? std::nullopt : m_notes.GetNote(note);
 }
 
+std::int32_t CLMAnnotLibTree::textOf(const QTreeWidgetItem* item) const
+{
+    return std::max(entryOf(item).note, 0);
+}
+
 bool CLMAnnotLibTree::HasSelection() const
 {
     return currentItem() && currentItem() != m_root;

@@ -35,6 +35,8 @@ public:
     void GoToNextNote() { StepNote(1); }
     void GoToPreviousNote() { StepNote(-1); }
 
+    std::int32_t textOf(const QTreeWidgetItem* item) const override;
+
     /// The reader wants to see the text about which the selected note is.
     void OpenSelectedNote();
 

@@ -53,6 +53,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
                  toggleContentsCommand, sourceBookCommand});
 
     connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
+    connect(tree, &CLMAnnotLibTree::writingWanted, this, [note] { giveKeys(*note); });
     connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
     connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, tree, &CLMAnnotLibTree::NameBooks);
     connect(note->GetPage(), &CLMHtmlView::linkClicked, this,

@@ -7,7 +7,6 @@
 #include "libraryui/ownbooks/UserBookDialogs.h"
 #include "locations/Versification.h"
 
-#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScrollBar>
@@ -62,6 +61,12 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
             emit editWanted(KeyOf(item));
     });
     connect(this, &CLMTOCTree::sectionSelected, this, [this] { m_verse = {}; });
+    connect(this, &Tree::writingWanted, this, &CLMUserBookTOCView::editWanted);
+}
+
+std::int32_t CLMUserBookTOCView::textOf(const QTreeWidgetItem* item) const
+{
+    return m_book && kindOf(item) == ItemKind::Section ? KeyOf(item) : 0;
 }
 
 void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
@@ -300,40 +305,8 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     emit contentsChanged();
 }
 
-void CLMUserBookTOCView::mousePressEvent(QMouseEvent* event)
-{
-    CLMTOCTree::mousePressEvent(event);
-    m_clicked = currentItem() ? KeyOf(currentItem()) : 0;
-}
-
-void CLMUserBookTOCView::focusOutEvent(QFocusEvent* event)
-{
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) // to rename it
-        m_clicked = 0;
-    CLMTOCTree::focusOutEvent(event);
-}
-
-/// Letters look for a name. But whoever has clicked what he wrote, and types, goes on writing there.
-bool CLMUserBookTOCView::write(QKeyEvent& event)
-{
-    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-    const QString letter = event.text().trimmed();
-    if (letter.isEmpty() || !letter.front().isPrint() || event.modifiers() & commands)
-        return false;
-    const std::int32_t clicked = std::exchange(m_clicked, 0);
-    if (!m_book || kindOf(currentItem()) != ItemKind::Section || KeyOf(currentItem()) != clicked)
-        return false;
-    emit editWanted(clicked);
-    QWidget* const text = QApplication::focusWidget();
-    if (text && text != this)
-        QCoreApplication::sendEvent(text, &event);
-    return true;
-}
-
 void CLMUserBookTOCView::keyPressEvent(QKeyEvent* event)
 {
-    if (write(*event))
-        return;
     if (event->key() == Qt::Key_F2 && CanRemoveItem())
         RenameItem();
     else if (event->key() == Qt::Key_Delete && CanRemoveItem())

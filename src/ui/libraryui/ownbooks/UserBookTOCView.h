@@ -35,6 +35,7 @@ public:
     /// The section before or behind another one, in reading order; in another subtopic, if that is wanted.
     std::optional<std::int32_t> FindSection(std::int32_t from, int step, bool inOtherSubtopic);
 
+    std::int32_t textOf(const QTreeWidgetItem* item) const override;
     bool canMove(const QTreeWidgetItem* item) const override;
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
@@ -47,12 +48,9 @@ signals:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    bool write(QKeyEvent& event);
     void AddTopic(QTreeWidgetItem* letter);
     void AddWordItem(const QTreeWidgetItem* topic);
     void AddVerseItem(QTreeWidgetItem* chapter);
@@ -60,5 +58,4 @@ private:
 
     std::shared_ptr<CLMUserBookStructure> m_book;
     BCV m_verse;
-    std::int32_t m_clicked = 0; ///< the item whose click was the last that the reader did here
 };
