@@ -21,12 +21,17 @@
 using LM::services;
 using namespace lm;
 
-static BCV verseOf(const CLMLocation& location)
+static CLMBookReference referenceOf(const CLMLocation& location)
 {
     if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(&location))
-        return parallel->GetBCV();
+        return CLMBookReference(parallel->GetBCV());
     const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
-    return place ? place->GetReference()->GetRange().start : BCV();
+    return place ? *place->GetReference() : CLMBookReference();
+}
+
+static BCV verseOf(const CLMLocation& location)
+{
+    return referenceOf(location).GetRange().start;
 }
 
 CLMBookDoc::CLMBookDoc(CLMBookCache& books)
@@ -54,6 +59,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);
     connect(m_view, &CLMView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
+    connect(window, &BookWindow::offeredPlaceWanted, this, [this] { OnSync(m_missedPlace, true); });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
         if (GetBook() && isOfDay(*GetBook()->GetStructure(), m_view->GetSection(), before))
@@ -124,13 +130,26 @@ std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location)
     return structure->FindKey(*place->GetReference(), false);
 }
 
+/// What is being written stays where it was begun, until the reader himself leads this window on, or ends writing: he
+/// looks something up elsewhere, comes back and goes on in the same word.
 void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
     // A place in another book is followed as the user wishes, one in this book always.
     const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
     if (!location || (place && place->GetBookId() != GetBookId() && !Follows(force)))
         return;
-    GoTo(*location);
+    if (force || !IsBeingWritten())
+        return GoTo(*location);
+    const std::optional<std::int32_t> missed = FindSection(*location);
+    if (!missed)
+        return;
+    m_missedPlace = location;
+    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(referenceOf(*location)));
+}
+
+bool CLMBookDoc::IsBeingWritten() const
+{
+    return m_window->IsNoteBegun();
 }
 
 void CLMBookDoc::GoTo(const CLMLocation& location)

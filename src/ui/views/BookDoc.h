@@ -49,6 +49,8 @@ protected:
     void AddToTitle(const QString& place);
     QString GetPaperTitle() const override;
     QString GetPaperSource() const override;
+    /// Whether the reader writes about the place that he sees here, or has only broken off.
+    virtual bool IsBeingWritten() const;
 
 private:
     CLMBookDoc(lm::BookWindow* window);
@@ -86,6 +88,7 @@ private:
     CLMView* m_view;
     QString m_name;                ///< of the book, on the tab
     std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
+    CLMLocationPtr m_missedPlace;  ///< to which the others went while he was writing here
     QPointer<CLMDocBase> m_origin; ///< has the link that led here
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0; ///< to which a link in the notes led

@@ -8,7 +8,9 @@
 #include "views/HtmlEditorPane.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QPointer>
+#include <QPushButton>
 #include <QSplitter>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -74,6 +76,8 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     , m_contents(contents)
     , m_reading(reading)
     , m_placeProblem(new ProblemLine)
+    , m_offer(new QWidget)
+    , m_offeredPlace(new QPushButton)
 {
     m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     auto* const page = new QWidget;
@@ -81,16 +85,29 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(m_placeProblem);
+    layout->addWidget(m_offer);
     layout->addWidget(m_view, 1);
     m_reading->setHandleWidth(1);
     m_reading->addWidget(page);
     setFocusProxy(m_view);
+
+    m_offeredPlace->setFocusPolicy(Qt::TabFocus); // he goes on writing
+    auto* const reason = new QLabel(tr("The other windows went there while you were writing here."));
+    reason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
+    auto* const offer = new QHBoxLayout(m_offer);
+    offer->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
+    offer->addWidget(m_offeredPlace);
+    offer->addWidget(reason, 1);
+    m_offer->hide();
+    connect(m_offeredPlace, &QPushButton::clicked, this, &BookWindow::offeredPlaceWanted);
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
     connect(m_view, &CLMView::sectionChanged, m_placeProblem, [this](std::int32_t key) {
         if (!m_view->IsScrolling() || key != m_problemPlace)
             m_placeProblem->tell({});
+        if (!m_view->IsScrolling())
+            OfferPlace({});
     });
 }
 
@@ -98,6 +115,12 @@ void BookWindow::TellOfPlace(const QString& problem)
 {
     m_problemPlace = m_view->GetSection();
     m_placeProblem->tell(problem);
+}
+
+void BookWindow::OfferPlace(const QString& place)
+{
+    m_offeredPlace->setText(tr("Go to %1").arg(place));
+    m_offer->setVisible(!place.isEmpty());
 }
 
 void BookWindow::AddEditor(HtmlEditor* editor)
@@ -167,11 +190,19 @@ void BookWindow::MakeNotes()
         addBelowText(m_notes);
     connect(qApp, &QApplication::focusChanged, m_notes, [this](QWidget*, const QWidget* focus) {
         // The ribbon is used for either.
-        if (isAncestorOf(focus) && std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) != m_isWriting)
-            placeNote();
+        if (!isAncestorOf(focus) || std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) == m_isWriting)
+            return;
+        placeNote();
+        if (!m_isWriting)
+            emit writingEnded();
     });
     placeNote();
     emit notesMade();
+}
+
+bool BookWindow::IsNoteBegun() const
+{
+    return m_notes && m_areNotesVisible && m_notes->isAncestorOf(focusWidget()) && m_notes->IsBegun();
 }
 
 void BookWindow::resizeEvent(QResizeEvent* event)

@@ -5,6 +5,7 @@
 
 class CLMHtmlEditorPane;
 class CLMUserBookTOCView;
+class QPushButton;
 class QSplitter;
 
 namespace lm
@@ -25,6 +26,9 @@ public:
     CLMUserBookTOCView* contents() const { return m_contents; }
     /// Above the page, until the reader goes on.
     void TellOfPlace(const QString& problem);
+    /// The same of a place to which the other windows went on while he was writing here, with a button that leads
+    /// there. An empty one takes that away.
+    void OfferPlace(const QString& place);
 
     /// Its bar stands above the page.
     void AddEditor(HtmlEditor* editor);
@@ -42,11 +46,16 @@ public:
     void MakeNotes();
     /// Null until notes are first shown.
     CLMHtmlEditorPane* notes() const { return m_notes; }
+    /// Whether the reader, when he comes back to this window, goes on with a note that he has begun.
+    bool IsNoteBegun() const;
 
 signals:
     void notesMade();
     /// The reader has dragged them away.
     void notesLeft();
+    /// He doesn't write any more, but reads here.
+    void writingEnded();
+    void offeredPlaceWanted();
 
 protected:
     void showEvent(QShowEvent* event) override;
@@ -65,6 +74,8 @@ private:
     QSplitter* m_reading; ///< the page above the notes
     ProblemLine* m_placeProblem;
     std::int32_t m_problemPlace = -1;
+    QWidget* m_offer;
+    QPushButton* m_offeredPlace;
     CLMHtmlEditorPane* m_notes = nullptr;
     int m_notesHeight = 0; ///< as the reader wants it, where there is room; 0 for a third
     bool m_areNotesVisible = false;

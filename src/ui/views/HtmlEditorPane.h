@@ -24,6 +24,8 @@ public:
     std::shared_ptr<CLMBookLocation> GetLocation() const override { return m_section; }
     void ShowNote(const std::string& html) override;
     bool IsBeingWritten() const override { return m_editor->HasKeys() || m_editor->GetEditing().IsModified(); }
+    /// Whether the reader has written in the note since he came to it.
+    bool IsBegun() const { return !m_isWanted && m_editor->GetEditing().IsBegun(); }
 
     /// What is written stays as it is.
     void TakeNewStyles();

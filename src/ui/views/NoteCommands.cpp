@@ -36,14 +36,19 @@ void CLMBookDoc::FollowNotes()
     for (const auto& [id, command] : notes->GetEditor()->GetCommands())
         AddCommand(id, command);
     const auto follow = [this, notes] {
-        // Who looks something up while he writes goes on with the same note.
-        if (m_view->IsScrolling() && notes->GetEditor()->HasKeys())
-            return;
         const QString verse = GetVerseName();
         notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
     };
-    connect(m_view, &CLMView::sectionChanged, notes, follow);
-    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, follow);
+    // Who looks something up while he writes goes on with the same note, in other windows, too.
+    connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
+        if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))
+            follow();
+    });
+    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, follow] {
+        if (!m_window->IsNoteBegun())
+            follow();
+    });
+    connect(m_window, &BookWindow::writingEnded, notes, follow);
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();

@@ -231,12 +231,16 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         m_page->GoToSection(edited);
 }
 
-/// Whoever looks something up elsewhere and comes back writes on where he was: behind other windows, a text that is
-/// being written stays, and so does one that can't be stored.
+/// Beside other windows he sees where a text goes in which he hasn't written yet, and behind them he doesn't.
+bool CLMUserBookDoc::IsBeingWritten() const
+{
+    const bool isSeen = m_page->isVisible();
+    return CLMBookDoc::IsBeingWritten() || (m_edited && (!isSeen || m_editor->GetEditing().IsBegun()));
+}
+
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
-    if (force || !m_edited || (m_page->isVisible() && m_editor->Store()))
-        CLMBookDoc::OnSync(location, force);
+    CLMBookDoc::OnSync(location, force);
     if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
         m_contents->SetVerse(place->GetReference()->GetRange().start);
     else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))

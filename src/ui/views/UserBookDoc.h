@@ -25,6 +25,9 @@ public:
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
 
+protected:
+    bool IsBeingWritten() const override;
+
 private:
     void AddContentsCommands();
     void AddMoves();

@@ -190,6 +190,7 @@ void HtmlEditing::EndText()
         order = {.answered = std::move(order.answered)};
     m_told = m_typed;
     m_isTouched = false;
+    m_isBegun = false;
     m_text = std::make_shared<WrittenText>();
     showNow(m_text);
     m_html = QString();
@@ -204,6 +205,7 @@ void HtmlEditing::ShowText(WrittenText::Place place)
     if (m_view.hasFocus())
         QGuiApplication::inputMethod()->commit();
     m_text = WrittenText::Open(std::move(place));
+    m_isBegun = false;
     give({.text = m_text});
 }
 
@@ -217,6 +219,7 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     // The reader goes on writing.
     m_view.setFocus();
     ++m_typed;
+    m_isBegun = m_isBegun || command != "copy";
     askSoon();
     // Pages may not read the clipboard.
     if (command != u"paste")
@@ -409,17 +412,19 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         return false;
     if (isKey && isForNobody(*static_cast<QKeyEvent*>(event)))
         return true;
-    if (type == QEvent::MouseButtonPress && m_page == away) // else he would go on at the text's end
+    // Behind an early click, all that he does waits.
+    const bool isBehindOthers = m_page != ready && !m_stream.empty();
+    if (type == QEvent::MouseButtonPress && (m_page == away || isBehindOthers)) // else he would go on at the text's end
         goToPlace("goToEarlyPlace", static_cast<const QMouseEvent*>(event)->position());
     // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
     if (type == QEvent::MouseButtonDblClick && !m_isOn && m_isOnLink)
         return true;
-    if (!m_isOn && !beginWriting(*event))
+    if (!m_isOn && !beginWriting(*event) && !(isKey && isBehindOthers))
         return false;
 
     const bool isStanding = (isKey && isEarly(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
-        if (isForText(*static_cast<QKeyEvent*>(event)))
+        if (m_isOn && isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
         // Told of this key, the engine would paste at the next one.
         return isStanding || (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
@@ -427,6 +432,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
+        const auto* const key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        m_isBegun = m_isBegun || !key || isLetter(*key) || changesText(*key);
         askSoon();
     }
     if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())

@@ -65,6 +65,8 @@ public:
     bool IsModified() const { return m_shown->IsModified(); }
     /// Puts it into its place. False when that failed.
     bool Store() { return m_shown->Store(); }
+    /// Whether the reader has written anything since the text is shown here.
+    bool IsBegun() const { return m_isBegun; }
     /// Why it couldn't be stored last.
     const QString& GetProblem() const { return m_shown->GetProblem(); }
 
@@ -147,6 +149,7 @@ private:
     bool m_hasPlace = false;     ///< in a text that is only shown: the reader has clicked into it, or written there
     bool m_isOnLink = false;     ///< there, his last click was
     bool m_isAfterBlank = false; ///< there, nothing was left to turn: it belongs to the letter that may come
+    bool m_isBegun = false;
     bool m_isEditable = false;   ///< the same in the page, as far as it has taken its orders
     bool m_isTouched = false;    ///< the page says that it has something to tell
     bool m_isPassing = false;

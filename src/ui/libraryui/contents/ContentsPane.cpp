@@ -55,7 +55,10 @@ void ContentsPane::addBar(QWidget* bar)
 void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
     const bool hasKeys = m_tree->hasFocus();
-    GoToPlace(std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section));
+    const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
+    if (CLMDocBase* const window = FindOpenBookDocument(place->GetBookId())) // also one in which he was writing
+        window->OnSync(place, true);
+    GoToPlace(place);
     if (hasKeys) // who goes on with the arrows is still here, also when the place was in a window behind others
         giveKeys(*m_tree);
 }

@@ -17,7 +17,9 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QPushButton>
 #include <QTest>
+#include <QTreeWidget>
 #include <QWebEngineSettings>
 
 /// Notes beside the text, as the reader writes them.
@@ -221,6 +223,43 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible).simplified(), "John 4:2 says", patience);
     }
 
+    void whoLooksSomethingUpElsewhereComesBackToHisNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        CLMBookDoc* const other = m_program->open(webster);
+        const auto goThere = [&](const QString& verse) {
+            m_program->documents().activate(other);
+            QVERIFY(QuickFind(verse));
+        };
+        m_program->documents().activate(bible);
+        write(*bible, "Lov");
+        const CLMBookLocation begun = *bible->GetLocation();
+        goThere("John 4:2");
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        m_program->documents().activate(bible);
+        QTest::keyClicks(QApplication::focusWidget(), "ed");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(begun).contains("Loved"), patience);
+
+        // He sees why he is still here, and how to go along.
+        QPushButton* way = nullptr;
+        for (auto* const button : bible->GetMainView()->findChildren<QPushButton*>())
+            if (button->text() == "Go to John 4:2" && button->isVisible())
+                way = button;
+        QVERIFY(way);
+        way->click();
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
+        QVERIFY(!way->isVisible());
+
+        // Where he has written nothing, or reads on, the window follows as ever.
+        goThere("John 3:17");
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:17");
+        m_program->documents().activate(bible);
+        write(*bible, "Sent");
+        FindDocView<CLMView>(bible)->setFocus();
+        goThere("John 3:18");
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
+    }
+
     void aLinkIsFollowedByKeys()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
@@ -309,6 +348,21 @@ private slots:
         const auto* const pane = library->GetMainView()->findChild<CLMHtmlEditorPane*>();
         QVERIFY(pane->GetLocation());
         QCOMPARE(pane->GetLocation()->GetBookId(), webster);
+    }
+
+    void whoClicksANoteInTheAnnotationLibraryWritesInIt()
+    {
+        CLMNote loved({kingJames, 3}, "Loved");
+        QVERIFY(notes().UpdateNote(loved));
+        CLMDocBase* const library = OpenDocumentByType(dtAnnotationLibrary, nullptr);
+        library->ShowLocation(std::make_shared<CLMAnnotLibLocation>(loved.GetId()));
+        auto* const tree = library->GetMainView()->findChild<QTreeWidget*>();
+        tree->setFocus();
+        QTRY_VERIFY(tree->hasFocus());
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualItemRect(tree->currentItem()).center());
+        for (const char letter : {'x', 'y'})
+            QTest::keyClick(QApplication::focusWidget(), letter);
+        QTRY_COMPARE_WITH_TIMEOUT(stored({kingJames, 3}), "Lovedxy", patience);
     }
 
     void aNoteIsWrittenOnWhereANewPrintingHasIt()

@@ -138,7 +138,10 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
         QCOMPARE(stored(m_seventeen), "");
 
-        m_program->dockView(other); // beside it, he sees where it goes
+        m_program->dockView(other); // beside it, too
+        m_window->OnSync(next, false);
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
+        m_window->GetCommands().at(lm::editItemCommand).run();
         m_window->OnSync(next, false);
         QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
     }
@@ -332,6 +335,22 @@ private slots:
         click(*m_window, 1, 1);
         write(*m_window, "xyz");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>txyzwo</div><div>three</div>", patience);
+    }
+
+    void whatHeDoesBeforeThePageIsThereKeepsItsOrder()
+    {
+        QString text = "<div>one</div><div>two</div><div>three</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('three')");
+        auto* const page = FindDocView<CLMView>(m_window);
+        QSignalSpy started(page, &QWebEngineView::loadStarted);
+        page->Reload();
+        QVERIFY(!started.isEmpty() || started.wait());
+        QTest::mouseClick(page->focusProxy(), Qt::LeftButton, {}, {12, 12});
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+End, X"));
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>two</div><div>threex</div>", patience);
     }
 
     /// The index and the pages don't count the same words.
