@@ -2,6 +2,7 @@
 
 #include "base/BookPath.h"
 #include "base/SafeFile.h"
+#include "books/BookFrame.h"
 #include "books/ContentFormat.h"
 #include "books/DiriImageLoader.h"
 #include "core/LetterSizes.h"
@@ -11,7 +12,6 @@
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "markup/DodiHitMarks.h"
-#include "markup/PageFrames.h"
 #include "markupconv/Converter.h"
 #include "words/PageSections.h"
 #include "words/SearchRuns.h"
@@ -221,11 +221,9 @@ QByteArray CLMDiriBookModule::MarkHits(QByteArray text, const CLMSearchLocation&
 CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageRequest request) const
 {
     std::optional<int> key;
-    bool hasPlainFrame = true;
     const auto* const hit = dynamic_cast<const CLMSearchLocation*>(&location);
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location)) {
         key = FindSection(*place);
-        hasPlainFrame = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
     } else if (hit) {
         key = hit->GetSection();
     } else if (const auto* entry = dynamic_cast<const CLMGlossaryLocation*>(&location)) {
@@ -242,13 +240,7 @@ CLMMemBufPtr CLMDiriBookModule::GetContent(const CLMLocation& location, CLMPageR
     if (hit)
         text = MarkHits(std::move(text), *hit,
                         request.wholePage ? m_structure->GetPageRange(*key) : CLMBookStructure::KeyRange{*key, *key});
-    if (text.isEmpty())
-        return nullptr;
-
-    const lm::Frame frame = hasPlainFrame                               ? lm::Frame::Plain
-                            : m_information->GetCategory() == ebcBibles ? lm::Frame::Bible
-                                                                        : lm::Frame::Book;
-    return lm::framePage(text, frame, request.withHead, request.withTail);
+    return lm::frameBookText(text, location, *m_information, request);
 }
 
 CLMMemBufPtr CLMDiriBookModule::GetRangeContent(const BCVRange& range) const

@@ -1,6 +1,7 @@
 #include "books/zid/ZidBook.h"
 
 #include "base/SafeFile.h"
+#include "books/BookFrame.h"
 #include "books/ContentFormat.h"
 #include "books/zid/ZidBookStructure.h"
 #include "books/zid/ZidImageLoader.h"
@@ -9,7 +10,6 @@
 #include "core/LetterSizes.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
-#include "markup/PageFrames.h"
 #include "words/SearchRuns.h"
 
 namespace
@@ -179,10 +179,8 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
 {
     std::optional<int> node;
     std::vector<TokenPosition> hits;
-    bool hasPlainFrame = true;
     if (const auto* place = dynamic_cast<const CLMBookLocation*>(&location)) {
         node = FindNode(*place);
-        hasPlainFrame = location.GetContent() && location.GetContent()->GetName() == CLMSimpleContent().GetName();
     } else if (const auto* hit = dynamic_cast<const CLMSearchLocation*>(&location)) {
         node = m_structure->FindNode(hit->GetSection());
         for (const std::int32_t position : m_runs.sectionHits(hit->GetRun(), hit->GetBookId(), 0))
@@ -196,13 +194,7 @@ CLMMemBufPtr CLMZidBook::GetContent(const CLMLocation& location, CLMPageRequest 
 
     const QByteArray text =
         request.wholePage ? WritePage(*node, hits) : GetPageReader().RangeHtml(*node, *node, {}, hits);
-    if (text.isEmpty())
-        return nullptr;
-
-    const lm::Frame frame = hasPlainFrame                               ? lm::Frame::Plain
-                            : m_information->GetCategory() == ebcBibles ? lm::Frame::Bible
-                                                                        : lm::Frame::Book;
-    return lm::framePage(text, frame, request.withHead, request.withTail);
+    return lm::frameBookText(text, location, *m_information, request);
 }
 
 QByteArray CLMZidBook::WritePage(int node, const std::vector<TokenPosition>& hits) const
