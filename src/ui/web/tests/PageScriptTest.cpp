@@ -124,6 +124,16 @@ private:
     }
     void drag(const QPoint& start, const QPoint& end);
     int number(const QString& script) { return qRound(evaluate(*m_view, script).toDouble()); }
+    /// By the script, and waits until the page has come to rest, and has told where.
+    void scroll(const QString& script)
+    {
+        evaluate(*m_view, "readingPlace = ''; " + script);
+        const auto isTold = [this] {
+            const std::string place = evaluate(*m_view, "readingPlace").toString().toStdString();
+            return !place.empty() && place == m_view->place;
+        };
+        QTRY_VERIFY(isTold());
+    }
 
     TestPages m_pages;
     std::unique_ptr<RecordingView> m_view;
@@ -401,8 +411,7 @@ void PageScriptTest::articlesKeepTheirFirstLine()
     const QByteArray text =
         QByteArray("<p>" + QByteArray("some words of an article ").repeated(30) + "</p>").repeated(40);
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
-    evaluate(*m_view, "window.scrollTo(0, getTop(getWordRange(3001)) - 20)");
-    QTest::qWait(200); // until it is noted
+    scroll("window.scrollTo(0, getTop(getWordRange(3001)) - 20)");
     for (const int width : {400, 700}) {
         m_view->resize(width, 500);
         QTRY_COMPARE(number("window.innerWidth"), width);
@@ -432,8 +441,7 @@ void PageScriptTest::theFirstLineStays()
                       "findFirst = () => words.find(word => topOf(word) > -2)");
     QRandomGenerator random(5);
     for (int place = 0; place < 3; ++place) {
-        evaluate(*m_view, QString("scrollTo(0, 0); scrollTo(0, %1)").arg(200 + random.bounded(1500)));
-        QTest::qWait(250); // until it is noted
+        scroll(QString("scrollTo(0, 0); scrollTo(0, %1)").arg(200 + random.bounded(1500)));
         evaluate(*m_view, "first = findFirst()");
         for (int change = 0; change < 3; ++change) {
             const QSize size(560 + random.bounded(400), 300 + random.bounded(400));
@@ -545,9 +553,9 @@ void PageScriptTest::wheelMovesTheMarkerAndTurnsThePage()
     const auto turn = [this](int delta) {
         evaluate(*m_view, QString("ScrollNextAnchor({wheelDelta: %1, preventDefault() {}})").arg(delta));
     };
-    turn(-120);
+    evaluate(*m_view, "LoadTime = Date.now(); ScrollNextAnchor({wheelDelta: -120, preventDefault() {}})");
     QVERIFY2(m_view->told.isEmpty(), "the wheel that turned the page is still turning");
-    QTest::qWait(600);
+    evaluate(*m_view, "LoadTime = 0");
     for (int piece = 0; piece < 4; ++piece)
         turn(-30);
     QTRY_COMPARE(m_view->told, QStringList("T:4"));
@@ -577,16 +585,15 @@ void PageScriptTest::upLeadsBackAsDownLedOn()
 {
     QVERIFY(showPage(*m_view, page(80)));
     const QString up = "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowUp'}));";
-    const QString scroll = "window.scrollBy(0, getTop(anchors[30]) - getTop(anchors[32]));";
-    evaluate(*m_view, "GoToAnchor('T:40')");
-    QTest::qWait(200);
-    evaluate(*m_view, up + scroll);
+    const QString twoVerses = "window.scrollBy(0, getTop(anchors[30]) - getTop(anchors[32]));";
+    scroll("GoToAnchor('T:40')");
+    evaluate(*m_view, up + twoVerses);
     QTRY_COMPARE(m_view->told, QStringList("T:38"));
     evaluate(*m_view, up);
     QTest::qWait(200); // the page may take its time
-    evaluate(*m_view, scroll);
+    evaluate(*m_view, twoVerses);
     QTRY_COMPARE(m_view->told, QStringList({"T:38", "T:36"}));
-    evaluate(*m_view, scroll); // not by a key: the verse can still be seen
+    evaluate(*m_view, twoVerses); // not by a key: the verse can still be seen
     QTest::qWait(300);
     QCOMPARE(m_view->told.size(), 2);
 }
@@ -614,6 +621,7 @@ void PageScriptTest::whoListensMissesNoVerse()
     evaluate(*m_view, "document.activeElement.blur(); GoToAnchor('T:9')");
     for (int verse = 8; verse > 2; --verse) {
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
+        QTRY_COMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
         QTest::qWait(200); // the page has scrolled
         QCOMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
     }
