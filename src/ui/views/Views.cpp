@@ -20,7 +20,7 @@
 #include "views/parallel/GospelDoc.h"
 #include "views/parallel/ParaDoc.h"
 #include "web/HtmlView.h"
-#include "web/PageOutput.h"
+#include "web/Printer.h"
 
 namespace lm
 {

@@ -1,11 +1,8 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 
-class QPrinter;
 class QString;
-class QWidget;
 class QWebEngineView;
 
 /// How a page leaves the program.
@@ -18,20 +15,10 @@ void copyToClipboard(const QString& html, const QString& text);
 void offerSelection(const QString& text);
 bool offersSelection();
 
-/// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
-void setUpPaper(QWidget* window);
-
-/// The printer that the user chooses, with that paper, or a PDF file, which is called like the title. Null if he
-/// doesn't print.
-std::shared_ptr<QPrinter> choosePrinter(const QString& title);
-
 /// Asks for a printer. Each sheet says what it is from. `done` is called when all is over, unless the view goes before.
 /// The user is told of problems.
 void printView(QWebEngineView& view, const QString& title, const QString& source,
                const std::function<void()>& done = {});
-
-/// The same for a PDF file, which is printed as it is. `done` hears when it is needed no more.
-void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
 
 /// Whether the engine still makes sheets. A long text takes it a minute, also when its window was closed.
 bool isPrinting();

@@ -15,7 +15,7 @@
 #include "views/Links.h"
 #include "views/Menus.h"
 #include "views/online/OnlineView.h"
-#include "web/PageOutput.h"
+#include "web/Printer.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>

@@ -2,7 +2,7 @@
 
 #include "books/maps/MapContainer.h"
 #include "kit/TaskDialog.h"
-#include "web/PageOutput.h"
+#include "web/Printer.h"
 
 #include <QPainter>
 #include <QPrinter>

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+class QPrinter;
+class QString;
+class QWidget;
+
+/// The printer, and the paper that the reader wants in it.
+namespace lm
+{
+
+/// The usual one, with the paper that was set up last.
+std::shared_ptr<QPrinter> makePrinter();
+/// Asks the user for size, direction and margins of the paper, for all that is printed from now on.
+void setUpPaper(QWidget* window);
+/// The printer that the user chooses, with that paper, or a PDF file, which is called like the title. Null if he
+/// doesn't print.
+std::shared_ptr<QPrinter> choosePrinter(const QString& title);
+
+/// Takes a PDF file where the reader wants it. `done` is called in any case, when the file is needed no more.
+void printFile(const QPrinter& printer, const QString& path, const std::function<void()>& done);
+/// The same after he was asked for the printer. If he doesn't print, `done` isn't called.
+void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
+
+/// A message to the user.
+void tellUnprinted(const QString& reason);
+
+} // namespace lm
