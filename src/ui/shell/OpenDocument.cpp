@@ -34,10 +34,9 @@ LMLibrary::CLibrary& library()
     return *LM::services().m_library;
 }
 
-bool isWebAddress(const std::string& path)
+bool isWebAddress(const QString& address)
 {
-    return QString::fromStdString(path).startsWith("http", Qt::CaseInsensitive) &&
-           path.find("://") != std::string::npos;
+    return address.startsWith("http", Qt::CaseInsensitive) && address.contains("://");
 }
 
 /// Why the book can't be opened from where the library has it; empty when it is there.
@@ -450,7 +449,7 @@ bool GoToReference(const CLMBookReference& place)
 
 bool IsOpenedOutside(const QString& address)
 {
-    return !isWebAddress(address.toStdString()) || (CLMSettings::Instance()->m_useexternalbrowser && HasWebBrowser());
+    return !isWebAddress(address) || (CLMSettings::Instance()->m_useexternalbrowser && HasWebBrowser());
 }
 
 void OpenWebPage(const QString& address)

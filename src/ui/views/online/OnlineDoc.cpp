@@ -27,7 +27,7 @@ namespace
 {
 
 /// What a window shows without asking anybody: no other program, and nothing of the reader's.
-bool isWebAddress(const std::string& url)
+bool isForWindow(const std::string& url)
 {
     const QString scheme = QUrl(QString::fromStdString(url)).scheme();
     return scheme == u"http" || scheme == u"https" || scheme == u"file";
@@ -83,7 +83,7 @@ void CLMSimpleOnlineDoc::ShowLocation(const CLMLocationPtr& location)
 
 void CLMSimpleOnlineDoc::Sync(const std::string& url, bool force)
 {
-    if (force && isWebAddress(url))
+    if (force && isForWindow(url))
         ShowAddress(url);
     else
         PageDocument::Sync(url, force);
