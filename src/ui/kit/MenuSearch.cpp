@@ -110,6 +110,17 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         m_isWordOver = m_isWordOver || isStep(key) || !key.text().isEmpty();
         return false;
     }
+    addLetter(key.text());
+    if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isDigit()) {
+        findIn(*list, key.text());
+        return true;
+    }
+    auto* const box = qobject_cast<QComboBox*>(object);
+    return box && !box->isEditable() && findIn(*box, key.text());
+}
+
+void ListSearch::addLetter(const QString& letter)
+{
     constexpr int usual = -1;
     QApplication::setKeyboardInputInterval(usual);
     if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()))
@@ -119,27 +130,28 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         m_typed.clear();
         QApplication::setKeyboardInputInterval(0);
     }
-    m_typed += key.text();
-    if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isDigit()) {
-        list->keyboardSearch(key.text());
-        if (const QModelIndex named = findNumber(list->currentIndex()); named.isValid())
-            list->setCurrentIndex(named);
-        return true;
-    }
-    auto* const box = qobject_cast<QComboBox*>(object);
-    if (!box || box->isEditable())
-        return false;
+    m_typed += letter;
+}
+
+void ListSearch::findIn(QListView& list, const QString& letter)
+{
+    list.keyboardSearch(letter);
+    if (const QModelIndex named = findNumber(list.currentIndex()); named.isValid())
+        list.setCurrentIndex(named);
+}
+
+bool ListSearch::findIn(QComboBox& box, const QString& letter)
+{
     int row =
-        findNumber(box->model()->index(std::max(0, box->currentIndex()), box->modelColumn(), box->rootModelIndex()))
-            .row();
+        findNumber(box.model()->index(std::max(0, box.currentIndex()), box.modelColumn(), box.rootModelIndex())).row();
     if (row < 0 && m_typed.size() > 1 && m_typed.contains(u' ')) // Qt would open the list, and begin another word there
-        row = box->findText(m_typed, Qt::MatchStartsWith);
+        row = box.findText(m_typed, Qt::MatchStartsWith);
     if (row < 0)
         return false;
-    box->view()->keyboardSearch(key.text()); // more may follow
-    if (row != box->currentIndex()) {
-        box->setCurrentIndex(row);
-        emit box->activated(row);
+    box.view()->keyboardSearch(letter); // more may follow
+    if (row != box.currentIndex()) {
+        box.setCurrentIndex(row);
+        emit box.activated(row);
     }
     return true;
 }

@@ -7,6 +7,8 @@
 
 class QAbstractItemView;
 class QAction;
+class QComboBox;
+class QListView;
 class QMenu;
 
 namespace lm
@@ -48,6 +50,11 @@ protected:
     bool eventFilter(QObject* list, QEvent* event) override;
 
 private:
+    void addLetter(const QString& letter);
+    void findIn(QListView& list, const QString& letter);
+    /// False leaves it to Qt.
+    bool findIn(QComboBox& box, const QString& letter);
+
     QPointer<QObject> m_list; // the last one
     static inline QString m_typed;
     QElapsedTimer m_sinceLetter;
