@@ -6,6 +6,7 @@
 namespace lm
 {
 
+/// Writes one page as HTML, as the reader wishes it.
 class HtmlWriter
 {
 public:

@@ -5,6 +5,7 @@
 #include "dodibooks/WordIndex.h"
 #include "volumectl/DiriDocument.h"
 
+/// Searches in a DODI book: by its index, and in the text for what that doesn't tell, such as capitals.
 class CLMSearchWordFinderDIRI : public CLMSearchWordFinder
 {
 public:

@@ -3,6 +3,7 @@
 #include "books/WordList.h"
 #include "voldata/DodiBook.h"
 
+/// The words of a DODI book.
 class CLMBookWordListDIRI : public CLMBookWordList
 {
 public:

@@ -3,6 +3,7 @@
 #include "books/WordFinder.h"
 #include "books/zid/ZidBookStructure.h"
 
+/// Searches in a ZID book, by the index that the file has.
 class CLMSearchWordFinderZID : public CLMSearchWordFinder
 {
 public:

@@ -5,6 +5,7 @@
 
 #include <mutex>
 
+/// The words of a ZID book.
 class CLMBookWordListZID : public CLMBookWordList
 {
 public:
