@@ -2,7 +2,7 @@
 
 // Every page of the program. It speaks to the program as `external`, hands over the links that are followed, and tells
 // what lies under the pointer. Words are counted here and nowhere else: bookmarks and highlights are kept as numbers
-// of words.
+// of words. What only some pages have, such as verses, it calls by `window.name?.()`: their scripts may not be there.
 
 // ---- The program. A prompt is the one question that a page gets an answer to at once.
 
@@ -532,8 +532,8 @@ function noteReadingPlace() {
         : window.scrollY > 0 ? "" : "0,0";
     clearTimeout(scrollingEnds);
     scrollingEnds = setTimeout(() => {
-        if (isBible() && !isChangingSize())
-            keepMarkerInSight();
+        if (!isChangingSize())
+            window.keepMarkerInSight?.();
         external.ReadingPlaceChanged(readingPlace);
     }, 100);
 }
@@ -548,8 +548,7 @@ function goToReadingPlace(place) {
 /** To where the reader was. Only he makes another place of it: else he would be a line further up after each start. */
 function returnToReadingPlace() {
     goToReadingPlace(readingPlace);
-    if (isBible() && last >= 0 && !isMarkerInSight())
-        uncoverCurrentVerse();
+    window.keepVerseInSight?.();
     placedAt = window.scrollY;
 }
 
@@ -1249,7 +1248,7 @@ function showText(address, frame, html, state) {
     if (frame === "simple")
         AdjustDocumentColors();
     else
-        showBookText(state);
+        window.showBookText(state);
     scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
     return true;
 }

@@ -212,7 +212,7 @@ function beginWayBack({ key, shiftKey, target }) {
 /** However the reader scrolls the page, the current verse is one that can be seen. */
 function keepMarkerInSight() {
     const isBack = window.scrollY < backFrom;
-    if (!isBack && isMarkerInSight())
+    if (!isBible() || (!isBack && isMarkerInSight()))
         return;
     backFrom = -1;
     const lowest = GetCurrentAnchorBottom();
@@ -655,6 +655,12 @@ function uncoverCurrentVerse() {
         window.scrollBy(0, Math.max(0, Math.min(bottom - window.innerHeight, top)));
     else if (top < 0 && GetCurrentAnchorBottom() !== last) // the next one would become the current verse
         window.scrollBy(0, Math.floor(top));
+}
+
+/** Where the lines have moved. */
+function keepVerseInSight() {
+    if (isBible() && last >= 0 && !isMarkerInSight())
+        uncoverCurrentVerse();
 }
 
 function OnLoadBody(state = external.GetPageState()) {
