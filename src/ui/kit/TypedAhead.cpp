@@ -21,8 +21,10 @@ namespace
 constexpr int sentByProgram = 0x80;
 /// A window that hasn't the keys by then doesn't get them, in milliseconds.
 constexpr int openingTime = 1'000;
-/// Qt waits a tenth of a second for a screen reader. This program may be busy, too.
-constexpr int hearingTime = 400;
+/// Qt waits a tenth of a second for a screen reader. This program may be busy, too, and then finds the end of that time
+/// before the answers. So the time is counted in moments in which it wasn't.
+constexpr int hearingMoment = 50;
+constexpr int hearingMoments = 8;
 
 /// Null on other systems, and without a screen.
 xcb_connection_t* connectionToSystem()
@@ -152,8 +154,10 @@ TypedAhead::TypedAhead(QObject* parent)
     qApp->installEventFilter(this);
     m_hold.setSingleShot(true);
     connect(&m_hold, &QTimer::timeout, this, &TypedAhead::handOn);
-    m_hearing.setSingleShot(true);
     connect(&m_hearing, &QTimer::timeout, this, [this] {
+        if (--m_momentsLeft > 0)
+            return;
+        m_hearing.stop();
         m_unheard = 0;
         handOn();
     });
@@ -288,7 +292,8 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     m_last = key.detail;
     if ((key.response_type & ~sentByProgram) == XCB_KEY_PRESS && m_hasListener) {
         ++m_unheard;
-        m_hearing.start(hearingTime);
+        m_momentsLeft = hearingMoments;
+        m_hearing.start(hearingMoment);
     }
     m_isAtWork = true;
     QMetaObject::invokeMethod(

@@ -56,7 +56,8 @@ private:
     QTimer m_hold;                                ///< runs while keys are held
     bool m_hasListener = QAccessible::isActive(); ///< such as a screen reader
     int m_unheard = 0;                            ///< keys that may be with it
-    QTimer m_hearing;                             ///< what it has kept by the end of it was for itself
+    QTimer m_hearing;                             ///< what it has kept by the last moment was for itself
+    int m_momentsLeft = 0;
 
     static inline TypedAhead* s_keys = nullptr;
 };

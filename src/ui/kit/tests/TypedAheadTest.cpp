@@ -6,6 +6,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QTest>
+#include <QThread>
 #include <QWindow>
 
 #include <xcb/xcb.h>
@@ -116,6 +117,14 @@ private slots:
                 QCoreApplication::sendEvent(window.windowHandle(), &letter);
             QCOMPARE(isHeld(typed, command), !isHeard);
         }
+
+        // A busy program finds the answers later.
+        TypedAhead typed(&window);
+        QAccessible::setActive(true);
+        QVERIFY(!isHeld(typed));
+        QThread::msleep(600);
+        QCoreApplication::processEvents();
+        QVERIFY(isHeld(typed, command));
     }
 
     void keysWaitForTheLastWindowOfAStart()
