@@ -204,6 +204,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         return true;
     const bool isHeard =
         event->type() == QEvent::Shortcut || (event->type() == QEvent::KeyPress && receiver->isWindowType());
+    if (isHeard || event->type() == QEvent::MouseButtonPress)
+        s_isByKeys = isHeard;
     if (isHeard && m_unheard && !--m_unheard)
         QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
     if (!receiver->isWindowType())

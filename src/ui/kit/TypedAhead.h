@@ -32,6 +32,8 @@ public:
     static void hold(bool areHeld, int longest = 5'000);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
+    /// Whether the last thing that the reader did was to press a key, and no click.
+    static bool isByKeys() { return s_isByKeys; }
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -60,6 +62,7 @@ private:
     int m_momentsLeft = 0;
 
     static inline TypedAhead* s_keys = nullptr;
+    static inline bool s_isByKeys = false;
 };
 
 } // namespace lm

@@ -309,14 +309,16 @@ void MainWindow::addPane(ToolPane pane)
                             [this, dock, id = pane.id] {
                                 const bool isWanted = !isInSight(*dock);
                                 showPane(id, isWanted);
-                                // By the ribbon's letters, to look for something there. Where there is nothing to
-                                // choose from, he reads on.
+                                // By keys, to look for something there. Where there is nothing to choose from, he
+                                // reads on.
                                 QWidget* const first = isWanted ? focusOf(dock->widget()) : nullptr;
                                 const bool isToChoose = qobject_cast<QAbstractItemView*>(first) ||
                                                         qobject_cast<QLineEdit*>(first) ||
                                                         qobject_cast<QComboBox*>(first);
                                 if (isToChoose && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-                                    m_inPane = first;
+                                    m_inPane = first; // the ribbon leads there when it is done
+                                else if (isToChoose && TypedAhead::isByKeys())
+                                    giveKeys(*first);
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
                         .isChecked = [dock] { return isInSight(*dock); }});

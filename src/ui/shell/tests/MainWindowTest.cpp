@@ -428,6 +428,22 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), list);
     }
 
+    void whoOpensAPaneByKeysIsInIt()
+    {
+        constexpr int command = 1;
+        for (const bool isByKeys : {false, true}) {
+            Program program;
+            auto* const list = new QLineEdit;
+            program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }, .commands = {command}});
+            QWidget* const page = program.open()->page();
+            QTRY_COMPARE(QApplication::focusWidget(), page);
+            isByKeys ? QTest::keyClick(program.windowHandle(), Qt::Key_V)
+                     : QTest::mouseClick(program.windowHandle(), Qt::LeftButton, {}, {1, 1});
+            program.commands().run(command);
+            QCOMPARE(QApplication::focusWidget(), isByKeys ? list : page);
+        }
+    }
+
     void aClickOnItsTitleGivesAWindowTheKeys()
     {
         Program program;
