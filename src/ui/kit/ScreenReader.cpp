@@ -1,11 +1,12 @@
 #include "kit/ScreenReader.h"
 
 #include "kit/ReportTable.h"
+#include "kit/Ribbon.h"
 #include "kit/SpokenText.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
-#include <QAccessibleObject>
+#include <QAccessibleWidget>
 #include <QApplication>
 #include <QComboBox>
 #include <QElapsedTimer>
@@ -14,6 +15,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QProgressBar>
+#include <QScrollBar>
 #include <QStatusBar>
 #include <QTextEdit>
 #include <QTimer>
@@ -276,6 +278,44 @@ void forgetItems(const QMenu& menu)
             QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(item));
 }
 
+/// A property of pages that a reader has looked into.
+constexpr const char* isSeen = "isSeenByReaders";
+
+/// With each note that one writes, a page of the ribbon makes way for another. Readers who heard of every button would
+/// be busy with them for minutes. Who has never looked into a page remembers nothing of it, and needn't hear what
+/// becomes of its parts.
+class SpokenPage : public QAccessibleWidget
+{
+public:
+    using QAccessibleWidget::QAccessibleWidget;
+    int childCount() const override
+    {
+        widget()->setProperty(isSeen, true);
+        return QAccessibleWidget::childCount();
+    }
+    QAccessibleInterface* child(int index) const override
+    {
+        widget()->setProperty(isSeen, true);
+        return QAccessibleWidget::child(index);
+    }
+};
+
+QAccessibleInterface* makePage(const QString& type, QObject* object)
+{
+    return type == QLatin1String("lm::RibbonPage") ? new SpokenPage(static_cast<QWidget*>(object)) : nullptr;
+}
+
+/// Lists that drop down there are parts of it, too, as long as they are closed.
+bool isInUnseenPage(const QWidget& widget)
+{
+    if (widget.isWindow())
+        return false;
+    const QWidget* page = widget.parentWidget();
+    while (page && !qobject_cast<const lm::RibbonPage*>(page) && !(page->isWindow() && page->isVisible()))
+        page = page->parentWidget();
+    return qobject_cast<const lm::RibbonPage*>(page) && !page->property(isSeen).toBool();
+}
+
 int openings = 0; ///< of many windows at once
 
 void hear(QAccessibleEvent* event)
@@ -294,6 +334,7 @@ void hear(QAccessibleEvent* event)
 void lm::helpScreenReaders()
 {
     QAccessible::installUpdateHandler(hear);
+    QAccessible::installFactory(makePage);
     correctSpokenTexts();
 }
 
@@ -301,6 +342,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
 {
     auto* const widget = qobject_cast<QWidget*>(event.object());
     auto* const view = qobject_cast<QAbstractItemView*>(widget);
+    if (widget && !widget->hasFocus() && isInUnseenPage(*widget))
+        return;
     switch (event.type()) {
     case QAccessible::Focus: {
         if (view && !view->hasFocus())
@@ -319,7 +362,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         return followChanges(widget, tell);
     }
     case QAccessible::ValueChanged:
-        if (qobject_cast<QComboBox*>(widget) && !widget->hasFocus())
+        if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QScrollBar*>(widget)) && !widget->hasFocus())
             return; // tools follow the text
         if (qobject_cast<QProgressBar*>(widget) && !isTimeToTell())
             return;

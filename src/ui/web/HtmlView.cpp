@@ -200,7 +200,8 @@ void CLMHtmlView::DescribePage()
 {
     if (!QAccessible::isActive())
         return;
-    setAccessibleName(lm::titleAbove(this));
+    if (const QString title = lm::titleAbove(this); title != accessibleName()) // each time they are told
+        setAccessibleName(title);
     const QWidget* whole = parentWidget();
     while (whole && whole->windowTitle().isEmpty())
         whole = whole->parentWidget();

@@ -1,8 +1,10 @@
 #include "kit/ScreenReader.h"
 #include "kit/ReportTable.h"
+#include "kit/Ribbon.h"
 
 #include <QAccessible>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QProgressBar>
@@ -173,6 +175,19 @@ private slots:
         QTRY_COMPARE(told, 3);
         QTRY_VERIFY(isTakenIn);
         QVERIFY(isOneByOne);
+    }
+
+    void pagesOfTheRibbonAreHeardOfOnceTheyAreKnown()
+    {
+        lm::helpScreenReaders();
+        QAccessible::installUpdateHandler(nullptr);
+        lm::Ribbon ribbon;
+        lm::RibbonPage* const page = ribbon.addTab("Edit");
+        page->addGroup("General");
+        QWidget* const part = page->findChild<QLabel*>();
+        QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList());
+        QVERIFY(QAccessible::queryAccessibleInterface(page)->child(0));
+        QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList("!General"));
     }
 
     void caretsOfPagesAreNoPlaceOfTheKeys()
