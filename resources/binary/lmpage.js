@@ -878,6 +878,11 @@ function isReading() {
     return document.querySelector(".bookView > h1") && !document.querySelector(".parallel");
 }
 
+/** In several books side by side. */
+function isPassage() {
+    return document.querySelector(".bookView") && !document.querySelector(".bookView > h1");
+}
+
 /** Of a Bible, a search has found verses, and not all that follows. The reading of a day goes on verse by verse, too. */
 function endBehindVerse(text) {
     const isVerse = anchor => /^\d+$/.test(anchor.textContent.trim()) && text.comparePoint(anchor, 0) === 0;
@@ -922,8 +927,9 @@ function stepInReading(key) {
         return top > -2 && top < window.innerHeight;
     };
     const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim());
+    const rows = isPassage() ? find(".parallel > * > tr").filter(row => !row.querySelector("h4")) : [];
     const numbers = find("h2, a[name]");
-    const stops = numbers.length > 0 ? numbers : find("p");
+    const stops = rows.length > 1 ? rows : numbers.length > 0 ? numbers : find("p"); // a row is a verse in all the books
     const page = stops.filter(isInSight).length || 1;
     const here = stops.findIndex(stop => stop === destination && isInSight(stop));
     const start = here < 0 ? stops.findIndex(isInSight) : here;
@@ -967,14 +973,13 @@ function goOnInText(key) {
 
 /** Of verses side by side, a page may show one, and the program knows the next. */
 function readOn(key) {
-    const isPassage = document.querySelector(".bookView") && !document.querySelector(".bookView > h1");
-    if (!isPassage)
+    if (!isPassage() || !key.startsWith("Arrow"))
         return goOnInText(key);
     if (key === "ArrowDown")
         external.GoNextPage();
-    else if (key === "ArrowUp")
+    else
         external.GoPrevPage();
-    return /^Arrow/.test(key);
+    return true;
 }
 
 /** What the reader has gone on to, changed, chosen, or has come to with the caret. */

@@ -652,6 +652,8 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     QVERIFY(evaluate(*m_view, "describePage('Bibles', 'en'); scrollToAnchor(''); getPlaceText()")
                 .toString()
                 .endsWith(": Peace"));
+    for (const auto& [key, text] : {std::pair("End", "Love"), {"Home", "Joy"}})
+        QCOMPARE(hear(key), text);
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
     QTRY_COMPARE(m_view->told, QStringList({"next page", "previous page"}));
