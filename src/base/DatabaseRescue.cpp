@@ -198,15 +198,25 @@ int countValues(QByteArrayView file, qint64 pageSize, quint32 page)
 }
 
 /// Databases that were made in the same way have their tables in the same places. In another one, some table has more
-/// values in a row than it should.
-bool hasTablesOf(Connection& sibling, QByteArrayView file, qint64 pageSize)
+/// values in a row than it should, and in what is no database there are no rows.
+bool hasTablesOf(Connection& sibling, const QString& path)
 {
+    QFile data(path);
+    const uchar* const content = data.open(QFile::ReadOnly) ? data.map(0, data.size()) : nullptr;
+    if (!content)
+        return false;
+    const QByteArrayView file(content, data.size());
+    const int pageSize = sibling.execute_int("pragma page_size");
+    bool hasRows = false;
     sqlite3_statement tables(sibling, "select rootpage, (select count(*) from pragma_table_info(main.name)) "
                                       "from sqlite_master as main where type = 'table' and rootpage > 0");
-    for (sqlite3_cursor table = tables.execute_reader(); table.read();)
-        if (countValues(file, pageSize, quint32(table.get_int(0))) > table.get_int(1))
+    for (sqlite3_cursor table = tables.execute_reader(); table.read();) {
+        const int values = countValues(file, pageSize, quint32(table.get_int(0)));
+        if (values > table.get_int(1))
             return false;
-    return true;
+        hasRows |= values > 0;
+    }
+    return hasRows;
 }
 
 /// A small file that was cut off lacks pages that describe the tables. What else it has lost stays empty.
@@ -233,10 +243,7 @@ bool replaceFirstPage(const QString& path, Connection& sibling)
         sqlite3_serialize(sibling.handle(), "main", &size, 0), sqlite3_free);
     const int pageSize = sibling.execute_int("pragma page_size");
     QFile file(path);
-    if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite))
-        return false;
-    const uchar* const content = file.map(0, file.size());
-    if (!content || !hasTablesOf(sibling, QByteArrayView(content, file.size()), pageSize) ||
+    if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite) ||
         !fillUp(file, sibling, QByteArrayView(bytes.get(), size), pageSize))
         return false;
     unsigned char* const page = bytes.get();
@@ -321,6 +328,8 @@ void carryOver(const QString& damaged, Connection& database)
 {
     if (hasTables(damaged))
         return copyTables(damaged, database);
+    if (!hasTablesOf(database, damaged))
+        return;
     const auto removeCopy = qScopeGuard([&] { unfinishedCopy(damaged); });
     const QString copy = unfinishedCopy(damaged);
     // Without it, what could still be read would be taken for lost.

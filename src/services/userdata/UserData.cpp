@@ -353,6 +353,7 @@ QString backUp(const QString& userData, const QString& backup, const QString& fr
 }
 
 void makeOfWhatIsLeft(const QString& damaged, const QString& path);
+void mendReferences(Connection& database);
 
 QString tellNoBackup(const QString& file)
 {
@@ -481,8 +482,14 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         if (problem.isEmpty() && !former.isEmpty())
             problem = backUp(userData, former, unfinishedCopy(userData));
         try {
-            if (problem.isEmpty())
+            if (problem.isEmpty()) {
+                // Else one word of a note that is gone would keep all the rest away.
+                Connection copy(fresh, Connection::Access::existing);
+                if (copy.execute_int("select exists (select 1 from pragma_foreign_key_check)"))
+                    mendReferences(copy);
+                copy.close();
                 takeOver(database, fresh);
+            }
         } catch (const database_error& error) {
             // What the reader has fits; so it is the backup whose tables have other columns or rows.
             problem = error.reason() == database_error::Reason::other ? tellNoBackup(backup) : explain(error, userData);
@@ -498,9 +505,12 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
 namespace
 {
 
-/// What refers to something that is lost goes, but a bookmark only leaves its category.
+/// What refers to something that is lost goes, but a bookmark only leaves its category. The words of notes are entered
+/// anew.
 void mendReferences(Connection& database)
 {
+    sqlite3x::sqlite3_txn transaction(database);
+    database.execute("delete from NOTESWORDSEARCH");
     database.execute("update BOOKMARKS set CATEGORY = null where CATEGORY not in (select PKID from CATEGORIES)");
     // Others may refer to those.
     for (bool isWhole = false; !isWhole;) {
@@ -512,6 +522,8 @@ void mendReferences(Connection& database)
             changeRows(database, "delete from " + table + " where rowid = ?", key);
         isWhole = lost.empty();
     }
+    indexNotes(database);
+    transaction.commit();
 }
 
 /// Throws when the disk has no room for a second file, for instance.
@@ -521,10 +533,7 @@ void makeOfWhatIsLeft(const QString& damaged, const QString& path)
     if (const QString problem = open(database, path); !problem.isEmpty())
         throw std::runtime_error(problem.toStdString());
     carryOver(damaged, database);
-    sqlite3x::sqlite3_txn transaction(database);
     mendReferences(database);
-    indexNotes(database);
-    transaction.commit();
 }
 
 /// Searches in notes can be made ready again, so their many words aren't looked at.

@@ -507,10 +507,25 @@ private slots:
         QCOMPARE(!kept.isEmpty(), damaged);
     }
 
+    void wordsOfANoteThatIsGoneKeepNothingAway()
+    {
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QVERIFY(addNote(store, "saved"));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        sqlite3x::sqlite3_connection(backup).execute("insert into NOTESWORDSEARCH values (99, 0, 'Lost', 'lost')");
+        QVERIFY(store.DeleteNotes(BookId(7)));
+        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        QCOMPARE(store.FindNoteWord("saved", {}).size(), 1u);
+        QCOMPARE(store.FindNoteWord("lost", {}).size(), 0u);
+    }
+
     void onlyBackupsAreRestored_data()
     {
         QTest::addColumn<QByteArray>("content");
         QTest::newRow("text") << QByteArray("Dear diary");
+        QTest::newRow("long text") << QByteArray("Dear diary,\r\n").repeated(200'000);
         QTest::newRow("nothing") << QByteArray();
         const QString path = m_other.filePath(QStringLiteral("other.db3"));
         sqlite3x::sqlite3_connection(path).run_script("create table RECIPES(a)");
