@@ -476,7 +476,7 @@ void CLMLibMan::removeGone()
     const LMVolinstall::CLMVolinstall installer(m_library, *m_services.m_bookFactory,
                                                 m_services.m_paths.GetBooksFolder());
     std::vector<LMLibrary::BookPtr> gone;
-    QStringList titles;
+    QStringList titles; // as listed, so that editions can be told apart
     for (const LibraryItem* const item : m_tree->bookItems()) {
         if (installer.IsGone(item->book()->LOCATION)) {
             gone.push_back(item->book());
@@ -489,10 +489,10 @@ void CLMLibMan::removeGone()
             tr("These books are no longer on the disk"), YesButton | NoButton, TaskIcon::warning) != idYes)
         return;
     QStringList open;
-    for (const LMLibrary::BookPtr& book : gone) {
-        if (FindOpenBookDocument(book->BOOKID))
-            open += book->TITLE;
-        else if (!remove(*book))
+    for (std::size_t i = 0; i < gone.size(); ++i) {
+        if (FindOpenBookDocument(gone[i]->BOOKID))
+            open += titles[qsizetype(i)];
+        else if (!remove(*gone[i]))
             return;
     }
     if (!open.empty())
