@@ -210,6 +210,11 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             warn(tr("The picture can't be pasted"),
                  tr("It is too large, or damaged. Make it smaller, or take fewer at once.")),
             Qt::QueuedConnection);
+    connect(m_editing, &HtmlEditing::picturesLeft, this, [] {
+        if (MainWindow* const window = MainWindow::get())
+            sayInStatusBar(*window,
+                           tr("The pictures are still on the web. Copy each by itself there, and paste it here."));
+    });
     // What was typed while everything stood still comes first.
     connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {
         constexpr int moment = 1000;

@@ -15,6 +15,7 @@
 #include <QMetaMethod>
 #include <QMimeData>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QStyle>
 #include <QThreadPool>
 
@@ -317,6 +318,10 @@ bool HtmlEditing::pastePictures()
     if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
         qvariant_cast<QImage>(data->imageData()).isNull())
         emit pictureUnread();
+    static const QRegularExpression picture("<img\\b[^>]*\\bsrc\\s*=\\s*[\"']?https?:",
+                                            QRegularExpression::CaseInsensitiveOption);
+    if (data && data->hasHtml() && !data->hasImage() && data->html().contains(picture))
+        emit picturesLeft();
     return false;
 }
 

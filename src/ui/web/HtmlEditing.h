@@ -82,6 +82,8 @@ signals:
     void lettersLost();
     /// The clipboard holds nothing but a picture that can't be read, or the file that was dropped does.
     void pictureUnread();
+    /// The text comes from the web, and its pictures stay there: nothing is fetched for it.
+    void picturesLeft();
     /// The program that holds the clipboard hangs.
     void clipboardSilent();
 

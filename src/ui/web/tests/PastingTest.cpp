@@ -41,6 +41,7 @@ private slots:
     void photosOfACameraFitIntoTheText();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
+    void picturesThatStayOnTheWebAreTold();
     void aProgramThatHangsIsAskedOnce();
 };
 
@@ -461,6 +462,21 @@ void PastingTest::aPictureThatCannotBeReadIsTold()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_COMPARE(told.count(), 3);
+}
+
+void PastingTest::picturesThatStayOnTheWebAreTold()
+{
+    const QSignalSpy told(m_editing, &HtmlEditing::picturesLeft);
+    const auto paste = [this](const QString& html) {
+        auto* const data = new QMimeData;
+        data->setHtml(html);
+        QApplication::clipboard()->setMimeData(data);
+        m_editing->Execute("paste");
+    };
+    paste("<p>A</p><img src='data:image/gif;base64,R0lGODdh'>");
+    QCOMPARE(told.count(), 0);
+    paste("<p>A</p><img width=3 src='https://x/y.png'>");
+    QCOMPARE(told.count(), 1);
 }
 
 void PastingTest::aProgramThatHangsIsAskedOnce()
