@@ -99,8 +99,9 @@ function(lm_room_tests name)
         lm_test_header(${name}-${test})
         add_dependencies(${name}-${test} tables)
         add_test(NAME ${name}.${test} COMMAND ${name}-${test})
+        # The framework's own watch counts several short functions as one long one when the machine is busy.
         set_tests_properties(${name}.${test} PROPERTIES TIMEOUT 600
-            ENVIRONMENT "QT_QPA_PLATFORM=offscreen;${ROOM_TEST_ENV}")
+            ENVIRONMENT "QT_QPA_PLATFORM=offscreen;QTEST_FUNCTION_TIMEOUT=600000;${ROOM_TEST_ENV}")
     endforeach()
 endfunction()
 
