@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "core/Settings.h"
+#include "locations/BibleReference.h"
 
 #include <QFile>
 
@@ -77,6 +78,20 @@ BookPtr FindDefaultHebrewStrongDictionary(CLibrary& library)
 BookPtr FindDefaultTopicalBook(CLibrary& library)
 {
     return FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterTopical, ebcDictionaries);
+}
+
+BookPtr FindDefaultBookFor(CLibrary& library, const CLMBookReference& reference)
+{
+    switch (reference.GetKind()) {
+    case CLMBookReference::Kind::Verses:
+        return FindDefaultBible(library);
+    case CLMBookReference::Kind::Strong:
+        return reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew
+                   ? FindDefaultHebrewStrongDictionary(library)
+                   : FindDefaultGreekStrongDictionary(library);
+    default:
+        return FindDefaultDictionary(library);
+    }
 }
 
 BookPtr FindIllustrationBook(CLibrary& library)

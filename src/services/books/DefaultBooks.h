@@ -5,6 +5,7 @@
 #include <vector>
 
 class CLMBookCache;
+class CLMBookReference;
 
 /// The books that fill a role in the program: what the user chose, else the library's first of that kind. Null when the
 /// library has none. Window thread only, where the settings live.
@@ -20,6 +21,8 @@ LMLibrary::BookPtr FindDefaultDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultGreekStrongDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultHebrewStrongDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultTopicalBook(LMLibrary::CLibrary& library);
+/// The one among them that tells of what the reference names.
+LMLibrary::BookPtr FindDefaultBookFor(LMLibrary::CLibrary& library, const CLMBookReference& reference);
 
 // These are certain books, whatever the user chose.
 LMLibrary::BookPtr FindIllustrationBook(LMLibrary::CLibrary& library);

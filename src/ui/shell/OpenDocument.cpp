@@ -128,15 +128,9 @@ std::string findOwnNumbering(const CLMDocBase* document)
 /// The book that the place names, else the reader's own for what it points at.
 lm::BookId homeOf(const CLMBookLocation& place)
 {
-    using Kind = CLMBookReference::Kind;
     if (place.GetBookId())
         return place.GetBookId();
-    const CLMBookReference& reference = *place.GetReference();
-    const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
-    const LMLibrary::BookPtr book = reference.GetKind() == Kind::Verses   ? FindDefaultBible(library())
-                                    : reference.GetKind() != Kind::Strong ? FindDefaultDictionary(library())
-                                    : isHebrew                            ? FindDefaultHebrewStrongDictionary(library())
-                                                                          : FindDefaultGreekStrongDictionary(library());
+    const LMLibrary::BookPtr book = FindDefaultBookFor(library(), *place.GetReference());
     return book ? book->BOOKID : lm::BookId();
 }
 

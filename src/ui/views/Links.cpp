@@ -100,9 +100,7 @@ CLMDocBase* openDefaultBook(const CLMBookReference& reference, bool activate)
     case Kind::Path:
         return OpenDefaultBook(ebcDictionaries, activate);
     case Kind::Strong: {
-        const bool isHebrew = reference.GetStrongLanguage() == CLMBookReference::StrongLanguage::Hebrew;
-        const LMLibrary::BookPtr book = isHebrew ? FindDefaultHebrewStrongDictionary(*services().m_library)
-                                                 : FindDefaultGreekStrongDictionary(*services().m_library);
+        const LMLibrary::BookPtr book = FindDefaultBookFor(*services().m_library, reference);
         return book ? OpenBookById(book->BOOKID, activate) : nullptr;
     }
     default:
