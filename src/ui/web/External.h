@@ -119,11 +119,11 @@ public:
     CLMMapListener* m_mapListener = nullptr;
     /// Finds the reference at the end of what the reader is writing, which then becomes a link.
     std::function<std::optional<lm::TypedReference>(const QString& text)> m_findReference;
-    /// Hears what has changed in a text that the reader writes, with numbers for its pictures, and says what the page
-    /// is to do next.
-    std::function<int(const QString& source)> m_addEditorPicture;
-    std::function<void(const QJsonArray& change)> m_changeEditor;
-    std::function<QJsonArray()> m_nextForEditor;
+    // For a text that the reader writes. HtmlEditing sets them, and they are called while the page waits. Other views
+    // have none.
+    std::function<int(const QString& source)> m_addEditorPicture; ///< answers the picture's number
+    std::function<void(const QJsonArray& change)> m_changeEditor; ///< with numbers for the pictures
+    std::function<QJsonArray()> m_nextForEditor;                  ///< what the page is to do next
 };
 
 /// The object that page scripts know as `external`. An index counts within the list that the page got last, and one
