@@ -76,7 +76,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
         if (auto* const dock = findChild<QDockWidget*>(name))
             dock->hide();
     gatherFloatingDocks(*this);
-    m_isClickAwaited = false;
+    m_focus->hold(false);
     for (const auto& [document, dock] : m_viewDocks)
         dock->belongsToTabs = dock->isFloating();
     const auto active =
@@ -86,8 +86,8 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     else if (before && before != m_documents.active()) // docks that come and go take the keys along
         m_documents.activate(before);
     // Until this window is there, those beside it take the keys by themselves.
-    m_isClickAwaited = !isVisible() && !floatingDocks(*this).empty();
-    if (m_isClickAwaited)
+    m_focus->hold(!isVisible() && !floatingDocks(*this).empty());
+    if (m_focus->isHeld())
         TypedAhead::hold(true);
     if (isVisible())
         reclaimFloatingDocks(); // or the one that is shown last would be in front

@@ -15,12 +15,10 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
-#include <QDialog>
 #include <QDragEnterEvent>
 #include <QLayout>
 #include <QLineEdit>
 #include <QMimeData>
-#include <QScopeGuard>
 #include <QTimer>
 #include <QWindow>
 
@@ -42,27 +40,11 @@ constexpr int leastPaneHeight = 180; ///< the first lines of a list below its bu
 constexpr int openingTime = 1'000;
 /// Within this time all windows of a start are shown, in milliseconds.
 constexpr int showingTime = 250;
-/// Within this time a click follows the window that it brings forward, in milliseconds.
-constexpr int clickTime = 100;
-/// Within this time the window that had the keys before the ribbon has them again, in milliseconds.
-constexpr int leavingTime = 300;
 /// So near to an edge of the middle Qt docks what is dropped.
 constexpr int dockReach = 80;
 /// From one floating document to the next, and how often before the first place is taken again.
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
-
-/// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
-/// opened.
-void comeForward(Documents& documents)
-{
-    CLMDocBase* const active = documents.active();
-    if (!active || QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow()) ||
-        isWindowOpening())
-        return;
-    documents.activate(active);
-    TypedAhead::callForward(*active->GetMainView());
-}
 
 /// A key that nobody has answered may be that of a command that can't be chosen now.
 void explainKey(QMainWindow& window, const QKeyEvent& key)
@@ -79,7 +61,8 @@ void explainKey(QMainWindow& window, const QKeyEvent& key)
 } // namespace
 
 MainWindow::MainWindow(CLMSyncObject& syncObject)
-    : m_documents(syncObject)
+    : m_focus(std::make_unique<FocusKeeper>(*this))
+    , m_documents(syncObject)
     , m_tabs(new CLMTabClientWnd(this))
 {
     theWindow = this;
@@ -96,22 +79,12 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     connect(&m_documents, &Documents::opened, this, &MainWindow::placeView);
     connect(&m_documents, &Documents::activated, this, &MainWindow::showActive);
     connect(&m_documents, &Documents::closed, this, &MainWindow::removeView);
-    connect(m_tabs, &CLMTabClientWnd::currentTabChanged, this, &MainWindow::followFocus);
+    connect(m_tabs, &CLMTabClientWnd::currentTabChanged, m_focus.get(), &FocusKeeper::follow);
     // The keys may be in a pane, while its page is the active one.
     connect(m_tabs, &CLMTabClientWnd::tabClicked, this, &MainWindow::readOn, Qt::QueuedConnection);
     connect(m_tabs, &CLMTabClientWnd::closeRequested, this,
             [this](QWidget* page) { m_documents.close(documentOf(page)); });
     connect(m_tabs, &CLMTabClientWnd::menuRequested, this, &MainWindow::showTabMenu);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
-        followFocus(focus);
-        if (isReaderInPane())
-            m_inPane = focus;
-        else if (documentOf(focus))
-            m_inPane = nullptr;
-        m_left = !focus && before ? before->window() : nullptr;
-        if (!focus) // what had the keys is hidden, as a pane
-            QTimer::singleShot(0, this, &MainWindow::returnKeys);
-    });
     connect(&m_commands, &Commands::added, this, [this](QAction* action) { addAction(action); });
     addCommands();
     addWindowKeys();
@@ -126,8 +99,10 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
 MainWindow::~MainWindow()
 {
     // The documents end before the tabs and docks that show them, and those needn't hear of it.
-    m_tabs->disconnect(this);
-    disconnect(qApp, nullptr, this, nullptr);
+    for (QObject* const listener : {static_cast<QObject*>(this), static_cast<QObject*>(m_focus.get())}) {
+        m_tabs->disconnect(listener);
+        disconnect(qApp, nullptr, listener, nullptr);
+    }
     if (theWindow == this)
         theWindow = nullptr;
 }
@@ -146,7 +121,7 @@ bool MainWindow::event(QEvent* event)
             CLMDocBase* const active = m_documents.active();
             if (!LoadDockingLayout(std::exchange(m_layoutToCome, {})))
                 reclaimFloatingDocks();
-            if (active && !isReaderBeside())
+            if (active && !m_focus->isReaderBeside())
                 m_documents.activate(active);
         });
     if (event->type() == QEvent::KeyPress) {
@@ -163,48 +138,10 @@ bool MainWindow::event(QEvent* event)
     const bool isNew = event->type() == QEvent::WinIdChange;
     if (QWindow* const window = isNew ? windowHandle() : nullptr)
         window->setWindowStates(windowState()); // the new one is neither maximised nor full screen
-    QWidget* const dialog = QApplication::activeModalWidget();
-    if (event->type() == QEvent::WindowActivate)
-        dialog ? dialog->activateWindow() : awaitClick();
-    else if (event->type() == QEvent::FocusIn &&
-             static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason) // a menu has closed
-        QTimer::singleShot(0, this, &MainWindow::returnKeys);
     if (isNew || (event->type() == QEvent::Show && !event->spontaneous()))
         QTimer::singleShot(0, this, &MainWindow::reclaimFloatingDocks);
-    if (event->type() == QEvent::WindowBlocked) {
-        m_wasInPane = isReaderInPane();
-        m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
-    }
-    // The system gives the keys to this window when a dialog has closed. What the dialog opens comes forward, unless
-    // the reader called it from a pane, to go on there.
-    if (event->type() == QEvent::WindowUnblocked) {
-        const bool wasElsewhere = isActiveElsewhere();
-        m_isClickAwaited = m_isClickAwaited || wasElsewhere;
-        QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_documents.active()] {
-            if (wasElsewhere)
-                m_isClickAwaited = false;
-            if (const QPointer<QWidget> beside = std::exchange(m_beside, {}); beside && beside->isVisible())
-                return beside->activateWindow();
-            const bool isReaderBack = m_wasInPane && m_documents.active() == behind;
-            if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
-                comeForward(m_documents);
-        });
-    }
+    m_focus->hear(*event);
     return QMainWindow::event(event);
-}
-
-/// In a window of its own.
-bool MainWindow::isActiveElsewhere() const
-{
-    const CLMDocBase* const document = m_documents.active();
-    return document && document->GetMainView() && document->GetMainView()->window() != this;
-}
-
-/// He may type where to go before all windows are there.
-bool MainWindow::isReaderBeside() const
-{
-    const QWidget* const focus = QApplication::focusWidget();
-    return focus && focus != this && focus->window() == this && !documentOf(focus);
 }
 
 bool MainWindow::isReaderInPane() const
@@ -248,35 +185,26 @@ void MainWindow::reclaimFloatingDocks()
     std::vector<std::pair<QPointer<QDockWidget>, QRect>> places;
     for (QDockWidget* const dock : floatingDocks(*this)) {
         places.emplace_back(dock, dock->geometry());
-        m_isClickAwaited = true;
+        m_focus->hold();
         dock->hide();
         dock->windowHandle()->setTransientParent(windowHandle());
         dock->windowHandle()->setProperty("_q_showWithoutActivating", true); // a reader may be typing already
         dock->show();
         dock->windowHandle()->setProperty("_q_showWithoutActivating", {});
     }
-    // Without a page in it, this window would begin with a pane, as if the reader had gone there.
-    if (m_isClickAwaited && !focusWidget())
-        setFocus();
-    // The system gives the keys to the window that is shown last, which is no choice of the reader's.
-    if (m_isClickAwaited)
-        qApp->installEventFilter(this);
+    m_focus->watchClicks();
     auto* const shown = new QTimer(this);
     shown->start(showingTime);
     connect(shown, &QTimer::timeout, this, [this, shown, places] {
         const auto isThere = [](const QWidget* window) { return window->windowHandle()->isExposed(); };
-        if (m_isClickAwaited && !(isThere(this) && std::ranges::all_of(floatingDocks(*this), isThere)))
+        if (m_focus->isHeld() && !(isThere(this) && std::ranges::all_of(floatingDocks(*this), isThere)))
             return;
         shown->deleteLater();
         // While the system puts a frame around a window, Qt may take it for moved.
         for (const auto& [dock, place] : places)
             if (dock && dock->isFloating() && dock->geometry() != place)
                 dock->setGeometry(place);
-        if (std::exchange(m_isClickAwaited, false)) {
-            qApp->removeEventFilter(this);
-            if (!isReaderBeside())
-                comeForward(m_documents);
-        }
+        m_focus->release();
         TypedAhead::hold(false);
         fitDocks(*this);
     });
@@ -316,7 +244,7 @@ void MainWindow::addPane(ToolPane pane)
                                                         qobject_cast<QLineEdit*>(first) ||
                                                         qobject_cast<QComboBox*>(first);
                                 if (isToChoose && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-                                    m_inPane = first; // the ribbon leads there when it is done
+                                    m_focus->goOnIn(first); // the ribbon leads there when it is done
                                 else if (isToChoose && TypedAhead::isByKeys())
                                     giveKeys(*first);
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
@@ -584,7 +512,7 @@ void MainWindow::removeView(CLMDocBase* document)
         removeDock(found->second);
         m_viewDocks.erase(found);
         if (!m_documents.active())
-            followFocus(m_tabs->GetCurrentTab()); // what the reader sees there, not what he opened last
+            m_focus->follow(m_tabs->GetCurrentTab()); // what the reader sees there, not what he opened last
     }
     m_commands.refresh();
 }
@@ -622,87 +550,6 @@ void MainWindow::readOn()
     if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
         setFocus();
     showActive(document);
-}
-
-void MainWindow::leaveRibbon()
-{
-    // What he types to find a book there mustn't go into a note.
-    if (m_inPane && isInSight(*m_inPane))
-        return giveKeys(*m_inPane);
-    if (!isActiveElsewhere())
-        return readOn();
-    if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-        setFocus();
-    // The system gives the keys to this window first, and only after the ribbon's menu has closed.
-    m_isLeavingRibbon = true;
-    TypedAhead::hold(true);
-    QTimer::singleShot(leavingTime, this, [this] {
-        m_isLeavingRibbon = false;
-        TypedAhead::hold(false);
-    });
-    QTimer::singleShot(0, this, &MainWindow::returnKeys);
-}
-
-/// This window comes forward where the reader clicks, and the system gives the keys to the document that had them here
-/// last. But a click on the ribbon or into a pane is meant for the active one, in its own window.
-void MainWindow::awaitClick()
-{
-    if (m_isClickAwaited || !isActiveElsewhere())
-        return;
-    m_isClickAwaited = true;
-    TypedAhead::hold(true); // who types at once is where he will have the keys
-    qApp->installEventFilter(this);
-    // From other programs some systems lead back to this window, wherever the reader was. He goes on there, unless he
-    // is somewhere in this window by then, as in the find box.
-    const QPointer<QWidget> left = m_left != this ? m_left : nullptr;
-    if (left)
-        setFocus();
-    // And not from a window that has closed, as the print preview: it leads back to where the reader opened it.
-    const bool isFromDocument = documentOf(QApplication::focusWidget());
-    QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
-        const auto go = qScopeGuard([] { TypedAhead::hold(false); });
-        if (!std::exchange(m_isClickAwaited, false))
-            return;
-        qApp->removeEventFilter(this);
-        if (left && left->isVisible() && hasFocus())
-            return left->activateWindow();
-        // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
-        const bool isNobodys = isFromDocument && hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
-        followFocus(isNobodys ? m_tabs->GetCurrentTab() : QApplication::focusWidget());
-        returnKeys();
-    });
-}
-
-bool MainWindow::eventFilter(QObject* object, QEvent* event)
-{
-    const auto* const widget = qobject_cast<QWidget*>(object);
-    if (widget && event->type() == QEvent::MouseButtonPress && std::exchange(m_isClickAwaited, false)) {
-        const QWidget* const focus = QApplication::focusWidget();
-        if (documentOf(widget))
-            followFocus(widget);
-        else if (!focus || (focus != widget && !focus->isAncestorOf(widget)))
-            setFocus(); // until the click has done its work
-    } else if (widget && event->type() == QEvent::MouseButtonRelease) {
-        qApp->removeEventFilter(this);
-        QTimer::singleShot(0, this, &MainWindow::returnKeys);
-    }
-    return QMainWindow::eventFilter(object, event);
-}
-
-void MainWindow::returnKeys()
-{
-    const bool hasNobody = hasFocus() || (isActiveWindow() && !QApplication::focusWidget());
-    if (hasNobody && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
-        readOn();
-}
-
-void MainWindow::followFocus(const QWidget* focus)
-{
-    if (m_isClickAwaited)
-        return;
-    // Panes leave the document active that the user worked with before.
-    if (CLMDocBase* const document = documentOf(focus); document && document != m_documents.active())
-        m_documents.activate(document);
 }
 
 CLMDocBase* MainWindow::documentOf(const QWidget* widget) const

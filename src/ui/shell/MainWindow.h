@@ -1,45 +1,19 @@
 #pragma once
 
 #include "shell/Documents.h"
+#include "shell/Focus.h"
 #include "shell/TabClientWnd.h"
 
 #include <QDockWidget>
 #include <QMainWindow>
-#include <QPointer>
 
 #include <map>
+#include <memory>
 
 namespace lm
 {
 
 class ViewDock;
-
-/// Whether the reader can see it. QWidget::isVisible() also says so of docks that lie behind others.
-bool isInSight(const QWidget& widget);
-/// Gives it the keyboard, in whichever of the program's windows it is.
-void giveKeys(QWidget& widget);
-/// The system gives it the keys once it is on the screen.
-bool isWindowOpening();
-/// Where the keyboard was in it, or begins.
-QWidget* focusOf(QWidget* part);
-
-/// Qt forgets where the keyboard was in a view that goes to another place. It is there again at the end of this.
-class KeptFocus
-{
-public:
-    explicit KeptFocus(const QWidget& view)
-        : m_focus(view.focusWidget())
-    {
-    }
-    ~KeptFocus()
-    {
-        if (m_focus)
-            m_focus->setFocus();
-    }
-
-private:
-    const QPointer<QWidget> m_focus;
-};
 
 /// A pane beside the documents, such as the library. The room that has it enters it when the program starts.
 struct ToolPane {
@@ -81,7 +55,7 @@ public:
     void readOn();
     /// After a visit to the ribbon the reader goes on where he was, in a pane or in the active document. What a command
     /// opens here isn't covered by a document in a window of its own.
-    void leaveRibbon();
+    void leaveRibbon() { m_focus->leaveRibbon(); }
     /// What he types goes there.
     bool isReaderInPane() const;
 
@@ -123,7 +97,6 @@ public:
 
 protected:
     bool event(QEvent* event) override;
-    bool eventFilter(QObject* object, QEvent* event) override;
     /// Files from a file manager are opened.
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
@@ -137,11 +110,6 @@ private:
     void placeView(CLMDocBase* document);
     void removeView(CLMDocBase* document);
     void showActive(CLMDocBase* document);
-    bool isActiveElsewhere() const;
-    bool isReaderBeside() const;
-    void awaitClick();
-    void returnKeys();
-    void followFocus(const QWidget* focus);
     void showTabMenu(QWidget* page, const QPoint& position);
     void showMenu(std::initializer_list<int> commands, const QPoint& position);
     ViewDock* makeViewDock(CLMDocBase* document, std::int32_t id);
@@ -150,18 +118,13 @@ private:
     void fitDock(QDockWidget* dock);
     std::int32_t freeDockId() const;
 
+    const std::unique_ptr<FocusKeeper> m_focus; ///< outlives the windows that take the keys with them
     Commands m_commands;
     Documents m_documents;
     CLMTabClientWnd* m_tabs;
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
-    bool m_isClickAwaited = false;
-    bool m_isLeavingRibbon = false;
-    bool m_wasInPane = false;   ///< the reader, when a dialog opened
-    QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
-    QPointer<QWidget> m_inPane; ///< what had the keys last, unless a document has had them since
-    QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program
-    QByteArray m_layoutToCome;  ///< until the window has the size for it
+    QByteArray m_layoutToCome; ///< until the window has the size for it
 };
 
 } // namespace lm

@@ -1,7 +1,6 @@
 // The main window's commands that place documents, and the menus they are in.
 
 #include "kit/Icons.h"
-#include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
@@ -11,52 +10,10 @@
 #include <QShortcut>
 #include <QSplitter>
 #include <QTabWidget>
-#include <QWindow>
 
 #include <algorithm>
 
 using namespace lm;
-
-/// Docks behind others lie outside the window, and folded parts have no width.
-bool lm::isInSight(const QWidget& widget)
-{
-    const QRect place(widget.mapTo(widget.window(), QPoint()), widget.size());
-    return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
-}
-
-bool lm::isWindowOpening()
-{
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
-        const QWindow* const handle = window->windowHandle();
-        return window->isVisible() && handle && !handle->isExposed() && !window->isMinimized() &&
-               (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog);
-    });
-}
-
-/// Qt only notes the focus of a window that isn't the active one. It is set first, or the window would come forward
-/// with the keys on another document.
-void lm::giveKeys(QWidget& widget)
-{
-    widget.setFocus();
-    // A reader who is in another program stays there, and what a command has just opened goes first.
-    if (QApplication::activeWindow() && !QApplication::activeModalWidget() && !isWindowOpening())
-        TypedAhead::callForward(widget);
-}
-
-QWidget* lm::focusOf(QWidget* part)
-{
-    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
-        return last;
-    if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
-        return text;
-    QWidget* first = part;
-    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
-        first = first->nextInFocusChain();
-        if (!part->isAncestorOf(first))
-            return part;
-    }
-    return first;
-}
 
 namespace
 {

@@ -1,0 +1,252 @@
+#include "shell/Focus.h"
+
+#include "kit/TypedAhead.h"
+#include "shell/MainWindow.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QFocusEvent>
+#include <QScopeGuard>
+#include <QTimer>
+#include <QWindow>
+
+#include <algorithm>
+
+namespace lm
+{
+
+namespace
+{
+
+/// Within this time a click follows the window that it brings forward, in milliseconds.
+constexpr int clickTime = 100;
+/// Within this time the window that had the keys before the ribbon has them again, in milliseconds.
+constexpr int leavingTime = 300;
+
+/// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
+/// opened.
+void comeForward(Documents& documents)
+{
+    CLMDocBase* const active = documents.active();
+    if (!active || QApplication::activeModalWidget() || qobject_cast<QDialog*>(QApplication::activeWindow()) ||
+        isWindowOpening())
+        return;
+    documents.activate(active);
+    TypedAhead::callForward(*active->GetMainView());
+}
+
+} // namespace
+
+/// Docks behind others lie outside the window, and folded parts have no width.
+bool isInSight(const QWidget& widget)
+{
+    const QRect place(widget.mapTo(widget.window(), QPoint()), widget.size());
+    return widget.isVisible() && !place.isEmpty() && widget.window()->rect().intersects(place);
+}
+
+bool isWindowOpening()
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+        const QWindow* const handle = window->windowHandle();
+        return window->isVisible() && handle && !handle->isExposed() && !window->isMinimized() &&
+               (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog);
+    });
+}
+
+/// Qt only notes the focus of a window that isn't the active one. It is set first, or the window would come forward
+/// with the keys on another document.
+void giveKeys(QWidget& widget)
+{
+    widget.setFocus();
+    // A reader who is in another program stays there, and what a command has just opened goes first.
+    if (QApplication::activeWindow() && !QApplication::activeModalWidget() && !isWindowOpening())
+        TypedAhead::callForward(widget);
+}
+
+QWidget* focusOf(QWidget* part)
+{
+    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
+        return last;
+    if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
+        return text;
+    QWidget* first = part;
+    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
+        first = first->nextInFocusChain();
+        if (!part->isAncestorOf(first))
+            return part;
+    }
+    return first;
+}
+
+FocusKeeper::FocusKeeper(MainWindow& window)
+    : m_window(window)
+{
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
+        follow(focus);
+        if (m_window.isReaderInPane())
+            m_inPane = focus;
+        else if (m_window.documentOf(focus))
+            m_inPane = nullptr;
+        m_left = !focus && before ? before->window() : nullptr;
+        if (!focus) // what had the keys is hidden, as a pane
+            QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
+    });
+}
+
+void FocusKeeper::hear(const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::WindowActivate:
+        if (QWidget* const dialog = QApplication::activeModalWidget())
+            dialog->activateWindow();
+        else
+            awaitClick();
+        break;
+    case QEvent::FocusIn:
+        if (static_cast<const QFocusEvent&>(event).reason() == Qt::PopupFocusReason) // a menu has closed
+            QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
+        break;
+    case QEvent::WindowBlocked:
+        m_wasInPane = m_window.isReaderInPane();
+        m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
+        break;
+    case QEvent::WindowUnblocked:
+        endDialog();
+        break;
+    default:
+        break;
+    }
+}
+
+/// The system gives the keys to the main window when a dialog has closed. What the dialog opens comes forward, unless
+/// the reader called it from a pane, to go on there.
+void FocusKeeper::endDialog()
+{
+    const bool wasElsewhere = isActiveElsewhere();
+    m_isClickAwaited = m_isClickAwaited || wasElsewhere;
+    QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_window.documents().active()] {
+        if (wasElsewhere)
+            m_isClickAwaited = false;
+        if (const QPointer<QWidget> beside = std::exchange(m_beside, {}); beside && beside->isVisible())
+            return beside->activateWindow();
+        const bool isReaderBack = m_wasInPane && m_window.documents().active() == behind;
+        if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
+            comeForward(m_window.documents());
+    });
+}
+
+/// In a window of its own.
+bool FocusKeeper::isActiveElsewhere() const
+{
+    const CLMDocBase* const document = m_window.documents().active();
+    return document && document->GetMainView() && document->GetMainView()->window() != &m_window;
+}
+
+/// He may type where to go before all windows are there.
+bool FocusKeeper::isReaderBeside() const
+{
+    const QWidget* const focus = QApplication::focusWidget();
+    return focus && focus != &m_window && focus->window() == &m_window && !m_window.documentOf(focus);
+}
+
+void FocusKeeper::leaveRibbon()
+{
+    // What he types to find a book there mustn't go into a note.
+    if (m_inPane && isInSight(*m_inPane))
+        return giveKeys(*m_inPane);
+    if (!isActiveElsewhere())
+        return m_window.readOn();
+    if (m_window.menuWidget() && m_window.menuWidget()->isAncestorOf(m_window.focusWidget()))
+        m_window.setFocus();
+    // The system gives the keys to this window first, and only after the ribbon's menu has closed.
+    m_isLeavingRibbon = true;
+    TypedAhead::hold(true);
+    QTimer::singleShot(leavingTime, this, [this] {
+        m_isLeavingRibbon = false;
+        TypedAhead::hold(false);
+    });
+    QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
+}
+
+/// The main window comes forward where the reader clicks, and the system gives the keys to the document that had them
+/// there last. But a click on the ribbon or into a pane is meant for the active one, in its own window.
+void FocusKeeper::awaitClick()
+{
+    if (m_isClickAwaited || !isActiveElsewhere())
+        return;
+    m_isClickAwaited = true;
+    TypedAhead::hold(true); // who types at once is where he will have the keys
+    qApp->installEventFilter(this);
+    // From other programs some systems lead back to this window, wherever the reader was. He goes on there, unless he
+    // is somewhere in this window by then, as in the find box.
+    const QPointer<QWidget> left = m_left != &m_window ? m_left : nullptr;
+    if (left)
+        m_window.setFocus();
+    // And not from a window that has closed, as the print preview: it leads back to where the reader opened it.
+    const bool isFromDocument = m_window.documentOf(QApplication::focusWidget());
+    QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
+        const auto go = qScopeGuard([] { TypedAhead::hold(false); });
+        if (!std::exchange(m_isClickAwaited, false))
+            return;
+        qApp->removeEventFilter(this);
+        if (left && left->isVisible() && m_window.hasFocus())
+            return left->activateWindow();
+        // The window came by the keys, or by its title. Nobody may have them here, after the find box and the ribbon.
+        const bool isNobodys =
+            isFromDocument && m_window.hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
+        follow(isNobodys ? m_window.tabs().GetCurrentTab() : QApplication::focusWidget());
+        returnKeys();
+    });
+}
+
+void FocusKeeper::watchClicks()
+{
+    if (!m_isClickAwaited)
+        return;
+    // Without a page in it, this window would begin with a pane, as if the reader had gone there.
+    if (!m_window.focusWidget())
+        m_window.setFocus();
+    qApp->installEventFilter(this);
+}
+
+void FocusKeeper::release()
+{
+    if (!std::exchange(m_isClickAwaited, false))
+        return;
+    qApp->removeEventFilter(this);
+    if (!isReaderBeside())
+        comeForward(m_window.documents());
+}
+
+bool FocusKeeper::eventFilter(QObject* object, QEvent* event)
+{
+    const auto* const widget = qobject_cast<QWidget*>(object);
+    if (widget && event->type() == QEvent::MouseButtonPress && std::exchange(m_isClickAwaited, false)) {
+        const QWidget* const focus = QApplication::focusWidget();
+        if (m_window.documentOf(widget))
+            follow(widget);
+        else if (!focus || (focus != widget && !focus->isAncestorOf(widget)))
+            m_window.setFocus(); // until the click has done its work
+    } else if (widget && event->type() == QEvent::MouseButtonRelease) {
+        qApp->removeEventFilter(this);
+        QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
+    }
+    return false;
+}
+
+void FocusKeeper::returnKeys()
+{
+    const bool hasNobody = m_window.hasFocus() || (m_window.isActiveWindow() && !QApplication::focusWidget());
+    if (hasNobody && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
+        m_window.readOn();
+}
+
+void FocusKeeper::follow(const QWidget* focus)
+{
+    if (m_isClickAwaited)
+        return;
+    if (CLMDocBase* const document = m_window.documentOf(focus); document && document != m_window.documents().active())
+        m_window.documents().activate(document);
+}
+
+} // namespace lm
