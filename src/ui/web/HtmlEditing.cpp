@@ -482,7 +482,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     // It turns pages, and where there is but one it mustn't delete the line that he has marked to read along.
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection())) {
         const double seen = m_view.page()->scrollPosition().y() / m_view.devicePixelRatio() + m_view.height();
-        m_isAfterBlank = !isScrolling || seen + 1 >= height; // there is none left
+        m_isAfterBlank = m_hasPlace || !isScrolling || seen + 1 >= height; // there is none left
         return false;
     }
     if (!isLetter(key) && !(m_hasPlace && changesText(key)))

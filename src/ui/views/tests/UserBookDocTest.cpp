@@ -318,6 +318,20 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God So loved the", patience);
     }
 
+    /// Else it would have turned the page.
+    void whoClicksIntoALongTextWritesABlankThere()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>God</div>" + QString("<div>line</div>").repeated(200);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        const auto* const page = FindDocView<CLMView>(m_window);
+        QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
+        click(*m_window, 0, 3);
+        write(*m_window, " so");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).startsWith("<div>God so</div>"), patience);
+    }
+
     void whoClicksInTheNextItemWritesThere()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
