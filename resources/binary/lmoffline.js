@@ -1,6 +1,15 @@
 "use strict";
 
-// Put into a page that no window shows, behind lmpage.js, to measure, to colour and to print it.
+// Put into a page that no window shows, behind lmpage.js, to copy, to measure, to colour and to print it.
+
+/** Formatted and plain. Word processors would show a map wider than their sheets. */
+function getCopy() {
+    const sheet = document.createElement("style");
+    sheet.textContent = "img { max-width: 165mm; height: auto; }"; // as on paper
+    document.head.append(sheet);
+    keepWidths(document.body);
+    return [document.body.innerHTML, getLines(document.body)];
+}
 
 /** How many words begin before each of these letters of the text. */
 function countWordsBefore(...letters) {

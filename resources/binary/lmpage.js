@@ -270,6 +270,8 @@ function keepWidths(holder) {
         const { width, naturalWidth } = shown.find(other => other.getAttribute("src") === picture.getAttribute("src")) ?? {};
         if (width < naturalWidth) {
             picture.width = width;
+            picture.removeAttribute("height");
+            picture.style.width = picture.style.height = "";
             picture.dataset.lmWidth = ""; // in a text of this program it fits by itself
         }
     }

@@ -198,7 +198,7 @@ void CLMMSHtmlQueue::RunTask()
     };
     switch (m_current->m_kind) {
     case CLMMSHtmlTask::taskCopy:
-        Ask(loadScript("lmpage.js") + "[document.body.innerHTML, getLines(document.body)]", [](const QVariant& answer) {
+        Ask(loadScript("lmpage.js") + loadScript("lmoffline.js") + "getCopy()", [](const QVariant& answer) {
             const QVariantList forms = answer.toList();
             if (forms.size() == 2)
                 lm::copyToClipboard(forms[0].toString(), forms[1].toString());

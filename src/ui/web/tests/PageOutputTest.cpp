@@ -16,6 +16,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
@@ -179,6 +180,16 @@ void PageOutputTest::largePicturesAreCopiedAsWideAsTheyAreShown()
                                           "getSelectionToCopy()[0]")
                                .toString();
     QVERIFY2(copied.contains("width=\"300\""), qPrintable(copied));
+
+    // Those of a note that is copied with its verse fit on a sheet.
+    const TaskPtr copy =
+        makeTask(CLMMSHtmlTask::taskCopy, "<p><img width=1600 height=900 src=\"data:image/svg+xml,"
+                                          "<svg xmlns='http://www.w3.org/2000/svg' width='1600' height='900'/>\"></p>");
+    m_queue.Enqueue(copy);
+    QVERIFY(m_queue.Wait(*copy));
+    const QString html = QApplication::clipboard()->mimeData()->html();
+    const int width = QRegularExpression("width=\"(\\d+)\"").match(html).captured(1).toInt();
+    QVERIFY2(width > 600 && width < 650 && !html.contains("height=\""), qPrintable(html));
 }
 
 void PageOutputTest::booksSideBySideAreCopiedByBook_data()
