@@ -161,15 +161,25 @@ function leaveLinesAtTable() {
     return isAlone;
 }
 
+/** Whether what is selected ends where a line does, or begins: "forward", "backward". */
+function endsWithLine(direction) {
+    const selection = document.getSelection();
+    const range = selection.getRangeAt(0);
+    selection.collapseToEnd();
+    selection.modify("extend", direction, "paragraphboundary");
+    const isAtEnd = selection.isCollapsed;
+    selection.removeAllRanges();
+    selection.addRange(range);
+    return isAtEnd;
+}
+
 /** Three clicks select a line up to the start of the next one, which isn't meant. Whether it was so. */
 function leaveNextLine() {
     const selection = document.getSelection();
     if (selection.isCollapsed)
         return false;
     const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
-    selection.collapse(endContainer, endOffset);
-    selection.modify("extend", "backward", "paragraphboundary");
-    const isAtStart = selection.isCollapsed;
+    const isAtStart = endsWithLine("backward");
     selection.collapse(endContainer, endOffset);
     if (isAtStart)
         selection.modify("move", "backward", "character");
@@ -730,31 +740,39 @@ function cleanHtml(html) {
 const mostAtOnce = 50;
 const mostLettersAtOnce = 20_000;
 
-/** Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. */
+/**
+ * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. In a
+ * list, it would put items into an item.
+ */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
     const isForLines = lines.at(-1) === "" && getSelectionRange();
-    if (lines.length < mostAtOnce && text.length < mostLettersAtOnce && !isForLines)
-        return "";
+    const areMany = lines.length >= mostAtOnce || text.length >= mostLettersAtOnce;
     const caret = document.getSelection().getRangeAt(0);
     let place = caret.startContainer;
     let next = place.childNodes[caret.startOffset] ?? place.lastChild;
     for (; next?.firstChild; next = next.firstChild)
         place = next;
-    const around = (place.closest ? place : place.parentNode).closest("p");
-    const paragraph = around && editedText.contains(around) ? around.cloneNode()
+    const around = (place.closest ? place : place.parentNode).closest("p, li");
+    const isWhole = lines.length > 1 && isBlockSelected();
+    const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
+    if (!areMany && !isForLines && !isItem && !isWhole)
+        return "";
+    const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
+    const paragraph = isLike ? around.cloneNode()
         : document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
     paragraph.append("-");
     addLooks(paragraph, place);
     let words = paragraph;
     while (words.firstElementChild)
         words = words.firstElementChild;
-    return lines.map((line, i) => {
+    const html = lines.map((line, i) => {
         words.textContent = line.replace(/\t/g, "\u2003").replace(/^ | (?= |$)/g, "\u00a0");
         if (!line && i < lines.length - 1)
             words.append(document.createElement("br"));
         return paragraph.outerHTML;
     }).join("");
+    return isItem ? `<ul>${html}</ul>` : html;
 }
 
 let isMoving = false; // what is dropped next was taken out of this text
@@ -821,15 +839,46 @@ function pasteClean(event) {
     showCaret();
 }
 
-function isAtEndOfParagraph() {
-    const selection = document.getSelection();
-    const range = selection.getRangeAt(0);
-    selection.collapseToEnd();
-    selection.modify("extend", "forward", "paragraphboundary");
-    const isAtEnd = selection.isCollapsed;
-    selection.removeAllRanges();
-    selection.addRange(range);
-    return isAtEnd;
+/** Whether the list or heading in which the selection begins is selected whole, and nothing but whole lines. */
+function isBlockSelected() {
+    const range = getSelectionRange();
+    let around = range?.startContainer;
+    for (let next = around?.childNodes[range.startOffset]; next; next = next.firstChild)
+        around = next;
+    let block = null;
+    for (; around && around !== editedText; around = around.parentNode)
+        if (/^([OU]L|H[1-6])$/.test(around.nodeName))
+            block = around;
+    return block !== null && range.toString().trim().startsWith(block.textContent.trim())
+        && (endsWithLine("forward") || endsWithLine("backward"));
+}
+
+const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
+
+function getBreakAtCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    return focusNode?.childNodes[focusOffset];
+}
+
+/** The engine would put paragraphs into the list or heading whose place they take. */
+function clearBlock() {
+    const change = name => {
+        document.execCommand(name, false, "p");
+        const lineBreak = getBreakAtCaret();
+        if (lineBreak)
+            passedBreaks.add(lineBreak);
+    };
+    change("delete");
+    const mostLists = 10;
+    for (let i = 0; i < mostLists && getParagraph(document.getSelection().focusNode).closest("li"); ++i)
+        change("outdent");
+    change("formatBlock");
+}
+
+/** What the engine did in several steps is undone at once, and done again. */
+function passBreak(event) {
+    if (passedBreaks.has(getBreakAtCaret()))
+        queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
 }
 
 /**
@@ -852,7 +901,7 @@ function openLastLine(text) {
         return;
     if (isForLines && line.previousSibling?.nodeName !== "TABLE") {
         line.remove();
-    } else if (!isAtEndOfParagraph()) {
+    } else if (!endsWithLine("forward")) {
         line.remove();
         text.insertAdjacentHTML("beforeend", "<br class='Apple-interchange-newline'>"); // for the engine a line's end
     } else {
@@ -894,6 +943,8 @@ function insertHtml(html) {
     while (text.childElementCount === 1 && text.firstElementChild.nodeName === "DIV")
         text = text.firstElementChild;
     openLastLine(text);
+    if ([...text.children].some(isBlock) && isBlockSelected())
+        clearBlock();
     const paragraphs = [...text.children].filter(isBlock);
     setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
@@ -1143,6 +1194,7 @@ editedText.addEventListener("input", event => {
     if (/^history/.test(event.inputType)) {
         goBehindReference();
         countLists();
+        passBreak(event);
     }
     if (event.inputType === "insertFromPaste")
         goBehindPasted();

@@ -33,6 +33,8 @@ private slots:
     void writingGoesOnBehindWhatWasPastedFirst();
     void aLineIsPastedWithItsEnd_data();
     void aLineIsPastedWithItsEnd();
+    void pastedLinesAreOfTheirOwnKind_data();
+    void pastedLinesAreOfTheirOwnKind();
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
@@ -269,9 +271,10 @@ void PastingTest::aLineIsPastedWithItsEnd_data()
     for (const auto& [form, html] : forms)
         for (const auto& [name, place, expected] : places)
             QTest::addRow("%s %s", form, name) << place << html << "new\n" << expected;
-    QTest::addRow("a table over a line") << places[0][1] << "<table><tbody><tr><td>new</td></tr></tbody></table>"
-                                         << "new\n"
-                                         << "<p>one</p><table><tbody><tr><td>new</td></tr></tbody></table><p>X</p><p>three</p>";
+    QTest::addRow("a table over a line")
+        << places[0][1] << "<table><tbody><tr><td>new</td></tr></tbody></table>"
+        << "new\n"
+        << "<p>one</p><table><tbody><tr><td>new</td></tr></tbody></table><p>X</p><p>three</p>";
     QTest::addRow("in a list") << places[0][1] << "<ul><li>new</li><li></li></ul>"
                                << "new\n"
                                << places[0][2];
@@ -304,6 +307,53 @@ void PastingTest::aLineIsPastedWithItsEnd()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(this->html(), text);
+}
+
+void PastingTest::pastedLinesAreOfTheirOwnKind_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("chosen");
+    QTest::addColumn<QString>("html");
+    QTest::addColumn<QString>("expected");
+    const QString list = "<ol><li>one</li><li>two</li></ol><p>three</p>", heading = "<h2>one</h2><p>two</p>";
+    const QString all = "selectAllChildren(getTextElement())";
+    const QString lines = "<p>new</p><p>text</p>";
+    const QString plain = "<div>new</div><div>text</div>";
+    QTest::newRow("for a list") << list << all << lines << lines;
+    QTest::newRow("plain, for a list") << list << all << "" << plain;
+    QTest::newRow("for a heading") << heading << all << lines << lines;
+    QTest::newRow("for a clicked heading") << heading
+                                           << "setBaseAndExtent(document.querySelector('h2').firstChild, 0, "
+                                              "document.querySelector('p'), 0)"
+                                           << lines << lines + "<p>two</p>";
+    QTest::newRow("plain, in a list") << list << "collapse(document.querySelector('li').firstChild, 3)"
+                                      << ""
+                                      << "<ol><li>one</li><li>new</li><li>text</li><li>two</li></ol><p>three</p>";
+    QTest::newRow("plain, for an item") << list << "selectAllChildren(document.querySelector('li'))"
+                                        << ""
+                                        << "<ol><li>new</li><li>text</li><li>two</li></ol><p>three</p>";
+}
+
+void PastingTest::pastedLinesAreOfTheirOwnKind()
+{
+    QFETCH(QString, text);
+    QFETCH(QString, chosen);
+    QFETCH(QString, html);
+    m_editing->ShowText(text);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection()." + chosen);
+    auto* const data = new QMimeData;
+    if (!html.isEmpty())
+        data->setHtml(html);
+    data->setText("new\ntext");
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTEST(this->html(), "expected");
+    m_editing->Execute("undo"); // one step, however many the engine took
+    QCOMPARE(this->html(), text);
+    m_editing->Execute("redo");
+    QTEST(this->html(), "expected");
 }
 
 void PastingTest::picturesOfAWordProcessorArePasted()
