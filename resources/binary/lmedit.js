@@ -350,6 +350,7 @@ function showEditorText(html, pictures, formers = []) {
     // In a colleague's note, a <meta> may lead the page away, and nobody could write any more.
     editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
         .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
+    keepInSight(editedText);
     toldPictures = new Map();
     for (const picture of editedText.querySelectorAll("img"))
         if (pictures.includes(picture.getAttribute("src")))
@@ -570,24 +571,9 @@ function applyRules(page) {
     }
 }
 
-// All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
-const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)|line-height"
-    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display"
-    + "|(page-)?break)");
-
-function isLookOfWriting(name, value, element) {
-    if (name === "height") // words have their own
-        return element.matches("img, table, tr, td, th, hr");
-    const hides = (/^(font-size|line-height)$/.test(name) && parseFloat(value) === 0)
-        || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"));
-    return looksOfWriting.test(name) && !hides && !/url\(|^initial$/i.test(value);
-}
-
 function cleanStyle(element) {
+    dropHidingLooks(element);
     const { style } = element;
-    for (const name of [...style])
-        if (!isLookOfWriting(name, style.getPropertyValue(name), element))
-            style.removeProperty(name);
     // Larger letters within need higher lines, else these would lie over each other.
     const [, height, unit] = style.lineHeight.match(/^([\d.]+)(%|em)$/) ?? [];
     if (height)

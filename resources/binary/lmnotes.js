@@ -95,6 +95,7 @@ function LoadAnnotation(index, html) {
         <tr><td class="annotation_bottom"></td></tr></table>`;
     container.querySelector("span").textContent = external.GetNoteDatetime(index);
     container.querySelector(".annotation").innerHTML = html;
+    keepInSight(container);
     container.querySelector(".edit").addEventListener("click", () => EditAnnotation(index));
     container.querySelector(".delete").addEventListener("click", () => removeAnnotation(index));
     commentBar.append(container);

@@ -1161,12 +1161,43 @@ function holdReadersPlace() {
     };
 }
 
+// ---- What a reader writes is in sight
+
+// All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
+const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)|line-height"
+    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display"
+    + "|(page-)?break)");
+
+function isLookOfWriting(name, value, element) {
+    if (name === "height") // words have their own
+        return element.matches("img, table, tr, td, th, hr");
+    const hides = (/^(font-size|line-height)$/.test(name) && parseFloat(value) === 0)
+        || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"))
+        || (name === "display" && value === "none");
+    return looksOfWriting.test(name) && !hides && !/url\(|^initial$/i.test(value);
+}
+
+function dropHidingLooks(element) {
+    const { style } = element;
+    for (const name of [...style])
+        if (!isLookOfWriting(name, style.getPropertyValue(name), element))
+            style.removeProperty(name);
+}
+
+/** A note or a book from elsewhere may bring looks that hide it, or all that stands around it. */
+function keepInSight(text = getTextElement()) {
+    text.querySelectorAll("style, link").forEach(sheet => sheet.remove());
+    text.querySelectorAll("[hidden]").forEach(element => element.hidden = false);
+    text.querySelectorAll("[style]").forEach(dropHidingLooks);
+}
+
 /** Somebody has changed it in another window. Whoever writes here has that already. */
 function renewText(html) {
     if (getTextElement().isContentEditable)
         return;
     const returnToPlace = holdReadersPlace();
     getTextElement().innerHTML = html;
+    keepInSight();
     pageWords = selectedText = null;
     AdjustDocumentColors();
     if (!returnToPlace())

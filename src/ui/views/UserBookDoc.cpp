@@ -43,6 +43,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         m_contents->SetVerse(GetReadersPassage()); // where it opens
     });
     connect(m_page, &CLMView::loadFinished, this, [this] {
+        m_page->CallPageScript("keepInSight");
         m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace())});
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();

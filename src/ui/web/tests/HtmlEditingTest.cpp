@@ -40,6 +40,7 @@ private slots:
     void commandsCopyAndCutWhatIsWritten();
     void coloursOfDarkPagesAreReadOnLightPaper_data();
     void coloursOfDarkPagesAreReadOnLightPaper();
+    void aTextFromElsewhereIsInSight();
     void whatIsWrittenInAColourCanBeRead();
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
@@ -511,6 +512,19 @@ void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper()
     const QString dark = "document.documentElement.style.setProperty('--is-dark', 'true'); AdjustDocumentColors();"
                          "[...ownColours.cssRules].find(rule => rule.media.mediaText === 'print').cssRules.length";
     QVERIFY(evaluate(*m_view, dark).toInt() > 0);
+}
+
+/// A colleague's note hides neither itself nor what is written in it.
+void HtmlEditingTest::aTextFromElsewhereIsInSight()
+{
+    const QString hidden =
+        "<style>* { display: none }</style><p style=\"position: fixed; left: -999px; color: red;\">A</p>"
+        "<p style=\"display: none\">B</p><p hidden=\"\">C</p><p style=\"opacity: 0; height: 0px\">D</p>";
+    m_editing->ShowText(hidden);
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), "E");
+    QTRY_COMPARE(html(), "<p style=\"color: red;\">A</p><p style=\"\">B</p><p>C</p><p style=\"\">DE</p>");
+    QCOMPARE(evaluate(*m_view, "getTextElement().innerText.replace(/\\s/g, '')"), "ABCDE");
 }
 
 void HtmlEditingTest::whatIsWrittenInAColourCanBeRead()
