@@ -9,6 +9,8 @@
 
 #include <sqlite3.h>
 
+#include <utility>
+
 using namespace sqlite3x;
 
 namespace LMLibrary
@@ -39,6 +41,8 @@ END;
 constexpr const char* createAdditions = R"sql(
 CREATE TABLE IF NOT EXISTS PLACE ( BOOKS VARCHAR(1024) );
 CREATE TABLE IF NOT EXISTS BOOKNAME ( BOOKID INTEGER, PRINTING VARCHAR(40), BOOK INTEGER, NAME VARCHAR(255) );
+CREATE TABLE IF NOT EXISTS REMOVED (
+    BOOKID INTEGER UNIQUE, EDITIONID INTEGER, TITLE VARCHAR(255), TRANSLATION VARCHAR(10), CATEGORY INTEGER );
 CREATE INDEX IF NOT EXISTS BOOKNAME_BOOKID ON BOOKNAME ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
@@ -197,7 +201,21 @@ CLibrary::State CLibrary::Open(const QString& path)
     }
     if (m_state != State::readOnly)
         makeRootFolders();
+    m_othersVersion = m_connection.execute_int("PRAGMA data_version");
     return m_state;
+}
+
+void CLibrary::LookForChanges()
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        if (!isOpen())
+            return;
+        const int version = m_connection.execute_int("PRAGMA data_version");
+        if (std::exchange(m_othersVersion, version) != version)
+            emit changed();
+    } catch (const std::exception&) { // it is being written, or a disk is away: whoever needs it is told
+    }
 }
 
 CLibrary::State CLibrary::connect(const QString& path)
@@ -487,7 +505,18 @@ bool CLibrary::FollowFile(std::uint32_t book, const QString& path)
 
 bool CLibrary::DeleteBook(std::uint32_t book)
 {
-    return change([&] { return execute("DELETE FROM LIBRARY WHERE PKID = ?;", book); });
+    return change([&] {
+        sqlite3_txn transaction(m_connection);
+        sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVED ( BOOKID, EDITIONID, TITLE, TRANSLATION, "
+                                        "CATEGORY ) SELECT BOOKID, EDITIONID, TITLE, TRANSLATION, CATEGORY "
+                                        "FROM LIBRARY WHERE PKID = ?")
+            .bind_all(book)
+            .execute();
+        sqlite3_statement(m_connection, "DELETE FROM LIBRARY WHERE PKID = ?").bind_all(book).execute();
+        transaction.commit();
+        emit changed();
+        return true;
+    });
 }
 
 bool CLibrary::MoveBook(std::uint32_t book, std::uint32_t folder)
@@ -519,6 +548,19 @@ BookPtr CLibrary::FindBook(std::int32_t bookId)
 BookPtr CLibrary::FindEdition(std::int32_t bookId)
 {
     return read([&] { return book("WHERE BOOKID = ?", bookId); });
+}
+
+BookPtr CLibrary::FindRemovedBook(std::int32_t bookId)
+{
+    if (m_state == State::readOnly) // it may lack the table
+        return {};
+    return read([&]() -> BookPtr {
+        sqlite3_statement statement(m_connection,
+                                    "SELECT 0, BOOKID, EDITIONID, TITLE, '', TRANSLATION, 0, CATEGORY FROM REMOVED "
+                                    "WHERE BOOKID & ?1 = ?2 & ?1 ORDER BY BOOKID = ?2 DESC");
+        sqlite3_cursor row = statement.bind_all(lm::numberWithoutEdition, bookId).execute_reader();
+        return row.read() ? std::make_shared<_sBook>(readBook(row)) : nullptr;
+    });
 }
 
 BookPtr CLibrary::FindBook(const QString& title, const FolderPtr& folder)

@@ -112,6 +112,8 @@ public:
     BookPtr FindBook(std::int32_t bookId);
     /// Only the book of that very number.
     BookPtr FindEdition(std::int32_t bookId);
+    /// What is known of a book that was removed, or of another edition of it: the reader's notes on it are still there.
+    BookPtr FindRemovedBook(std::int32_t bookId);
     BookPtr FindBook(const QString& title, const FolderPtr& folder = nullptr);
     /// The title, with a number behind it when a book has it already.
     QString FreeTitle(const QString& title);
@@ -132,6 +134,10 @@ public:
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
     lm::BookId CreateBookId(_EBookCategory category);
+
+    /// Another program may use this catalogue, such as a colleague's: changed() tells also of what it has done since the
+    /// last time.
+    void LookForChanges();
 
 signals:
     /// A book or folder was added, changed or removed.
@@ -167,6 +173,7 @@ private:
     sqlite3x::sqlite3_connection m_connection;
     QString m_fileName;
     State m_state = State::closed;
+    int m_othersVersion = 0; ///< changes when another program writes
 };
 
 } // namespace LMLibrary

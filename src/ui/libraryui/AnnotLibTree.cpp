@@ -90,10 +90,18 @@ void CLMAnnotLibTree::Reload()
 }
 
 /// The catalogue knows what a book is called, so none need be opened. One that was removed keeps its notes.
+QString CLMAnnotLibTree::NameBook(lm::BookId id) const
+{
+    if (const LMLibrary::BookPtr book = m_library.FindBook(id))
+        return lm::listedName(*book);
+    const LMLibrary::BookPtr removed = m_library.FindRemovedBook(id);
+    return removed ? tr("%1 (not in the library)").arg(lm::listedName(*removed))
+                   : tr("A book that is not in the library");
+}
+
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 {
-    const LMLibrary::BookPtr book = m_library.FindBook(id);
-    auto* const item = new QTreeWidgetItem({book ? lm::listedName(*book) : tr("A book that is not in the library")});
+    auto* const item = new QTreeWidgetItem({NameBook(id)});
     setTreeIcon(item, TreeIcon::sections);
     item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{id}));
     expectChildren(item);

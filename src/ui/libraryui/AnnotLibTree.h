@@ -50,6 +50,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    QString NameBook(lm::BookId book) const;
     QTreeWidgetItem* AddBook(lm::BookId book);
     void FillBook(QTreeWidgetItem* item);
     void AddNote(const CLMNote& note);

@@ -167,7 +167,8 @@ ResultModel::Group ResultModel::openGroup(BookId id, bool waits) const
         group.title = group.caption = QString::fromStdString(group.book->GetInformation()->GetTitle());
         group.kind = record ? kindOfFile(record->LOCATION) : QString();
     } else {
-        group.title = group.caption = record ? record->TITLE : tr("A book that is gone");
+        const LMLibrary::BookPtr known = record ? record : m_library.FindRemovedBook(id);
+        group.title = group.caption = known ? known->TITLE : tr("A book that is gone");
         group.problem = reason.empty() ? tr("It is not in the library.") : QString::fromStdString(reason);
     }
     return group;

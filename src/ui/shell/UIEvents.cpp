@@ -6,15 +6,20 @@ using namespace LMUI;
 
 /// Too short to be noticed, in milliseconds.
 constexpr int patience = 50;
+/// From one look to the next whether another program has changed the library, in milliseconds.
+constexpr int watchingTime = 5'000;
 
 /// Hundreds of books may come in a row, from another thread.
-void CEventsManager::Follow(const LMLibrary::CLibrary& library)
+void CEventsManager::Follow(LMLibrary::CLibrary& library)
 {
     auto* const pause = new QTimer(this);
     pause->setSingleShot(true);
     pause->setInterval(patience);
     connect(&library, &LMLibrary::CLibrary::changed, pause, qOverload<>(&QTimer::start));
     connect(pause, &QTimer::timeout, this, &CEventsManager::libraryChanged);
+    auto* const watch = new QTimer(this);
+    connect(watch, &QTimer::timeout, &library, &LMLibrary::CLibrary::LookForChanges);
+    watch->start(watchingTime);
 }
 
 void CUIQuery::UnregisterProvider(const CUILibraryProvider* provider)

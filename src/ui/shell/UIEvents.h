@@ -23,7 +23,7 @@ public:
     void SetProgressHost(ILMStatusBar* host) { m_progressHost = host; }
 
     /// From now on libraryChanged() tells of the catalogue's changes.
-    void Follow(const LMLibrary::CLibrary& library);
+    void Follow(LMLibrary::CLibrary& library);
 
 signals:
     void bookAdded(lm::BookId book);

@@ -230,6 +230,22 @@ private slots:
         }
     }
 
+    void whatAnotherProgramChangesIsTold()
+    {
+        CLibrary other;
+        QCOMPARE(other.Open(m_path), State::created);
+        m_library->LookForChanges();
+        const QSignalSpy told(m_library.get(), &CLibrary::changed);
+        m_library->LookForChanges();
+        QCOMPARE(told.count(), 0);
+        QVERIFY(other.AddBook(makeBook(7, 1)));
+        m_library->LookForChanges();
+        QCOMPARE(told.count(), 1);
+        QVERIFY(m_library->AddBook(makeBook(8, 1)));
+        m_library->LookForChanges();
+        QCOMPARE(told.count(), 2);
+    }
+
     void nothingLeavesTheTree()
     {
         const std::uint32_t x = m_library->AddFolder("X", 1), y = m_library->AddFolder("Y", 1);

@@ -52,8 +52,11 @@ private slots:
 
     void keepsTheNotesOfABookThatIsGone()
     {
+        add(0x01000003, 1);
         add(77, 1);
-        QVERIFY(!shown().isEmpty());
+        m_library->DeleteBook(m_library->FindBook(3)->PKID);
+        m_tree->Reload();
+        QCOMPARE(shown(), "A book that is not in the library, Smith (not in the library)");
     }
 
     void callsABookByTheEditionThatIsHere()
