@@ -531,8 +531,11 @@ function AddBookmarkSideBar(y) {
     const place = getWordRange(word);
     if (!place)
         return;
-    goToVerseInLine(place);
+    const readersVerse = last;
+    goToVerseInLine(place); // which the bookmark is called after
     addBookmark(word);
+    if (readersVerse >= 0 && readersVerse !== last) // he may be writing about it
+        moveMarker(readersVerse);
 }
 
 /** Called by the program it means the current verse, or the line of the marker. */

@@ -215,11 +215,20 @@ bool KeyTips::press(int key, const QString& text)
     } else {
         hide();
         closePopups(); // what is typed now is for the text
+        leave();
         return false;
     }
     if (!isActive() && !QApplication::activePopupWidget())
         leave();
     return true;
+}
+
+void KeyTips::switchOver()
+{
+    if (!isActive())
+        return showTabs();
+    hide();
+    leave();
 }
 
 void KeyTips::leave()
@@ -265,7 +274,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         if (!isHere || m_altAlone)
             return false;
         if (key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier) {
-            isActive() ? hide() : showTabs();
+            switchOver();
             return true;
         }
         const bool isSign = !key->text().isEmpty() && key->text().front().isPrint(); // Enter is none
@@ -281,7 +290,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
             isAnswered(static_cast<QWidget*>(receiver)->window()))
-            isActive() ? hide() : showTabs();
+            switchOver();
         return false;
     case QEvent::MouseButtonPress:
     case QEvent::WindowDeactivate:

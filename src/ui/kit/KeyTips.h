@@ -37,6 +37,8 @@ private:
     void showTabs();
     void showPage();
     void hide();
+    /// Alt, or F10, shows the letters and takes them away.
+    void switchOver();
     /// The keys go back to where they were.
     void leave();
     bool press(int key, const QString& text);

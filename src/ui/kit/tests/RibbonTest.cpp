@@ -113,7 +113,16 @@ private slots:
         dock.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&dock));
         const QSignalSpy chosen(m_copy, &QAction::triggered);
-        const QSignalSpy left(m_ribbon, &Ribbon::left);
+        QSignalSpy left(m_ribbon, &Ribbon::left);
+        for (const Qt::Key other : {Qt::Key_F10, Qt::Key_0}) { // he writes on
+            QTest::keyClick(&dock, Qt::Key_F10);
+            QTRY_VERIFY(m_window->isActiveWindow());
+            QTest::keyClick(m_window.get(), other);
+            QCOMPARE(left.size(), 1);
+            left.clear();
+            dock.activateWindow();
+            QTRY_COMPARE(QApplication::activeWindow(), &dock);
+        }
         QTest::keyClick(&dock, Qt::Key_F10);
         QTRY_VERIFY(m_window->isActiveWindow());
         QTest::keyClick(m_window.get(), Qt::Key_H);

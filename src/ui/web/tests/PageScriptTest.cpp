@@ -462,7 +462,7 @@ void PageScriptTest::bookmarksStandBesideTheirLine()
     evaluate(*m_view, QString("sideBar.dispatchEvent(new MouseEvent('click', {clientY: %1}))").arg(line + 5));
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 17);
-    QCOMPARE(m_view->told, QStringList("T:5")); // the verse that it is called after
+    QCOMPARE(m_view->told.first(), "T:5"); // the verse that it is called after
     QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
 }
 
@@ -483,6 +483,10 @@ void PageScriptTest::aVerseHasItsOwnBookmark()
     QCOMPARE(m_view->marks[0].position, 9);
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().startsWith(", with a bookmark: In the"));
     QVERIFY(evaluate(*m_view, "GoToAnchor('T:5'); getPlaceText()").toString().startsWith(": In the"));
+    // A click beside another verse leaves him at his, about which he may be writing.
+    evaluate(*m_view, "AddBookmarkSideBar(anchors[0].getBoundingClientRect().top + 5)");
+    QTRY_COMPARE(m_view->marks.size(), 2u);
+    QTRY_COMPARE(m_view->told.last(), "T:5");
     m_view->marks = {{.id = 1, .start = 5, .end = 12}};
     for (const auto& [verse, sign] :
          {std::pair("T:3", ", with a highlight: "), {"T:4", ", with a highlight: "}, {"T:5", ": "}})
