@@ -1,5 +1,7 @@
 #include "userdata/SameSections.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 #include <ranges>
 #include <unordered_map>
@@ -174,8 +176,8 @@ private:
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
             return 0;
         const bool areAlike = isByPlace && !areNamed ? same >= hardly : weight >= clearly * full;
-        if (areAlike ||
-            (isByPlace && isSubject && (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
+        if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
+                         (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return isSubject ? weight + 3
                              : weight / (a.isHeading == b.isHeading ? 1 : 2); // rather what stands below one
         return a.isVerse && b.isVerse;
@@ -324,6 +326,11 @@ private:
     {
         const Places& ours = m_first.children[first];
         const Places& theirs = m_second.children[second];
+        const auto unaltered = std::ranges::count_if(ours, [this](int i) {
+            return m_to[i] != none && countSame(m_first.sections[i], m_second.sections[m_to[i]]) >= nearlyAll;
+        });
+        m_areOthersUnaltered = 2 * unaltered >= std::ssize(ours);
+        const auto done = qScopeGuard([this] { m_areOthersUnaltered = false; });
         for (auto start = ours.begin(); start != ours.end();) {
             const auto isMatched = [this](int i) { return m_to[i] != none; };
             const auto end = std::find_if(start, ours.end(), isMatched);
@@ -416,6 +423,8 @@ private:
     std::vector<int> m_to;   ///< for each of the first, its place in the second
     std::vector<int> m_from; ///< and the other way round
     bool m_isByPlace = false;
+    /// Most parts beside it: then one without its words is another text in its place. Else all were written anew.
+    bool m_areOthersUnaltered = false;
 };
 
 } // namespace

@@ -661,6 +661,42 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 2);
     }
 
+    void whatTakesThePlaceOfAPartDoesntGetItsNotes_data()
+    {
+        QTest::addColumn<QStringList>("titles");
+        QTest::newRow("numbered") << QStringList{"Stanza 1", "Stanza 2", "Stanza 3"};
+        QTest::newRow("named as in each service") << QStringList{"Collect", "Gospel", "Epistle"};
+    }
+    void whatTakesThePlaceOfAPartDoesntGetItsNotes()
+    {
+        QFETCH(QStringList, titles);
+        std::vector<QByteArray> names;
+        for (const QString& title : titles)
+            names.push_back(title.toUtf8());
+        const auto makeBook = [&](std::array<const char*, 3> texts) {
+            Text text{{0}};
+            for (const char* const part : {"First", "Second"}) {
+                text.push_back({0, "", part, 1});
+                for (std::size_t i = 0; i < 3; ++i)
+                    text.push_back({0, part[0] == 'F' ? texts[i] : sentences[i + 3], names[i].constData(), 2});
+            }
+            return Printing(text, ebcOtherBooks);
+        };
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 3}, "note");
+        QVERIFY(store.UpdateNote(note));
+        follow(store, makeBook({sentences[0], sentences[1], sentences[2]}), "first");
+        follow(store, makeBook({sentences[0], sowing, sentences[2]}), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, -1).size(), 1u);
+        follow(store, makeBook({growing, sowing, prayer}), "translated anew");
+        follow(store, makeBook({sentences[0], sentences[1], sentences[2]}), "first again");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
+        follow(store, makeBook({growing, sowing, prayer}), "translated anew");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
+    }
+
     void notesArentJoinedWhereOnlyTheNumberIsTheSame()
     {
         const QTemporaryDir folder;
