@@ -986,14 +986,27 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
+/** In the last one he stays. */
+function goToNextCell(cell, step) {
+    const cells = [...cell.closest("table").querySelectorAll("td, th")];
+    let place = cells[cells.indexOf(cell) + step] ?? cell;
+    while (place.lastChild && place.lastChild.nodeName !== "BR")
+        place = place.lastChild;
+    document.getSelection().collapse(place, place.length ?? 0);
+    showCaret();
+}
+
 /** It would leave the text, and the letters behind it would go elsewhere. */
 function indent(event) {
     if (event.key !== "Tab" || event.ctrlKey || event.altKey)
         return;
     event.preventDefault();
     const place = document.getSelection().focusNode;
-    const isInList = (place?.closest ? place : place?.parentElement)?.closest("li"); // an empty item is the place itself
-    if (isInList || event.shiftKey)
+    const around = (place?.closest ? place : place?.parentElement)?.closest("li, td, th"); // when empty the place itself
+    const isInList = around?.matches("li");
+    if (around && !isInList)
+        goToNextCell(around, event.shiftKey ? -1 : 1);
+    else if (isInList || event.shiftKey)
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         document.execCommand("insertText", false, "\u2003");

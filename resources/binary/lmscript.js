@@ -246,8 +246,11 @@ function GetAnchorNumberAtPoint(x, y) {
 
 function onmouseclick(event) {
     const verse = GetAnchorNumberAtPoint(event.clientX, event.clientY);
+    const place = document.caretRangeFromPoint(event.clientX, event.clientY);
     if (verse >= 0)
         moveMarker(verse);
+    else if (place && bookView.contains(place.startContainer))
+        external.VerseClicked(getAnchorName(findVerseOf(place)));
 }
 
 /** The menu of a verse opens on its number, on the marker beside it, and anywhere in the current verse. */

@@ -276,6 +276,8 @@ QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& librar
         places = {tr("in \"%1\"").arg(request.within)};
     else if (request.origin == SearchOrigin::NoteDialog)
         places = {tr("in annotations")};
+    if (hasWord(request.GetExpression(), Kind::GreekLemma))
+        places.prepend(tr("in all its forms"));
     places.removeAll(QString());
     return places.isEmpty() ? QString() : u' ' + places.join(QStringLiteral(", "));
 }

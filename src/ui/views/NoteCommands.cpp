@@ -14,13 +14,17 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    AddCommand(addNoteCommand, {[this] { WriteNote(m_view->GetSection()); }});
+    // In the one that he sees, if he sees one.
+    const auto writeNote = [this] {
+        WriteNote(m_window->AreNotesInSight() ? m_view->GetSection() : m_view->GetClickedSection());
+    };
+    AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =
-                                    [this] {
+                                    [this, writeNote] {
                                         if (m_window->AreNotesInSight())
                                             ShowNotes(false);
                                         else
-                                            WriteNote(m_view->GetSection());
+                                            writeNote();
                                     },
                                 .isChecked = [this] { return m_window->AreNotesInSight(); }});
     connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);

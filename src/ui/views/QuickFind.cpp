@@ -12,6 +12,7 @@
 #include "shell/UIEvents.h"
 #include "views/BookDoc.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 namespace
@@ -25,20 +26,26 @@ bool refuse(const QString& message, const QString& text)
     return false;
 }
 
-/// Such as "Jan. 7", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and "7.1.2010"; an invalid day for
-/// anything else. The year doesn't matter to books of days, but February has 29 days in this one.
+/// In English or in the reader's own language, where three letters are enough; 0 for anything else.
+int findMonth(const QString& name)
+{
+    for (const QLocale& language : {QLocale::c(), QLocale()})
+        for (int month = 1; month <= 12; ++month)
+            if (name.size() >= 3 && language.monthName(month).startsWith(name, Qt::CaseInsensitive))
+                return month;
+    return 0;
+}
+
+/// Such as "Jan. 7", "7 January", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and "7.1.2010"; an
+/// invalid day for anything else. The year doesn't matter to books of days, but February has 29 days in this one.
 QDate parseDay(const QString& text)
 {
     constexpr int anyYear = 2008;
-    static const QStringList months{"jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"};
-    static const QRegularExpression named(
-        "^(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:tember)?|oct(?:ober)?|"
-        "nov(?:ember)?|dec(?:ember)?)\\.*\\s*(\\d+)$",
-        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression named("^(?:(\\d+)\\.?\\s*(?:(?:de|of)\\s+)?)?(\\pL+)\\.*\\s*(\\d*)$");
     static const QRegularExpression numbers("^(\\d+)([-/.])\\s*(\\d+)[-/.]?\\s*(\\d*)$");
 
     if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
-        return QDate(anyYear, months.indexOf(day.captured(1).left(3).toLower()) + 1, day.captured(2).toInt());
+        return QDate(anyYear, findMonth(day.captured(2)), day.captured(day.capturedLength(1) ? 1 : 3).toInt());
     const QRegularExpressionMatch day = numbers.match(text);
     const int first = day.captured(1).toInt(), second = day.captured(3).toInt(), typed = day.captured(4).toInt();
     const int year = day.captured(4).isEmpty() ? anyYear : typed < 100 ? typed + 2000 : typed;

@@ -153,6 +153,7 @@ void CLMView::GoToWord(std::int32_t section, std::int32_t word)
 void CLMView::SetSection(std::int32_t key)
 {
     m_section = key;
+    m_clicked.reset();
     emit sectionChanged(key);
 }
 
@@ -389,6 +390,12 @@ void CLMView::AnchorChanged(const std::string& anchor)
     m_isScrolling = false;
 }
 
+void CLMView::VerseClicked(const std::string& anchor)
+{
+    if (!IsLeavingVerse())
+        m_clicked = m_structure->ParseAnchor(anchor, m_section);
+}
+
 void CLMView::ReadingPlaceChanged(const std::string& place)
 {
     if (IsLeavingVerse())
@@ -404,5 +411,6 @@ std::string CLMView::GetDefaultAnchor()
 
 void CLMView::VerseContextMenu(const std::string& anchor)
 {
+    m_clicked.reset();
     emit verseMenuRequested(m_structure->ParseAnchor(anchor, m_section).value_or(m_section));
 }

@@ -41,6 +41,8 @@ public:
     /// Null before the first book, and when the last one couldn't be opened.
     const CLMBookPtr& GetBook() const { return m_book; }
     std::int32_t GetSection() const { return m_section; }
+    /// What a new note is about: where the reader has clicked last, unless he has gone elsewhere since.
+    std::int32_t GetClickedSection() const { return m_clicked.value_or(m_section); }
     /// The section that the page begins with, to which bookmarks and notes belong; null without a book.
     std::shared_ptr<CLMBookLocation> GetPageLocation() const;
     /// Such as "Genesis 1"; empty without a book.
@@ -75,6 +77,7 @@ public:
     std::size_t GetStep() const { return m_way.GetPosition(); }
 
     void AnchorChanged(const std::string& anchor) override;
+    void VerseClicked(const std::string& anchor) override;
     void ReadingPlaceChanged(const std::string& place) override;
     std::string GetReadingPlace() override { return m_readingPlace; }
     /// For the page that is loaded next.
@@ -152,6 +155,7 @@ private:
     std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
     std::string m_printing; ///< of the book: see CLMBookCache::GetPrinting()
     std::int32_t m_section = 0;
+    std::optional<std::int32_t> m_clicked;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 
     lm::Way<std::int32_t> m_way; ///< of sections

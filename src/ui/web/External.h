@@ -79,6 +79,8 @@ public:
     virtual void GoPrevPage() {}
     /// The reader moved to another section of the page. Anchors go by their names in the book.
     virtual void AnchorChanged(const std::string& /*anchor*/) {}
+    /// Somewhere in its text, which leaves the reader at his verse. Empty before the first one.
+    virtual void VerseClicked(const std::string& /*anchor*/) {}
     virtual void VerseContextMenu(const std::string& /*anchor*/) {}
     /// The lines in sight, in words of the page's own. A page that gets them back shows the same lines again.
     virtual void ReadingPlaceChanged(const std::string& /*place*/) {}
@@ -144,6 +146,7 @@ public:
     Q_INVOKABLE void GoNextPage();
     Q_INVOKABLE void GoPrevPage();
     Q_INVOKABLE void AnchorChanged(const QString& anchor);
+    Q_INVOKABLE void VerseClicked(const QString& anchor) { m_view.VerseClicked(anchor.toStdString()); }
     Q_INVOKABLE void VerseContextMenu(const QString& anchor);
     Q_INVOKABLE void ReadingPlaceChanged(const QString& place);
     Q_INVOKABLE void FireSelectionChange();

@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLineEdit>
+#include <QRegularExpression>
 
 namespace
 {
@@ -62,8 +63,8 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     name->setEnabled(false);
     name->setPlaceholderText(tr("Written already, or not in the chapter"));
     const auto update = [=, this] {
-        const QString verse = m_verse->currentText();
-        name->setText(m_verse->findText(verse) < 0 ? QString() : QStringLiteral("%1:%2").arg(chapter, verse));
+        const int chosen = FindChosen();
+        name->setText(chosen < 0 ? QString() : QStringLiteral("%1:%2").arg(chapter, m_verse->itemText(chosen)));
     };
     connect(m_verse, &QComboBox::currentTextChanged, name, update);
     update();
@@ -74,8 +75,15 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
 
 CLMBookReference CLMUserBookAddVerseDialog::CreateReference() const
 {
-    const BCV& verse = m_verses[m_verse->findText(m_verse->currentText())];
+    const BCV& verse = m_verses[FindChosen()];
     return CLMBookReference(BCVRange{verse, verse});
+}
+
+/// What is written on a passage, as "11-32", stands where that begins.
+int CLMUserBookAddVerseDialog::FindChosen() const
+{
+    static const QRegularExpression first("^\\s*(\\d+)\\s*(?:[-\u2010-\u2015]\\s*\\d*\\s*)?$");
+    return m_verse->findText(first.match(m_verse->currentText()).captured(1));
 }
 
 CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, const CLMUserBookStructure& book,

@@ -43,6 +43,8 @@ public:
     CLMBookReference CreateReference() const override;
 
 private:
+    int FindChosen() const; ///< -1 when there is no such verse
+
     const std::vector<BCV> m_verses;
     QComboBox* m_verse;
 };

@@ -158,6 +158,7 @@ private slots:
         QTest::keyClick(verse, Qt::Key_Return);
         QVERIFY(dialog.isVisible());
         QTest::keyClick(verse, Qt::Key_Backspace);
+        QTest::keyClicks(verse, "-4"); // a passage
         QTest::keyClick(verse, Qt::Key_Return);
         QVERIFY(!dialog.isVisible());
         QCOMPARE(dialog.GetName(), "John 4:2");

@@ -77,6 +77,23 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
     }
 
+    void aNewNoteIsAboutTheVerseThatWasClicked()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        askPage(*bible, "{ const line = [...getVerseRange(last + 2).getClientRects()].at(-1);"
+                        "document.dispatchEvent(new MouseEvent('click', { clientX: line.right - 9,"
+                        "clientY: (line.top + line.bottom) / 2 })); }");
+        QCOMPARE(bible->GetLocation()->GetSection(), section);
+        m_program->commands().run(lm::addNoteCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
+        // The next one is where he sees it.
+        QVERIFY(QuickFind("John 3:16"));
+        askPage(*bible, "external.VerseClicked(getAnchorName(last + 2))");
+        m_program->commands().run(lm::addNoteCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+    }
+
     void whoClicksWhereTheNoteWillStandWritesInIt()
     {
         const CLMBookDoc* const bible = openAt("John 3:16");

@@ -60,6 +60,7 @@ private slots:
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
+    void tabLeadsFromCellToCell();
     void linesAtATableStayTwo();
     void numbersGoOnBehindALine();
     void aPictureIsKeptWhole();
@@ -966,6 +967,23 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     QTest::keyClick(page, Qt::Key_X, Qt::ControlModifier);
     QTest::keyClicks(page, "new");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>one new three</p><p>four</p>");
+}
+
+void HtmlEditingTest::tabLeadsFromCellToCell()
+{
+    m_editing->ShowText(
+        "<table><tbody><tr><td>one</td><td><br></td></tr><tr><td><p>three</p></td></tr></tbody></table>");
+    QVERIFY(settle());
+    QWidget* const page = m_view->focusProxy();
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('td').firstChild, 1)");
+    for (const char* const letters : {"A", "B", "C"}) {
+        QTest::keyClick(page, Qt::Key_Tab);
+        QTest::keyClicks(page, letters);
+    }
+    QTest::keyClick(page, Qt::Key_Backtab, Qt::ShiftModifier);
+    QTest::keyClicks(page, "D");
+    QTRY_COMPARE(html(),
+                 "<table><tbody><tr><td>one</td><td>AD</td></tr><tr><td><p>threeBC</p></td></tr></tbody></table>");
 }
 
 void HtmlEditingTest::linesAtATableStayTwo()
