@@ -931,7 +931,9 @@ function stepInReading(key) {
     const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim());
     const rows = isPassage() ? find(".parallel > * > tr").filter(row => !row.querySelector("h4")) : [];
     const numbers = find("h2, a[name]");
-    const stops = rows.length > 1 ? rows : numbers.length > 0 ? numbers : find("p"); // a row is a verse in all the books
+    const paragraphs = find("p, div, li, h1, h2, h3").filter(block => !block.querySelector("p, div, li"));
+    const stops = rows.length > 1 ? rows // a row is a verse in all the books
+        : numbers.length > 1 ? numbers : paragraphs;
     const page = stops.filter(isInSight).length || 1;
     const here = stops.findIndex(stop => stop === destination && isInSight(stop));
     const start = here < 0 ? stops.findIndex(isInSight) : here;

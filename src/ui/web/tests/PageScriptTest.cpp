@@ -343,6 +343,11 @@ void PageScriptTest::aReadingIsHeardVerseByVerse()
     QVERIFY(evaluate(*m_view, "['ArrowDown', 'ArrowDown', 'ArrowDown'].map(stepInReading); getPlaceText()")
                 .toString()
                 .contains(": Joy"));
+    const QByteArray written = "<h2>Sermon</h2><div>Peace</div><ul><li>Joy</li></ul><div>Love</div>"; // by a reader
+    QVERIFY(showPage(*m_view, lm::framePage(written, lm::Frame::Plain, true, true)->bytes()));
+    QCOMPARE(
+        evaluate(*m_view, "['Home', 'ArrowDown', 'ArrowDown', 'End', 'ArrowUp'].map(stepInReading).join()").toString(),
+        "Sermon,Peace,Joy,Love,Joy");
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
