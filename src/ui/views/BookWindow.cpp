@@ -141,6 +141,7 @@ void BookWindow::SetNotesVisible(bool visible)
 {
     if (std::exchange(m_areNotesVisible, visible) == visible)
         return;
+    SetLeastTextHeight(visible ? leastPageHeight + leastNoteHeight : 0);
     if (m_reading->count() > 1)
         m_reading->widget(1)->setVisible(visible);
     if (!visible || m_notes || !LM::services().m_notes)

@@ -9,6 +9,8 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -50,6 +52,12 @@ void ContentsWindow::BeginInContents()
 {
     m_beginsInContents = true;
     setFocusProxy(m_contents);
+}
+
+void ContentsWindow::SetLeastTextHeight(int height)
+{
+    m_leastTextHeight = height;
+    placeContents();
 }
 
 /// What is hidden takes no keys, and they would stay in another window.
@@ -149,7 +157,8 @@ void ContentsWindow::placeContents()
     placeKeys(m_isTOCVisible && (beside || isAbove));
     if (isAbove) {
         const int high = m_panes->height();
-        const int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
+        const int above = std::min(
+            {m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3, std::max(high - m_leastTextHeight, 0)});
         m_panes->setOrientation(Qt::Vertical);
         m_panes->setSizes({above, high - above});
         return;

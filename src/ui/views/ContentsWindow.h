@@ -20,6 +20,8 @@ public:
 
     /// For contents that one can't do without: where less than this is left for them, they go above the text.
     void SetLeastContentsWidth(int width) { m_leastWidth = width; }
+    /// Contents above the text leave it so much.
+    void SetLeastTextHeight(int height);
     /// The keys go to the contents first, as long as these are in sight.
     void BeginInContents();
     /// Hides the contents, or shows them even where they had made room for the text.
@@ -58,6 +60,7 @@ private:
     int m_contentsWidth;            ///< as the user wants it, where there is room
     int m_contentsHeight = 0;       ///< the same where they are above the text; 0 for the usual one
     int m_leastWidth = 0;
+    int m_leastTextHeight = 0;
     bool m_beginsInContents = false;
     bool m_isTOCVisible = true;
     bool m_isTOCAbove = false; ///< the reader asked for it where it had made room

@@ -73,6 +73,10 @@ private slots:
         window.resize(300, 700);
         QCOMPARE(contents->height(), 250);
         QCOMPARE(window.GetTOCHeight(), 250);
+        window.SetLeastTextHeight(500); // with notes below it
+        QVERIFY(contents->height() <= 200);
+        window.SetLeastTextHeight(0);
+        QCOMPARE(contents->height(), 250);
 
         // Dragged away, they are hidden, and come back as they were.
         auto* const panes = window.findChild<QSplitter*>();
