@@ -336,9 +336,10 @@ void TypedAhead::handOn()
             QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
             return;
         }
-        // Nobody answers a question before having seen it.
+        // Nobody answers a question before having seen it. A box that can be ticked is part of a form.
         const auto id = xcb_window_t(window->winId());
-        if (dialog && key.event != id && qobject_cast<const QAbstractButton*>(QApplication::focusWidget()))
+        const auto* const button = qobject_cast<const QAbstractButton*>(QApplication::focusWidget());
+        if (dialog && key.event != id && button && !button->isCheckable())
             continue;
         if (isKey(key))
             key.event = id;
