@@ -228,8 +228,10 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
         return;
     const std::int32_t edited = m_edited;
     StopEditing();
-    if (m_edited)
-        m_page->GoToSection(edited);
+    if (!m_edited)
+        return;
+    m_page->GoToSection(edited); // it can't be stored
+    m_page->setFocus();
 }
 
 /// Beside other windows he sees where a text goes in which he hasn't written yet, and behind them he doesn't.
