@@ -571,15 +571,6 @@ function applyRules(page) {
     }
 }
 
-function cleanStyle(element) {
-    dropHidingLooks(element);
-    const { style } = element;
-    // Larger letters within need higher lines, else these would lie over each other.
-    const [, height, unit] = style.lineHeight.match(/^([\d.]+)(%|em)$/) ?? [];
-    if (height)
-        style.lineHeight = unit === "%" ? height / 100 : height;
-}
-
 const paper = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
 
 /** Whether it can hardly be told from white paper. One that the engine doesn't know counts as black. */
@@ -699,7 +690,7 @@ function cleanHtml(html) {
         }
         if (element.matches("[style*='white-space-collapse: preserve;']")) // so newer browsers call it
             element.style.whiteSpace = "pre-wrap";
-        cleanStyle(element);
+        dropHidingLooks(element);
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);

@@ -1166,14 +1166,14 @@ function holdReadersPlace() {
 // ---- What a reader writes is in sight
 
 // All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
-const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)|line-height"
+const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)"
     + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display"
     + "|(page-)?break)");
 
 function isLookOfWriting(name, value, element) {
     if (name === "height") // words have their own
         return element.matches("img, table, tr, td, th, hr");
-    const hides = (/^(font-size|line-height)$/.test(name) && parseFloat(value) === 0)
+    const hides = (name === "font-size" && parseFloat(value) === 0)
         || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"))
         || (name === "display" && value === "none");
     return looksOfWriting.test(name) && !hides && !/url\(|^initial$/i.test(value);

@@ -108,6 +108,8 @@ public:
         , m_second(second, hasLevels(first) && hasLevels(second))
         , m_to(m_first.sections.size(), none)
         , m_from(m_second.sections.size(), none)
+        , m_likest(m_first.sections.size())
+        , m_wasLikest(m_second.sections.size())
     {
         for (const Section& section : m_first.sections)
             for (int i = 0; i < bytes; ++i)
@@ -116,6 +118,7 @@ public:
         for (auto& weights : m_weights)
             for (int& weight : weights)
                 weight = 1 + (full - 1) * usual / std::max(weight, usual);
+        findWords();
     }
 
     SameSections compare()
@@ -139,6 +142,24 @@ public:
     }
 
 private:
+    /// Which sections surely have their words in the other printing, wherever that is.
+    void findWords()
+    {
+        const std::vector<Section>& first = m_first.sections;
+        const std::vector<Section>& second = m_second.sections;
+        if (first.size() * second.size() > most)
+            return;
+        for (std::size_t i = 0; i < first.size(); ++i)
+            for (std::size_t j = 0; j < second.size(); ++j) {
+                if (first[i].isHeading != second[j].isHeading || m_first.isRepeated[i] || m_second.isRepeated[j])
+                    continue;
+                if (const int same = countSame(first[i], second[j]); same >= surely) {
+                    m_likest[i] = std::max(m_likest[i], same);
+                    m_wasLikest[j] = std::max(m_wasLikest[j], same);
+                }
+            }
+    }
+
     static bool hasLevels(const Outline& outline)
     {
         return std::ranges::any_of(outline.sections, [](const Section& section) { return section.level > 0; });
@@ -167,8 +188,11 @@ private:
         const int same = countSame(a, b);
         const bool isSubject = a.subject == b.subject;
         const bool areNamed = m_first.isNamed[first] && m_second.isNamed[second];
-        if (isSubject && areNamed)
-            return weight + 40;
+        if (isSubject && areNamed) {
+            // "The Second Commandment" may be another one, whose words were elsewhere, or had none.
+            const bool isAnother = same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]);
+            return isAnother ? 0 : weight + 40;
+        }
         if (!holdsParts(first, second))
             return 0;
         const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
@@ -422,6 +446,8 @@ private:
     const Tree m_second;
     std::vector<int> m_to;   ///< for each of the first, its place in the second
     std::vector<int> m_from; ///< and the other way round
+    std::vector<int> m_likest,
+        m_wasLikest; ///< how many bytes are the same in the section that is most alike, if surely
     bool m_isByPlace = false;
     /// Most parts beside it: then one without its words is another text in its place. Else all were written anew.
     bool m_areOthersUnaltered = false;

@@ -11,6 +11,8 @@
 #include "userdata/NewPrinting.h"
 #include "userdata/SameSections.h"
 
+#include <QScopedValueRollback>
+
 namespace
 {
 
@@ -322,7 +324,8 @@ void CLMView::GoPreviousChapter()
 
 void CLMView::GoNextChapter()
 {
-    GoNextPage();
+    if (HasNextPage())
+        MoveTo(m_structure->FindNextPageKey(m_section));
 }
 
 bool CLMView::HasNextPage() const
@@ -337,12 +340,13 @@ bool CLMView::HasPreviousPage() const
 
 void CLMView::GoNextPage()
 {
-    if (HasNextPage())
-        MoveTo(m_structure->FindNextPageKey(m_section));
+    const QScopedValueRollback scrolling(m_isScrolling, true);
+    GoNextChapter();
 }
 
 void CLMView::GoPrevPage()
 {
+    const QScopedValueRollback scrolling(m_isScrolling, true);
     if (HasPreviousPage())
         MoveTo(m_structure->FindPreviousPageKey(m_section));
 }
@@ -385,9 +389,8 @@ void CLMView::AnchorChanged(const std::string& anchor)
     if (!key || IsLeavingVerse())
         return;
     m_way.Correct(*key);
-    m_isScrolling = true;
+    const QScopedValueRollback scrolling(m_isScrolling, true);
     SetSection(*key);
-    m_isScrolling = false;
 }
 
 void CLMView::VerseClicked(const std::string& anchor)

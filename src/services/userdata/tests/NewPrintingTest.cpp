@@ -697,6 +697,41 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
     }
 
+    /// A catechism gets one commandment more, and the others count on.
+    void notesGoWithTheirWordsWhereTheirTitleIsAnothersNow()
+    {
+        const char* const titles[]{"The First Commandment", "The Second Commandment", "The Third Commandment",
+                                   "The Fourth Commandment"};
+        using Rule = std::pair<const char*, const char*>;
+        const Rule gods{"Thou shalt have no other gods before me.",
+                        "We should fear, love, and trust in God above all things."};
+        const Rule image{"Thou shalt not make unto thee any graven image.",
+                         "We should fear and love God that we may worship Him as His Word bids us."};
+        const Rule name{"Thou shalt not take the name of the Lord thy God in vain.",
+                        "We should fear and love God that we may not curse, swear, lie, or deceive by His name."};
+        const Rule day{"Thou shalt sanctify the holy day.",
+                       "We should fear and love God that we may not despise preaching and His Word."};
+        const auto makeBook = [&](const std::vector<Rule>& rules) {
+            Text text{{0}};
+            for (std::size_t i = 0; i < rules.size(); ++i) {
+                text.push_back({0, rules[i].first, titles[i], 1});
+                text.push_back({0, rules[i].second, "What does this mean?", 2});
+            }
+            return Printing(text, ebcOtherBooks);
+        };
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        for (const std::int32_t section : {3, 4}) {
+            CLMNote note({joel, section}, "note");
+            QVERIFY(store.UpdateNote(note));
+        }
+        follow(store, makeBook({gods, name, day}), "first");
+        follow(store, makeBook({gods, image, name, day}), "second");
+        QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 5);
+        QCOMPARE(store.GetNotesInRange(joel).back().GetSectionKey(), 6);
+    }
+
     void notesArentJoinedWhereOnlyTheNumberIsTheSame()
     {
         const QTemporaryDir folder;

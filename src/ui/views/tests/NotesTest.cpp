@@ -77,6 +77,17 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
     }
 
+    void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::shared_ptr<CLMBookLocation> place = bible->GetLocation();
+        write(*bible, "Loved");
+        askPage(*bible, "external.GoNextPage()"); // by the wheel
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != place->GetSection());
+        write(*bible, " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*place).contains("Loved first"), patience);
+    }
+
     void aNewNoteIsAboutTheVerseThatWasClicked()
     {
         CLMBookDoc* const bible = openAt("John 3:16");

@@ -75,7 +75,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
         "<p style='line-height: 115%; margin-left: -9px'><font style='font-size: 36pt'>A</font></p>",
-        "<p style=\"line-height: 1.15;\"><font style=\"font-size: 36pt\">A</font></p>");
+        "<p><font style=\"font-size: 36pt\">A</font></p>");
     row("letters of a dark page",
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
