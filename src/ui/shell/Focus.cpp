@@ -1,6 +1,7 @@
 #include "shell/Focus.h"
 
 #include "kit/TypedAhead.h"
+#include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
 #include <QApplication>
@@ -33,6 +34,14 @@ void comeForward(Documents& documents)
         return;
     documents.activate(active);
     TypedAhead::callForward(*active->GetMainView());
+}
+
+/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on.
+void uncover(const QWidget& window)
+{
+    for (QDockWidget* const dock : floatingDocks(window))
+        if (dock->isMaximized() && dock->geometry().contains(window.geometry().center()))
+            dock->showNormal();
 }
 
 } // namespace
@@ -88,6 +97,8 @@ FocusKeeper::FocusKeeper(MainWindow& window)
         else if (m_window.documentOf(focus))
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
+        if (focus && focus->window() == &m_window && !m_isClickAwaited)
+            uncover(m_window);
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });

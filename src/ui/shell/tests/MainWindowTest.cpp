@@ -361,6 +361,22 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
     }
 
+    void whoWorksInTheMainWindowSeesIt()
+    {
+        Program program;
+        program.open();
+        PassageDoc* const detached = program.open();
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QWidget* const window = detached->page()->window();
+        window->showMaximized();
+        QTRY_VERIFY(window->geometry().contains(program.geometry().center()));
+        program.activateWindow();
+        auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
+        lm::giveKeys(*text->page());
+        QTRY_VERIFY(!window->isMaximized());
+    }
+
     void afterADialogTheKeysAreWhereTheyWere()
     {
         Program program;
