@@ -118,7 +118,7 @@ void FocusKeeper::hear(const QEvent& event)
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
         break;
     case QEvent::WindowBlocked:
-        m_wasInPane = m_window.isReaderInPane();
+        m_wasInPane = m_window.isReaderInPane() || isReaderBeside(); // as in the find box
         m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
         break;
     case QEvent::WindowUnblocked:

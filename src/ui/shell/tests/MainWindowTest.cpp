@@ -383,12 +383,14 @@ private slots:
         auto* const list = new QLineEdit;
         program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
         program.showPane(1);
+        auto* const findBox = new QLineEdit;
+        program.setMenuWidget(findBox);
         PassageDoc* const detached = program.open();
         program.floatView(detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
         QDialog workbook(&program);
         QLineEdit answer(&workbook);
-        for (QWidget* const reader : std::initializer_list<QWidget*>{list, detached->page(), &answer}) {
+        for (QWidget* const reader : std::initializer_list<QWidget*>{list, findBox, detached->page(), &answer}) {
             reader->window()->show();
             lm::giveKeys(*reader);
             QTRY_COMPARE(QApplication::focusWidget(), reader);
