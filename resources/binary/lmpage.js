@@ -1167,8 +1167,7 @@ function holdReadersPlace() {
 
 // All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
 const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)"
-    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display"
-    + "|(page-)?break)");
+    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display)");
 
 function isLookOfWriting(name, value, element) {
     if (name === "height") // words have their own
