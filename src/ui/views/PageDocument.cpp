@@ -89,7 +89,10 @@ void PageDocument::AddPageCommands()
                         });
                     },
                 .isEnabled = hasText});
-    AddCommand(selectAllCommand, {.run = [this] { GetPage()->triggerPageAction(QWebEnginePage::SelectAll); }});
+    AddCommand(selectAllCommand, {.run = [this] {
+                   GetPage()->SelectAll();
+                   RefreshCommands();
+               }});
     AddCommand(printCommand,
                {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }, .isEnabled = hasText});
     AddCommand(printPreviewCommand,

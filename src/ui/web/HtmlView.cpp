@@ -344,6 +344,12 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 }
 
 /// The engine's own command leaves the clipboard as it was on some systems.
+void CLMHtmlView::SelectAll()
+{
+    triggerPageAction(QWebEnginePage::SelectAll);
+    m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
+}
+
 void CLMHtmlView::CopySelection()
 {
     CallPageScript("getSelectionToCopy", {}, [view = QPointer(this)](const QVariant& answer) {

@@ -76,6 +76,7 @@ public:
 
     const CLMHtmlHitInfo& GetHitInfo() const { return m_hit; }
     bool HtmlHasTextSelection() const { return !m_hit.m_selectedText.isEmpty(); }
+    void SelectAll();
 
 signals:
     /// The address as it is written in the page, in any of the forms that books know.
