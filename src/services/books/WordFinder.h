@@ -61,13 +61,14 @@ protected:
     /// The sections with a link into one of the passages, whatever its text says.
     virtual SectionList FindLinks(const std::vector<BCVRange>&) { return {}; }
 
+    bool IsBible() const;
+
     CLMSearchParams m_params;
 
 private:
     /// From the first section to the last.
     using Sections = std::pair<std::int32_t, std::int32_t>;
 
-    bool IsBible() const;
     std::optional<std::int32_t> FindSection(const BCV& verse) const;
     std::optional<std::int32_t> FindStart(const BCV& verse) const;
     std::int32_t FindHeading(const BCV& verse, std::int32_t section) const;

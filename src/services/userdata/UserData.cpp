@@ -289,7 +289,8 @@ const Part annotations{"select 1 from NOTES union all select 1 from BOOKMARKS",
 const Part plans{"select 1 from PLAN where STARTDATE is not null or ISSYSTEM = 0",
                  {"DURATION", "PLAN", "SEGMENT", "SCHEDULE_ITEM"}};
 const Part feeds{"select 1 from RSSCHANNEL", {"RSSCHANNEL", "RSSITEM"}};
-const Part searches{"select 1 from PARAM", {"PARAM", "PARAMBOOK", "PARAMBIBLE", "RESULT"}};
+const Part searches{"select 1 from RESULT where ID > 0", // that he has kept
+                    {"PARAM", "PARAMBOOK", "PARAMBIBLE", "RESULT"}};
 
 /// Takes the tables from another attached database. Each refers to those before it.
 void replace(Connection& database, const Part& part, const std::string& other)

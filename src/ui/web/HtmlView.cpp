@@ -375,14 +375,32 @@ void CLMHtmlView::offerSelection()
 
 void CLMHtmlView::Print(const QString& title, const QString& source)
 {
-    CallPageScript("layOutForPaper", {title}); // the page is laid out for paper after that
-    lm::printView(*this, title, source);
+    whenLoaded([=, this] {
+        CallPageScript("layOutForPaper", {title}); // the page is laid out for paper after that
+        lm::printView(*this, title, source);
+    });
 }
 
 void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 {
-    CallPageScript("layOutForPaper", {title});
-    lm::previewView(*this, title, source);
+    whenLoaded([=, this] {
+        CallPageScript("layOutForPaper", {title});
+        lm::previewView(*this, title, source);
+    });
+}
+
+/// Until then the view holds the page before, and what the reader types is for what he has asked for.
+void CLMHtmlView::whenLoaded(const std::function<void()>& act)
+{
+    if (!m_isLoading)
+        return act();
+    lm::TypedAhead::hold(true);
+    const auto go = [act] {
+        lm::TypedAhead::hold(false);
+        act();
+    };
+    connect(this, &CLMHtmlView::loadFinished, this, go,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)

@@ -8,6 +8,8 @@
 #include <QTimer>
 #include <QWebEngineView>
 
+#include <functional>
+
 namespace lm
 {
 class HtmlPage;
@@ -106,6 +108,7 @@ private:
     void letPointerRest();
     void offerSelection();
     void forgetOldPages();
+    void whenLoaded(const std::function<void()>& act);
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
     bool hasKeys() const;
     void sayPlace();

@@ -141,6 +141,8 @@ void ZidWordFinderTest::commentsAreFoundByAllTheirVerses()
     QCOMPARE(sections({1, 2, 5}), SectionList({3}));
     QCOMPARE(sections({1, 2, 6}), SectionList());
     QCOMPARE(sections({2, 3, 4}), SectionList({3}));
+    // A section that has others below it has a text, too.
+    QCOMPARE(finder->FindWord("both", CLMSearchTerm::Kind::Word).sections, SectionList({3}));
 }
 
 void ZidWordFinderTest::theWordListHasTheWordsInOrder()

@@ -88,6 +88,7 @@ FindFlags CLMSearchWordFinderZID::GetFlags() const
     FindFlags flags;
     flags.setFlag(FindFlag::MatchCase, m_params.caseSensitive);
     flags.setFlag(FindFlag::MatchAccents, m_params.diacritics);
+    flags.setFlag(FindFlag::ParentNodes, !IsBible()); // a chapter has its heading, a sermon may have its beginning
     return flags;
 }
 

@@ -467,7 +467,15 @@ private slots:
         CLMAnnotationStore store, otherOwner;
         QVERIFY(store.Open(m_path) && otherOwner.Open(m_path));
         QVERIFY(addNote(store, "saved"));
+        const auto search = [this](int id) {
+            sqlite3x::sqlite3_connection(m_path).execute("insert into PARAM values (null, " + std::to_string(id) +
+                                                         ", 1, 0, 'grace', 0, 0, 0, 0, 0, 0, 0, '', 0, '', '')");
+        };
+        search(5);
+        sqlite3x::sqlite3_connection(m_path).execute("insert into RESULT values (null, 5, 5, 7, '', '')");
         QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        sqlite3x::sqlite3_connection(m_path).run_script("delete from RESULT; delete from PARAM");
+        search(9); // on a new computer, and not kept
         sqlite3x::sqlite3_connection(backup).run_script("pragma page_size = 8192; vacuum");
         QVERIFY(!lm::backUpUserData(m_path, m_folder->path() + QStringLiteral("/./userdata.db3")).isEmpty());
         const QString library = m_folder->filePath("lib.db3");
@@ -494,6 +502,7 @@ private slots:
                 sqlite3x::sqlite3_connection(m_path).execute_int("select PKID from PLAN where STARTDATE is not null"),
                 2);
         }
+        QCOMPARE(sqlite3x::sqlite3_connection(m_path).execute_int("select PARAMID from RESULT"), 5);
         QVERIFY(store.Open(m_path));
         if (damaged)
             QVERIFY(otherOwner.Open(m_path));
