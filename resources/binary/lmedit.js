@@ -1322,6 +1322,15 @@ function getTextBehindCaret() {
     return text.toString();
 }
 
+/** Ctrl+Right goes to its end, and what is typed then stands behind it. */
+function getPassedWord() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const text = document.createRange();
+    text.selectNodeContents(getParagraph(focusNode));
+    text.setEnd(focusNode, focusOffset);
+    return text.toString().match(/\S+\s*$/)?.[0].trim() ?? "";
+}
+
 /** The line that the arrows have led to or that was pasted, the letter or word; what Backspace or Delete took away. */
 function getTextAtCaret() {
     const getName = letters => /^[ \u00a0]$/.test(letters) ? "space" : letters;
@@ -1334,5 +1343,7 @@ function getTextAtCaret() {
         return "";
     if (!/Left|Right/.test(lastKey.key))
         return getCaretLine();
+    if (lastKey.ctrlKey && lastKey.key === "ArrowRight")
+        return getPassedWord();
     return getName(getTextBehindCaret().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");
 }

@@ -70,7 +70,9 @@ WordHits CLMSearchWordFinderDIRI::FindWordPattern(const QString& pattern, CLMSea
 {
     if (kind == CLMSearchTerm::Kind::MorphTag) {
         const QString tag = PadMorphTag(pattern);
-        return tag.isEmpty() ? WordHits() : GetHits(BookLanguage::Morphology, m_index->matchTag(tag));
+        WordHits hits = tag.isEmpty() ? WordHits() : GetHits(BookLanguage::Morphology, m_index->matchTag(tag));
+        CheckText(hits);
+        return hits;
     }
     return FindInIndex(pattern, kind, &lm::WordIndex::match);
 }
@@ -86,8 +88,7 @@ WordHits CLMSearchWordFinderDIRI::FindInIndex(const QString& word, CLMSearchTerm
     if (word.contains(lm::maqaf) && !m_index->joinsHebrew())
         return WordHits::Of(findJoined(word, [&find](const QString& one) { return find(one).words; }));
     WordHits hits = find(word);
-    if (language == BookLanguage::English)
-        CheckText(hits, word);
+    CheckText(hits, language == BookLanguage::English ? word : QString());
     return hits;
 }
 
@@ -103,7 +104,8 @@ WordHits CLMSearchWordFinderDIRI::GetHits(BookLanguage language, const std::vect
 
 void CLMSearchWordFinderDIRI::CheckText(WordHits& hits, const QString& pattern)
 {
-    if (!m_params.caseSensitive && !m_params.jesusWords)
+    const bool isCaseMeant = m_params.caseSensitive && !pattern.isEmpty();
+    if (!isCaseMeant && !m_params.jesusWords)
         return;
     const QString key = lm::wordKey(pattern, Matching());
     std::erase_if(hits.words, [&](const WordHit& hit) {
@@ -114,7 +116,8 @@ void CLMSearchWordFinderDIRI::CheckText(WordHits& hits, const QString& pattern)
         if (words == m_words.end() || hit.position >= std::ssize(words->second))
             return true;
         const lm::PageWord& word = words->second[hit.position];
-        return (m_params.jesusWords && !word.isRed) || !MatchWildcard(key, lm::wordKey(word.text, Matching()), true);
+        return (m_params.jesusWords && !word.isRed) ||
+               (!pattern.isEmpty() && !MatchWildcard(key, lm::wordKey(word.text, Matching()), true));
     });
     hits = WordHits::Of(std::move(hits.words));
 }

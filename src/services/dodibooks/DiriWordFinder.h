@@ -27,8 +27,9 @@ private:
     WordHits FindInIndex(const QString& word, CLMSearchTerm::Kind kind, Look look);
     /// Where the words with these numbers stand, within the search range.
     WordHits GetHits(lm::BookLanguage language, const std::vector<int>& words) const;
-    /// Drops hits that differ in letter case, or aren't words of Jesus, when the search wants them to be.
-    void CheckText(WordHits& hits, const QString& pattern);
+    /// Drops hits that differ in letter case, or aren't words of Jesus, when the search wants them to be. Without a
+    /// pattern, letter case doesn't matter.
+    void CheckText(WordHits& hits, const QString& pattern = {});
 
     const DIRIDocument m_document;
     const std::shared_ptr<const lm::WordIndex> m_index;

@@ -103,7 +103,8 @@ public:
 
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() == QEvent::KeyPress && !static_cast<QKeyEvent*>(event)->text().isEmpty())
+        const QString text = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->text() : QString();
+        if (!text.isEmpty() && text.front().isPrint()) // and not to copy what stands there
             m_tell();
         return false;
     }

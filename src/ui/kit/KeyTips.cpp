@@ -1,6 +1,7 @@
 #include "kit/KeyTips.h"
 
 #include "kit/Ribbon.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 
 #include <QAccessible>
@@ -212,6 +213,8 @@ bool KeyTips::press(int key, const QString& text)
         QKeyEvent step(QEvent::KeyPress, key == Qt::Key_Down ? int(Qt::Key_Tab) : key, Qt::NoModifier);
         QCoreApplication::sendEvent(tabs, &step);
         return true;
+    } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint()) {
+        say(QObject::tr("no command has this letter")); // who doesn't see them tries others
     } else {
         hide();
         closePopups(); // what is typed now is for the text

@@ -220,6 +220,7 @@ void DodiBooksTest::searchesMarkWhatTheyFind_data()
     QTest::newRow("pattern") << Kind::Word << "s*" << all << "4:said 6:See";
     QTest::newRow("pattern in this letter case") << Kind::Word << "s*" << caseSensitive << "4:said";
     QTest::newRow("words of Jesus") << Kind::Word << "god" << with(&CLMSearchParams::jesusWords) << "4:God";
+    QTest::newRow("Greek words of his") << Kind::GreekLemma << "ἀρχή" << with(&CLMSearchParams::jesusWords) << "";
     QTest::newRow("any accents") << Kind::GreekWord << "αλλα" << all << "4:ἄλλα 4:ἀλλὰ";
     QTest::newRow("these accents") << Kind::GreekWord << "ἄλλα" << with(&CLMSearchParams::diacritics) << "4:ἄλλα";
     QTest::newRow("lemma") << Kind::GreekLemma << "ἀρχή" << all << "3:ἀρχῇ";

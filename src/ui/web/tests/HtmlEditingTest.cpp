@@ -1126,7 +1126,7 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     html();
     goTo("document.querySelector('a').firstChild", 6);
     QCOMPARE(hear(Qt::Key_Right), ",");
-    QCOMPARE(hear(Qt::Key_Right, Qt::ControlModifier), " good");
+    QCOMPARE(hear(Qt::Key_Right, Qt::ControlModifier), "33:6,"); // behind which he writes now
     goTo("document.querySelector('a').firstChild", 7);
     QCOMPARE(hear(Qt::Key_Delete), ",");
     QCOMPARE(hear(Qt::Key_Delete), "space");
