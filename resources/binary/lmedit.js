@@ -811,7 +811,9 @@ function pasteClean(event) {
         return;
     }
     event.preventDefault();
+    const chosen = getLooks();
     insertHtml(html);
+    restoreLooks(chosen); // what he writes behind red words isn't red
     AdjustDocumentColors();
     showCaret();
 }

@@ -30,6 +30,7 @@ private slots:
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
     void whoPastesNothingWritesOnAsHeChooses();
+    void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
     void writingGoesOnBehindWhatWasPastedFirst();
     void aLineIsPastedWithItsEnd_data();
     void aLineIsPastedWithItsEnd();
@@ -226,6 +227,28 @@ void PastingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
+{
+    evaluate(*m_view, "document.getSelection().collapseToEnd()");
+    auto* const data = new QMimeData;
+    data->setHtml("<font color='#ff0000' size='5'><b>Go</b></font>");
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTest::keyClicks(m_view->focusProxy(), "on");
+    QTRY_VERIFY(html().contains("on"));
+    const auto looks = [this](const QString& word) {
+        return evaluate(*m_view, QString("{ const walker = document.createTreeWalker(getTextElement(), 4); let node;"
+                                         "do node = walker.nextNode(); while (!node.data.includes('%1'));"
+                                         "const { color, fontSize, fontWeight } = getComputedStyle(node.parentElement);"
+                                         "[color, fontSize, fontWeight].join() }")
+                                     .arg(word))
+            .toString();
+    };
+    QCOMPARE(looks("on"), looks("Peace"));
+    QVERIFY(looks("Go") != looks("Peace"));
 }
 
 void PastingTest::writingGoesOnBehindWhatWasPastedFirst()
