@@ -40,11 +40,11 @@ bool isThere(const QString& location)
     return location.contains("://") || QFile::exists(location);
 }
 
-/// Of the folders that it lay in, the nearest that is there, or the link to a disk that isn't.
+/// Of the folders that it lay in, the nearest that is there.
 QFileInfo findFolderAbove(const QString& location)
 {
     QFileInfo folder(QFileInfo(location).path());
-    while (!folder.exists() && !folder.isSymLink() && !folder.isRoot())
+    while (!folder.exists() && !folder.isRoot())
         folder = QFileInfo(folder.path());
     return folder;
 }
@@ -108,9 +108,8 @@ void findUnreadableNames(const QDir& dir, const CLMBookFactory& factory, QString
     }
 }
 
-/// Answers with the links to other folders.
-QFileInfoList findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList& patterns,
-                        ILMProgressHandler* progress, FoundBooks& found)
+void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList& patterns,
+               ILMProgressHandler* progress, FoundBooks& found)
 {
     // Somebody may name his home folder.
     if (progress && !progress->OnProgress(0, QStringLiteral("Looking for books in \"%1\"").arg(dir.path())))
@@ -118,22 +117,13 @@ QFileInfoList findBooks(const QDir& dir, const CLMBookFactory& factory, const QS
     findUnreadableNames(dir, factory, found.problems);
     for (const QString& pattern : patterns)
         found.books += dir.entryInfoList({pattern}, QDir::Files);
-    QFileInfoList links;
     // Hidden ones aren't listed.
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         if (!factory.FindMainFile(entry.filePath()).isEmpty())
             found.books += entry;
-        else if (entry.isSymLink())
-            links += entry;
-        else
-            links += findBooks(entry.filePath(), factory, patterns, progress, found);
+        else if (!entry.isSymLink())
+            findBooks(entry.filePath(), factory, patterns, progress, found);
     }
-    return links;
-}
-
-bool isWithin(const QString& folder, const QString& other)
-{
-    return QString(folder + u'/').startsWith(other.endsWith(u'/') ? other : other + u'/');
 }
 
 } // namespace
@@ -141,21 +131,8 @@ bool isWithin(const QString& folder, const QString& other)
 FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles,
                      ILMProgressHandler* progress)
 {
-    const QStringList patterns = factory.GetNamePatterns().filter(QStringLiteral("*")) + otherFiles;
     FoundBooks found;
-    QStringList seen{QFileInfo(folder).canonicalFilePath()};
-    // They come last, so that a book with two places has its own.
-    QFileInfoList links = findBooks(folder, factory, patterns, progress, found);
-    while (!links.isEmpty()) {
-        const QFileInfo link = links.takeFirst();
-        const QString target = link.canonicalFilePath();
-        // One that leads up, perhaps to the whole disk, means no books.
-        const bool leadsUp = isWithin(QFileInfo(link.path()).canonicalFilePath(), target);
-        if (leadsUp || std::ranges::any_of(seen, [&](const QString& other) { return isWithin(target, other); }))
-            continue;
-        seen += target;
-        links += findBooks(link.filePath(), factory, patterns, progress, found);
-    }
+    findBooks(folder, factory, factory.GetNamePatterns().filter(QStringLiteral("*")) + otherFiles, progress, found);
     return found;
 }
 

@@ -510,29 +510,6 @@ private slots:
         }
     }
 
-    void aScanFollowsLinksToOtherFolders()
-    {
-        write("disk/Greek/seven.zid", "7 Seven");
-        write("disk/two.zid", "2 Two");
-        write("books/own/three.zid", "3 Three");
-        const std::pair<const char*, const char*> links[] = {
-            {"books/a disk", "disk"},     {"books/its part", "disk/Greek"},
-            {"books/again", "books/own"}, {"books/up", ""},
-            {"disk/Greek/round", "disk"}, {"disk/back", "books"},
-            {"books/nowhere", "missing"}};
-        for (const auto& [link, target] : links)
-            QVERIFY(QFile::link(path(target), path(link)));
-        QCOMPARE(rescan().problems, QStringList());
-        QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/a disk/Greek/seven.zid"));
-        QCOMPARE(m_library->FindBook(2)->LOCATION, path("books/a disk/two.zid"));
-        QCOMPARE(m_library->FindBook(3)->LOCATION, path("books/own/three.zid"));
-
-        QVERIFY(QDir().rename(path("disk"), path("taken out")));
-        const CLMBookFactory factory = standInFactory();
-        const CLMVolinstall installer(*m_library, factory, path("books"));
-        QVERIFY(!installer.IsGone(m_library->FindBook(2)->LOCATION));
-    }
-
     void severalProgramsEnterEachBookOnce()
     {
         for (int i = 10; i < 200; ++i)
