@@ -690,7 +690,7 @@ function cleanHtml(html) {
         }
         if (element.matches("[style*='white-space-collapse: preserve;']")) // so newer browsers call it
             element.style.whiteSpace = "pre-wrap";
-        dropHidingLooks(element);
+        dropLooks(element, (...look) => !isLookOfWriting(...look));
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);
@@ -979,14 +979,16 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
-/** In the last one he stays. */
+/** False when there is none. */
 function goToNextCell(cell, step) {
     const cells = [...cell.closest("table").querySelectorAll("td, th")];
-    let place = cells[cells.indexOf(cell) + step] ?? cell;
-    while (place.lastChild && place.lastChild.nodeName !== "BR")
-        place = place.lastChild;
-    document.getSelection().collapse(place, place.length ?? 0);
+    const next = cells[cells.indexOf(cell) + step];
+    if (!next)
+        return false;
+    document.getSelection().selectAllChildren(next);
+    document.getSelection().collapseToEnd();
     showCaret();
+    return true;
 }
 
 /** It would leave the text, and the letters behind it would go elsewhere. */
@@ -997,9 +999,9 @@ function indent(event) {
     const place = document.getSelection().focusNode;
     const around = (place?.closest ? place : place?.parentElement)?.closest("li, td, th"); // when empty the place itself
     const isInList = around?.matches("li");
-    if (around && !isInList)
-        goToNextCell(around, event.shiftKey ? -1 : 1);
-    else if (isInList || event.shiftKey)
+    if (around && !isInList && goToNextCell(around, event.shiftKey ? -1 : 1))
+        return;
+    if (isInList || event.shiftKey)
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         document.execCommand("insertText", false, "\u2003");

@@ -271,8 +271,9 @@ function keepWidths(holder) {
         if (width < naturalWidth) {
             picture.width = width;
             picture.removeAttribute("height");
+            if (!picture.style.width)
+                picture.dataset.lmWidth = ""; // in a text of this program it fits by itself
             picture.style.width = picture.style.height = "";
-            picture.dataset.lmWidth = ""; // in a text of this program it fits by itself
         }
     }
 }
@@ -950,7 +951,10 @@ function stepInReading(key) {
     destination = stops[next];
     destination.scrollIntoView();
     const heard = document.createRange();
-    heard.setStartBefore(destination);
+    if (next === 0 && stops === paragraphs)
+        heard.setStart(text, 0); // a text may begin without one
+    else
+        heard.setStartBefore(destination);
     if (stops[next + 1])
         heard.setEndBefore(stops[next + 1]);
     else
@@ -1016,6 +1020,7 @@ function setPaperTitle(title) {
     const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
         && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
     text.toggleAttribute("data-wide", isWiderThanPaper(text));
+    text.toggleAttribute("data-long", /\S{40}/.test(text.textContent)); // an address, say
     const last = text.lastChild;
     text.toggleAttribute("data-open-end", Boolean(last?.querySelector?.("br")) && !last.textContent.trim()
         && !last.querySelector("img, hr, table, svg"));
@@ -1165,23 +1170,28 @@ function holdReadersPlace() {
 
 // ---- What a reader writes is in sight
 
-// All others could hide words, and what is written after them, too: pages let theirs fade in, or stand behind a picture.
+// What is pasted brings these along. Others could hide words, and what is written after them, too: pages let theirs fade in,
+// or stand behind a picture.
 const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)"
     + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display)");
+const hidingLooks = /^(position|top|left|right|bottom|inset|visibility|opacity|clip|filter|mask|transform|z-index|animation|overflow)/;
+
+function isHiding(name, value) {
+    return hidingLooks.test(name) || (name === "font-size" && parseFloat(value) === 0)
+        || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"))
+        || (name === "display" && value === "none");
+}
 
 function isLookOfWriting(name, value, element) {
     if (name === "height") // words have their own
         return element.matches("img, table, tr, td, th, hr");
-    const hides = (name === "font-size" && parseFloat(value) === 0)
-        || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"))
-        || (name === "display" && value === "none");
-    return looksOfWriting.test(name) && !hides && !/url\(|^initial$/i.test(value);
+    return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);
 }
 
-function dropHidingLooks(element) {
+function dropLooks(element, isDropped) {
     const { style } = element;
     for (const name of [...style])
-        if (!isLookOfWriting(name, style.getPropertyValue(name), element))
+        if (isDropped(name, style.getPropertyValue(name), element))
             style.removeProperty(name);
 }
 
@@ -1189,7 +1199,9 @@ function dropHidingLooks(element) {
 function keepInSight(text = getTextElement()) {
     text.querySelectorAll("style, link").forEach(sheet => sheet.remove());
     text.querySelectorAll("[hidden]").forEach(element => element.hidden = false);
-    text.querySelectorAll("[style]").forEach(dropHidingLooks);
+    text.querySelectorAll("[style]").forEach(element => dropLooks(element, (name, value) =>
+        isHiding(name, value) || (/^(max-)?height$/.test(name) && parseFloat(value) === 0)));
+    AdjustDocumentColors(); // knows its words by their looks
 }
 
 /** Somebody has changed it in another window. Whoever writes here has that already. */

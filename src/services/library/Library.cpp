@@ -201,7 +201,7 @@ CLibrary::State CLibrary::Open(const QString& path)
     }
     if (m_state != State::readOnly)
         makeRootFolders();
-    m_othersVersion = m_connection.execute_int("PRAGMA data_version");
+    m_othersVersion = read([this] { return m_connection.execute_int("PRAGMA data_version"); });
     return m_state;
 }
 
@@ -506,13 +506,14 @@ bool CLibrary::FollowFile(std::uint32_t book, const QString& path)
 bool CLibrary::DeleteBook(std::uint32_t book)
 {
     return change([&] {
+        const BookPtr removed = this->book("WHERE PKID = ?", book);
         sqlite3_txn transaction(m_connection);
-        sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVED ( BOOKID, EDITIONID, TITLE, TRANSLATION, "
-                                        "CATEGORY ) SELECT BOOKID, EDITIONID, TITLE, TRANSLATION, CATEGORY "
-                                        "FROM LIBRARY WHERE PKID = ?")
-            .bind_all(book)
-            .execute();
         sqlite3_statement(m_connection, "DELETE FROM LIBRARY WHERE PKID = ?").bind_all(book).execute();
+        if (removed)
+            sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVED ( BOOKID, EDITIONID, TITLE, TRANSLATION, "
+                                            "CATEGORY ) VALUES ( ?, ?, ?, ?, ? )")
+                .bind_all(removed->BOOKID, removed->EDITIONID, removed->TITLE, removed->TRANSLATION, removed->CATEGORY)
+                .execute();
         transaction.commit();
         emit changed();
         return true;

@@ -27,6 +27,7 @@ QString withUsualSigns(QString references)
         {QRegularExpression("\\d\\K (?:to|bis|al?|à) (?=\\d)", anyCase), "-"},
         {QRegularExpression("\\d\\K ?(?:(?:y|et) )?(?:ff|ss|sqq)" + end, anyCase), "ff"},
         {QRegularExpression("\\d\\K ?(?:(?:y|et) )?(?:f|s|sq)" + end, anyCase), "f"},
+        {QRegularExpression("\\pL\\.? ?\\d+\\K,? (?:and|&|und|u\\.|y|et) (?=\\d)", anyCase), "; "}, // two chapters
         {QRegularExpression("\\d(?:[a-c]|ff?)?\\K,? (?:and|&|und|u\\.|y|et) (?=[0-9A-Z])", anyCase), ", "},
     };
     for (const Habit& habit : habits)

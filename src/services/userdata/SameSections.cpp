@@ -149,8 +149,18 @@ private:
         const std::vector<Section>& second = m_second.sections;
         if (first.size() * second.size() > most)
             return;
+        // What is all there is below a heading has its words, too.
+        const auto isBelow = [](const Tree& tree, int place, const Section& heading) {
+            const int above = tree.above[place];
+            return above != tree.root() && tree.sections[above].subject == heading.subject;
+        };
+        Outline::Likeness noWords;
+        noWords.fill(255);
         for (std::size_t i = 0; i < first.size(); ++i)
             for (std::size_t j = 0; j < second.size(); ++j) {
+                if (first[i].words == noWords || isBelow(m_second, int(j), first[i]) ||
+                    isBelow(m_first, int(i), second[j]))
+                    continue;
                 if (first[i].isHeading != second[j].isHeading || m_first.isRepeated[i] || m_second.isRepeated[j])
                     continue;
                 if (const int same = countSame(first[i], second[j]); same >= surely) {

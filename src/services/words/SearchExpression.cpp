@@ -2,8 +2,6 @@
 
 #include "words/Words.h"
 
-#include <QRegularExpression>
-
 namespace
 {
 
@@ -186,8 +184,7 @@ private:
         m_at += word.size();
         if (peek() == u'!')
             ++m_at;
-        static const QRegularExpression zeros("^[GH]\\K0+(?=[1-9]\\d*$)", QRegularExpression::CaseInsensitiveOption);
-        return lm::plainWord(word).remove(zeros); // of a Strong's number: dictionaries may write G0026, Bibles G26
+        return lm::plainWord(word);
     }
 
     QString readTag()

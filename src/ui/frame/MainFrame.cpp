@@ -103,8 +103,8 @@ public:
 
     bool eventFilter(QObject*, QEvent* event) override
     {
-        const QString text = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->text() : QString();
-        if (!text.isEmpty() && text.front().isPrint()) // and not to copy what stands there
+        const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (key && !key->text().isEmpty() && !(key->modifiers() & Qt::ControlModifier)) // who copies isn't writing
             m_tell();
         return false;
     }

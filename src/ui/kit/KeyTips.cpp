@@ -192,6 +192,7 @@ void KeyTips::hide()
     for (const Tip& tip : m_tips)
         delete tip.label;
     m_tips.clear();
+    m_hasMissed = false;
 }
 
 bool KeyTips::press(int key, const QString& text)
@@ -213,8 +214,9 @@ bool KeyTips::press(int key, const QString& text)
         QKeyEvent step(QEvent::KeyPress, key == Qt::Key_Down ? int(Qt::Key_Tab) : key, Qt::NoModifier);
         QCoreApplication::sendEvent(tabs, &step);
         return true;
-    } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint()) {
-        say(QObject::tr("no command has this letter")); // who doesn't see them tries others
+    } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint() && !m_hasMissed) {
+        m_hasMissed = true; // who doesn't see them tries another one, and who writes on goes on
+        say(QObject::tr("no command has this letter"));
     } else {
         hide();
         closePopups(); // what is typed now is for the text

@@ -118,6 +118,8 @@ void CLMAnnotLibTree::NameBooks()
         if (const LMLibrary::BookPtr book = m_library.FindBook(entryOf(m_root->child(i)).book)) {
             books.push_back(book);
             items.push_back(m_root->child(i));
+        } else {
+            m_root->child(i)->setText(0, NameBook(entryOf(m_root->child(i)).book));
         }
     const std::vector<QString> names = lm::listedNames(books);
     for (std::size_t i = 0; i < items.size(); ++i)

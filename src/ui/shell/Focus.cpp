@@ -36,14 +36,6 @@ void comeForward(Documents& documents)
     TypedAhead::callForward(*active->GetMainView());
 }
 
-/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on.
-void uncover(const QWidget& window)
-{
-    for (QDockWidget* const dock : floatingDocks(window))
-        if (dock->isMaximized() && dock->geometry().contains(window.geometry().center()))
-            dock->showNormal();
-}
-
 } // namespace
 
 /// Docks behind others lie outside the window, and folded parts have no width.
@@ -97,8 +89,8 @@ FocusKeeper::FocusKeeper(MainWindow& window)
         else if (m_window.documentOf(focus))
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
-        if (focus && focus->window() == &m_window && !m_isClickAwaited)
-            uncover(m_window);
+        if (focus && !m_isClickAwaited)
+            uncover(*focus->window());
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });
@@ -250,6 +242,20 @@ void FocusKeeper::returnKeys()
     const bool hasNobody = m_window.hasFocus() || (m_window.isActiveWindow() && !QApplication::focusWidget());
     if (hasNobody && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
         m_window.readOn();
+}
+
+/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on.
+void FocusKeeper::uncover(QWidget& window)
+{
+    if (std::erase(m_shrunk, &window))
+        window.showMaximized();
+    if (&window != &m_window)
+        return;
+    for (QDockWidget* const dock : floatingDocks(m_window))
+        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center())) {
+            dock->showNormal();
+            m_shrunk.push_back(dock);
+        }
 }
 
 void FocusKeeper::follow(const QWidget* focus)

@@ -11,6 +11,7 @@
 #include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
+#include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookWindow.h"
 #include "views/Links.h"
@@ -59,7 +60,11 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::linkClicked, this, &CLMBookDoc::FollowLink);
     connect(m_view, &CLMView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
-    connect(window, &BookWindow::offeredPlaceWanted, this, [this] { OnSync(m_missedPlace, true); });
+    connect(window, &BookWindow::offeredPlaceWanted, this, [this] {
+        OnSync(m_missedPlace, true);
+        if (!m_window->isAncestorOf(QApplication::focusWidget())) // he goes on here
+            giveKeys(*m_window);
+    });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
         if (GetBook() && isOfDay(*GetBook()->GetStructure(), m_view->GetSection(), before))

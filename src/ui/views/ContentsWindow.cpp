@@ -17,6 +17,8 @@ namespace lm
 namespace
 {
 
+constexpr int leastContentsHeight = 60;
+
 /// So that this can be read, between its icon and the scroll bar.
 int leastContentsWidth()
 {
@@ -157,8 +159,9 @@ void ContentsWindow::placeContents()
     placeKeys(m_isTOCVisible && (beside || isAbove));
     if (isAbove) {
         const int high = m_panes->height();
-        const int above = std::min(
-            {m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3, std::max(high - m_leastTextHeight, 0)});
+        int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
+        if (const int room = high - m_leastTextHeight; room >= leastContentsHeight)
+            above = std::min(above, room);
         m_panes->setOrientation(Qt::Vertical);
         m_panes->setSizes({above, high - above});
         return;

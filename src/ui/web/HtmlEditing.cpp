@@ -438,7 +438,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
         const auto* const key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        m_isBegun = m_isBegun || !key || isLetter(*key) || changesText(*key);
+        m_isBegun = m_isBegun || !key || isLetter(*key) || changesText(*key) || key->key() == Qt::Key_Tab ||
+                    key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo);
         askSoon();
     }
     if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())

@@ -343,13 +343,14 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
                           });
 }
 
-/// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::SelectAll()
 {
     triggerPageAction(QWebEnginePage::SelectAll);
-    m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
+    if (m_hit.m_selectedText.isEmpty())
+        m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
 }
 
+/// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
     CallPageScript("getSelectionToCopy", {}, [view = QPointer(this)](const QVariant& answer) {
@@ -395,9 +396,9 @@ void CLMHtmlView::whenLoaded(const std::function<void()>& act)
     if (!m_isLoading)
         return act();
     lm::TypedAhead::hold(true);
-    const auto go = [act] {
+    const auto go = [this, act] {
         lm::TypedAhead::hold(false);
-        act();
+        whenLoaded(act); // he may have gone on
     };
     connect(this, &CLMHtmlView::loadFinished, this, go,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));

@@ -250,6 +250,7 @@ private slots:
         row("John 3;16", "nothing");
         row("John 3;36", "43 3:36"); // Shift missed
         row("Ps 23;24", "19 23:0, 19 24:0");
+        row("Joh 3 und 4", "43 3:0, 43 4:0");
         row("Rom 8:1; 9", "45 8:1, 45 9:0");
     }
     void referencesAreReadAsCountriesWriteThem()

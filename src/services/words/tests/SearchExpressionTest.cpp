@@ -56,7 +56,6 @@ private slots:
         row("Jesus , son - of", "1:Jesus 1:son 1:of");
         row("don’t 'tis Jesus'", "1:don't 1:tis 1:Jesus");
         row("3:16, 144,000 and 1st", "1:3:16 1:144,000 1:and 1:1st");
-        row("G0026 h07225 G0 G0x", "1:G26 1:h7225 1:G0 1:G0x");
         row("l*d ?ord *3 a *", "1~l*d 1~?ord 1~*3 1:a 1~*");
         row("Malcolm X", "1:Malcolm 1:X");
         row("Größe „Übermut“ «Ärger»", "1:Größe 1:Übermut 1:Ärger");

@@ -375,6 +375,8 @@ private slots:
         auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
         lm::giveKeys(*text->page());
         QTRY_VERIFY(!window->isMaximized());
+        lm::giveKeys(*detached->page());
+        QTRY_VERIFY(window->isMaximized());
     }
 
     void afterADialogTheKeysAreWhereTheyWere()
