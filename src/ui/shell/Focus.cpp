@@ -89,8 +89,8 @@ FocusKeeper::FocusKeeper(MainWindow& window)
         else if (m_window.documentOf(focus))
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
-        if (focus && !m_isClickAwaited)
-            uncover(*focus->window());
+        if (!m_isClickAwaited)
+            uncover(focus);
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });
@@ -199,6 +199,7 @@ void FocusKeeper::awaitClick()
             isFromDocument && m_window.hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
         follow(isNobodys ? m_window.tabs().GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
+        uncover(QApplication::focusWidget());
     });
 }
 
@@ -245,17 +246,13 @@ void FocusKeeper::returnKeys()
 }
 
 /// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on.
-void FocusKeeper::uncover(QWidget& window)
+void FocusKeeper::uncover(const QWidget* focus)
 {
-    if (std::erase(m_shrunk, &window))
-        window.showMaximized();
-    if (&window != &m_window)
+    if (!focus || focus->window() != &m_window)
         return;
     for (QDockWidget* const dock : floatingDocks(m_window))
-        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center())) {
+        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center()))
             dock->showNormal();
-            m_shrunk.push_back(dock);
-        }
 }
 
 void FocusKeeper::follow(const QWidget* focus)

@@ -4,8 +4,6 @@
 #include <QPointer>
 #include <QWidget>
 
-#include <vector>
-
 namespace lm
 {
 
@@ -77,12 +75,11 @@ private:
     void endDialog();
     void returnKeys();
     /// While the reader works in the main window, a maximised one doesn't lie over it.
-    void uncover(QWidget& window);
+    void uncover(const QWidget* focus);
 
     MainWindow& m_window;
     bool m_isClickAwaited = false;
     bool m_isLeavingRibbon = false;
-    std::vector<QWidget*> m_shrunk; ///< to be compared only; they are maximised again when they have the keys
     bool m_wasInPane = false;       ///< the reader, when a dialog opened; the same of the find box
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
     QPointer<QWidget> m_inPane; ///< what had the keys last, unless a document has had them since

@@ -364,6 +364,8 @@ private slots:
     void whoWorksInTheMainWindowSeesIt()
     {
         Program program;
+        auto* const findBox = new QLineEdit;
+        program.setMenuWidget(findBox);
         program.open();
         PassageDoc* const detached = program.open();
         program.floatView(detached);
@@ -375,8 +377,11 @@ private slots:
         auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
         lm::giveKeys(*text->page());
         QTRY_VERIFY(!window->isMaximized());
-        lm::giveKeys(*detached->page());
-        QTRY_VERIFY(window->isMaximized());
+        window->showMaximized();
+        window->activateWindow();
+        QTRY_COMPARE(QApplication::activeWindow(), window);
+        lm::giveKeys(*findBox);
+        QTRY_VERIFY(!window->isMaximized());
     }
 
     void afterADialogTheKeysAreWhereTheyWere()

@@ -982,8 +982,8 @@ void HtmlEditingTest::tabLeadsFromCellToCell()
     }
     QTest::keyClick(page, Qt::Key_Backtab, Qt::ShiftModifier);
     QTest::keyClicks(page, "D");
-    QTRY_COMPARE(html(),
-                 "<table><tbody><tr><td>one</td><td>AD</td></tr><tr><td><p>threeBC</p></td></tr></tbody></table>");
+    QTRY_COMPARE(
+        html(), "<table><tbody><tr><td>one</td><td>AD</td></tr><tr><td><p>threeB\u2003C</p></td></tr></tbody></table>");
 }
 
 void HtmlEditingTest::linesAtATableStayTwo()
