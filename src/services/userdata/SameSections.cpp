@@ -161,7 +161,7 @@ private:
                 if (first[i].words == noWords || isBelow(m_second, int(j), first[i]) ||
                     isBelow(m_first, int(i), second[j]))
                     continue;
-                if (first[i].isHeading != second[j].isHeading || m_first.isRepeated[i] || m_second.isRepeated[j])
+                if (m_first.isRepeated[i] || m_second.isRepeated[j])
                     continue;
                 if (const int same = countSame(first[i], second[j]); same >= surely) {
                     m_likest[i] = std::max(m_likest[i], same);
