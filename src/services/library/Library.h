@@ -135,8 +135,8 @@ public:
     /// tell.
     lm::BookId CreateBookId(_EBookCategory category);
 
-    /// Another program may use this catalogue, such as a colleague's: changed() tells also of what it has done since the
-    /// last time.
+    /// Another program may use this catalogue, such as a colleague's: changed() tells also of what it has done since
+    /// the last time.
     void LookForChanges();
 
 signals:

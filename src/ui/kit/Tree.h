@@ -71,7 +71,7 @@ protected:
 private:
     bool write(QKeyEvent& event);
 
-    bool m_isChoosing = false; ///< the mouse has marked an item, and nobody has heard of it
+    bool m_isChoosing = false;  ///< the mouse has marked an item, and nobody has heard of it
     std::int32_t m_clicked = 0; ///< the text whose item's click was the last that the reader did here
 };
 

@@ -80,7 +80,7 @@ private:
     MainWindow& m_window;
     bool m_isClickAwaited = false;
     bool m_isLeavingRibbon = false;
-    bool m_wasInPane = false;       ///< the reader, when a dialog opened; the same of the find box
+    bool m_wasInPane = false;   ///< the reader, when a dialog opened; the same of the find box
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
     QPointer<QWidget> m_inPane; ///< what had the keys last, unless a document has had them since
     QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program

@@ -152,12 +152,12 @@ private:
     bool m_isOnLink = false;     ///< there, his last click was
     bool m_isAfterBlank = false; ///< there, nothing was left to turn: it belongs to the letter that may come
     bool m_isBegun = false;
-    bool m_isEditable = false;   ///< the same in the page, as far as it has taken its orders
-    bool m_isTouched = false;    ///< the page says that it has something to tell
+    bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
+    bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;
     bool m_isHeldBack = QAccessible::isActive(); ///< the last key was, by a screen reader
     bool m_isTold = false;                       ///< the engine knows of the key that comes next
-    bool m_isLost = false; ///< the page broke down before it had told all
+    bool m_isLost = false;                       ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
     static inline std::vector<HtmlEditing*> s_all;
 };

@@ -109,7 +109,8 @@ private slots:
         const auto* const view = FindDocView<CLMView>(bible);
         const QSignalSpy changed(view, &CLMView::selectionChanged);
         m_program->commands().run(lm::selectAllCommand);
-        QTRY_VERIFY_WITH_TIMEOUT(m_program->commands().action(lm::copyCommand)->isEnabled(), 20); // before the page tells
+        QTRY_VERIFY_WITH_TIMEOUT(m_program->commands().action(lm::copyCommand)->isEnabled(),
+                                 20); // before the page tells
         QTRY_VERIFY(!changed.isEmpty() && view->hasSelection());
         QVERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
     }

@@ -55,10 +55,11 @@ private slots:
             const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", lm::BookId(1));
             return reference && reference->isVerse;
         };
-        for (const char* const verse : {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ", "Joh 3,16 ",
-                                      "1 Joh 1,9f "})
+        for (const char* const verse :
+             {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ", "Joh 3,16 ", "1 Joh 1,9f "})
             QVERIFY2(isVerse(verse), verse);
-        for (const char* const other : {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ", "on page 3 "})
+        for (const char* const other :
+             {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ", "on page 3 "})
             QVERIFY2(!isVerse(other), other);
     }
 
