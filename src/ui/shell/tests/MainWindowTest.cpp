@@ -363,25 +363,22 @@ private slots:
 
     void whoWorksInTheMainWindowSeesIt()
     {
-        Program program;
-        auto* const findBox = new QLineEdit;
-        program.setMenuWidget(findBox);
-        program.open();
-        PassageDoc* const detached = program.open();
-        program.floatView(detached);
-        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
-        QWidget* const window = detached->page()->window();
-        window->showMaximized();
-        QTRY_VERIFY(window->geometry().contains(program.geometry().center()));
-        program.activateWindow();
-        auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
-        lm::giveKeys(*text->page());
-        QTRY_VERIFY(!window->isMaximized());
-        window->showMaximized();
-        window->activateWindow();
-        QTRY_COMPARE(QApplication::activeWindow(), window);
-        lm::giveKeys(*findBox);
-        QTRY_VERIFY(!window->isMaximized());
+        for (const bool isInText : {true, false}) {
+            Program program;
+            auto* const findBox = new QLineEdit;
+            program.setMenuWidget(findBox);
+            program.open();
+            PassageDoc* const detached = program.open();
+            program.floatView(detached);
+            QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+            QWidget* const window = detached->page()->window();
+            window->showMaximized();
+            QTRY_VERIFY(window->geometry().contains(program.geometry().center()));
+            program.activateWindow();
+            auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
+            lm::giveKeys(isInText ? static_cast<QWidget&>(*text->page()) : *findBox);
+            QTRY_VERIFY(!window->isMaximized());
+        }
     }
 
     void afterADialogTheKeysAreWhereTheyWere()
