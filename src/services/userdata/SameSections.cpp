@@ -158,10 +158,8 @@ private:
         noWords.fill(255);
         for (std::size_t i = 0; i < first.size(); ++i)
             for (std::size_t j = 0; j < second.size(); ++j) {
-                if (first[i].words == noWords || isBelow(m_second, int(j), first[i]) ||
-                    isBelow(m_first, int(i), second[j]))
-                    continue;
-                if (m_first.isRepeated[i] || m_second.isRepeated[j])
+                const bool isAnybodys = first[i].words == noWords || m_first.isRepeated[i] || m_second.isRepeated[j];
+                if (isAnybodys || isBelow(m_second, int(j), first[i]) || isBelow(m_first, int(i), second[j]))
                     continue;
                 if (const int same = countSame(first[i], second[j]); same >= surely) {
                     m_likest[i] = std::max(m_likest[i], same);
@@ -456,8 +454,9 @@ private:
     const Tree m_second;
     std::vector<int> m_to;   ///< for each of the first, its place in the second
     std::vector<int> m_from; ///< and the other way round
-    std::vector<int> m_likest,
-        m_wasLikest; ///< how many bytes are the same in the section that is most alike, if surely
+    // For each section, how many bytes are the same in the one that is most alike; 0 when none surely is.
+    std::vector<int> m_likest;
+    std::vector<int> m_wasLikest;
     bool m_isByPlace = false;
     /// Most parts beside it: then one without its words is another text in its place. Else all were written anew.
     bool m_areOthersUnaltered = false;
