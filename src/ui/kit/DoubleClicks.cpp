@@ -39,6 +39,10 @@ bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
         m_seen[receiver].start();
     if (!receiver->isWindowType())
         return false;
+    if (event->type() == QEvent::KeyPress) { // what it has brought is what he clicks now
+        m_second = {};
+        m_isEarly = false;
+    }
     if (event->type() == QEvent::MouseButtonPress) { // the second half comes as a press, too, before its own event
         const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
         if (!m_isEarly) // a lost click hit nothing: the next one may be as early

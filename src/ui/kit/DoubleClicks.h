@@ -12,7 +12,8 @@ namespace lm
 
 /// For readers who double-click everything: the second half of a double click is lost on what the first half has
 /// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched. Who
-/// clicks again because the answer takes a while doesn't hit either what has only just appeared there.
+/// clicks again because the answer takes a while doesn't hit either what has only just appeared there. A key between two
+/// clicks parts them.
 class DoubleClicks : public QObject
 {
     Q_OBJECT

@@ -60,6 +60,29 @@ private slots:
         QCOMPARE(recoloured.size(), 1);
     }
 
+    /// He writes a note, goes to the next window by Ctrl+Tab, and clicks into the note that is there now.
+    void clicksIntoWhatAKeyHasBroughtCount()
+    {
+        QWidget window;
+        window.resize(200, 200);
+        QPushButton here(&window);
+        QPushButton next(&window);
+        next.hide();
+        const QSignalSpy clicked(&next, &QPushButton::clicked);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&window));
+        const DoubleClicks clicks(&window);
+        const auto click = [&] { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(9, 9)); };
+
+        click();
+        QTest::keyClick(window.windowHandle(), Qt::Key_Tab, Qt::ControlModifier);
+        next.show();
+        QTRY_VERIFY(!next.visibleRegion().isEmpty());
+        QTest::qWait(50);
+        click();
+        QCOMPARE(clicked.size(), 1);
+    }
+
     void switchesStayOn_data()
     {
         QTest::addColumn<QAbstractButton*>("pane");
