@@ -43,6 +43,9 @@ namespace lm
 namespace
 {
 
+/// From one look to the next whether somebody has replaced the file of an open book, in milliseconds.
+constexpr int watchingTime = 5'000;
+
 std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects, Notices& notices)
 {
     const SearchRuns& runs = *objects.m_searches;
@@ -123,6 +126,16 @@ void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
         keepOutline(marks, books, book, printing, false);
 }
 
+/// Whether the book's file holds another one than the library knows, or another edition.
+bool isReplaced(const LMLibrary::_sBook& known, const CLMBookPtr& book)
+{
+    if (!book || known.CATEGORY == ebcUserBooks || known.CATEGORY == ebcParallelBooks)
+        return false;
+    const auto present = book->GetInformation();
+    return known.BOOKID != present->GetBookId() || known.EDITIONID != present->GetEditionId() ||
+           known.TITLE != QString::fromStdString(present->GetTitle());
+}
+
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
 /// library doesn't have, or has no longer, leaves its marks to the one that it has, once its window is closed. Notes
 /// that meet there are joined.
@@ -163,10 +176,10 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
         QMetaObject::invokeMethod(&notes, &lmnotes::CNotesManager::JoinNotes, Qt::QueuedConnection);
     };
-    books.SetOpened([=, &marks, &library, &objects](BookId id, const std::string& path) {
-        QMetaObject::invokeMethod(&marks, [=, &library, &objects] {
+    books.SetOpened([=, &marks, &books, &library, &objects](BookId id, const std::string& path) {
+        QMetaObject::invokeMethod(&marks, [=, &books, &library, &objects] {
             const LMLibrary::BookPtr record = library.FindBookByLocation(QString::fromStdString(path));
-            if (record && record->BOOKID != id) // the file was replaced
+            if (record && isReplaced(*record, books.OpenBook(CLMLibraryLocation(path))))
                 LMVolinstall::CLMVolinstall(library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
                     .InstallBook(record->LOCATION);
             follow(id);
@@ -296,6 +309,9 @@ QStringList openUserData(Notices& notices)
             problems.append(store->GetProblem());
     }
     followPrintings(objects);
+    auto* const watch = new QTimer(objects.m_events.get());
+    QObject::connect(watch, &QTimer::timeout, &ShowReplacedBooks);
+    watch->start(watchingTime);
     const auto followEditions = [&objects] {
         LMBookSelect::FollowEditions(*CLMSettings::Instance(), *objects.m_library);
     };

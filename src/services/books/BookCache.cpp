@@ -185,6 +185,41 @@ bool CLMBookCache::IsReplaced(lm::BookId id) const
     });
 }
 
+std::vector<lm::BookId> CLMBookCache::FindReplaced()
+{
+    std::vector<Entry> open;
+    {
+        const std::lock_guard lock(m_mutex);
+        std::ranges::copy_if(m_books, std::back_inserter(open),
+                             [](const Entry& entry) { return !isWrittenByUser(*entry.book); });
+    }
+    std::vector<lm::BookId> replaced;
+    for (const Entry& former : open) {
+        std::string path = former.path;
+        std::string present = printingOf(path);
+        if (present.empty()) { // the library may have it from elsewhere now
+            path = FindFile(m_findPath(former.id));
+            present = printingOf(path);
+        }
+        const bool isSettled = present == former.present;
+        if (present.empty() || present == former.printing || (isSettled && former.isTried))
+            continue;
+        {
+            const std::lock_guard lock(m_mutex);
+            const auto entry = std::ranges::find(m_books, former.book, &Entry::book);
+            if (entry != m_books.end())
+                std::tie(entry->present, entry->isTried) = std::tie(present, isSettled);
+        }
+        try {
+            if (isSettled && m_factory.OpenBook(CLMLibraryLocation(path)))
+                replaced.push_back(former.id);
+        } catch (const std::exception& error) {
+            qWarning("%s", error.what());
+        }
+    }
+    return replaced;
+}
+
 void CLMBookCache::Forget(lm::BookId id)
 {
     const std::string path = FindFile(m_findPath(id));

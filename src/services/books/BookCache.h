@@ -37,6 +37,9 @@ public:
 
     /// Whether the open book comes from another file than the one that is there now.
     bool IsReplaced(lm::BookId id) const;
+    /// The open books whose files have become others since the last question, whoever did that, and can be read. What
+    /// is still being copied waits for the next question. Those that the user writes are left out.
+    std::vector<lm::BookId> FindReplaced();
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
     /// replaced, and stay.
     void Forget(lm::BookId id);
@@ -56,6 +59,8 @@ private:
         std::string printing;
         std::string abbreviation;
         CLMBookPtr book;
+        std::string present = {}; ///< the file's printing when FindReplaced() saw another one there
+        bool isTried = false;     ///< that one was opened, to see whether it can be read
     };
     template <class Test>
     CLMBookPtr Find(Test test) const;

@@ -505,9 +505,10 @@ void ShowNewPrinting(lm::BookId book)
 {
     MainWindow* const window = MainWindow::get();
     std::vector<CLMDocBase*> windows = window ? window->documents().all() : std::vector<CLMDocBase*>();
-    std::erase_if(windows, [book](const CLMDocBase* document) {
+    const LMLibrary::BookPtr present = library().FindBook(book);
+    std::erase_if(windows, [&present](const CLMDocBase* document) {
         const LMLibrary::BookPtr shown = findShown(document);
-        return !shown || shown->BOOKID != book;
+        return !shown || !present || shown->BOOKID != present->BOOKID;
     });
     if (LM::services().m_bookCache->IsReplaced(book)) {
         for (CLMDocBase* const document : windows)
@@ -516,6 +517,15 @@ void ShowNewPrinting(lm::BookId book)
     }
     for (CLMDocBase* const document : windows)
         document->Refresh();
+}
+
+void ShowReplacedBooks()
+{
+    CLMBookCache& books = *LM::services().m_bookCache;
+    for (const lm::BookId book : books.FindReplaced()) {
+        ShowNewPrinting(book);
+        books.GetBook(book); // the library shows at once what it is now
+    }
 }
 
 void RefreshAllDocumentViews()

@@ -64,5 +64,7 @@ _DocType GetDocumentTypeForCategory(std::int32_t category);
 
 /// The book's file was replaced: open windows go on in what it holds now.
 void ShowNewPrinting(lm::BookId book);
+/// The same for all books whose files somebody has replaced; to be asked again and again.
+void ShowReplacedBooks();
 void RefreshActiveDocumentViews();
 void RefreshAllDocumentViews();

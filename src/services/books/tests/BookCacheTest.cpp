@@ -196,6 +196,43 @@ private slots:
         QVERIFY(m_cache->GetPrinting(lm::BookId(7)) != printing);
     }
 
+    /// Whoever replaced it, and wherever it lies.
+    void replacedFilesAreSeenOnceTheyAreWhole()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        const auto write = [](const char* name, qint64 size) {
+            QFile file(name);
+            return file.open(QIODevice::WriteOnly) && file.resize(size);
+        };
+        const auto look = [this] { return m_cache->FindReplaced(); };
+        using Books = std::vector<lm::BookId>;
+        m_paths[7] = "7-book.zid";
+        QVERIFY(write("7-book.zid", 8) && write("6-mine.udf", 8));
+        const auto book = m_cache->GetBook(lm::BookId(7));
+        QVERIFY(m_cache->OpenBook(CLMLibraryLocation(std::string("6-mine.udf"))));
+        QCOMPARE(look(), Books());
+        QVERIFY(write("7-book.zid", 9) && write("6-mine.udf", 9));
+        QCOMPARE(look(), Books());
+        QVERIFY(write("7-book.zid", 10)); // more of it has come
+        QCOMPARE(look(), Books());
+        QCOMPARE(look(), Books{lm::BookId(7)});
+        QCOMPARE(look(), Books()); // told once
+        m_cache->Forget(lm::BookId(7));
+        QVERIFY(m_cache->GetBook(lm::BookId(7)) != book);
+        QCOMPARE(look(), Books());
+
+        // A colleague's new edition has a name of its own. Until it is there, the reader keeps what he has.
+        QVERIFY(QFile::remove("7-book.zid"));
+        QCOMPARE(look(), Books());
+        m_paths[7] = "7-new.zid";
+        QVERIFY(write("7-new.zid", 11));
+        QCOMPARE(look(), Books());
+        QCOMPARE(look(), Books{lm::BookId(7)});
+    }
+
     void aBookThatTheLibraryLacksIsNull()
     {
         QVERIFY(!m_cache->GetBook(lm::BookId(0)));
