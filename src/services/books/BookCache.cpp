@@ -140,7 +140,8 @@ void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string&
         const bool isInLibrary = !m_library || m_library->FindEdition(book.GetBookId());
         if (isInLibrary && book.GetCategory() != ebcParallelBooks && isAnother(place) &&
             present.suffix() == opened.suffix() && present.size() != opened.size())
-            throw std::runtime_error("Another printing of \"" + book.GetTitle() + "\" is in your library: " + place +
+            throw std::runtime_error("Another printing of \"" + book.GetTitle() +
+                                     "\", or another book with its number, is in your library: " + place +
                                      ". To read this one, put it in the place of that one.");
         return;
     }

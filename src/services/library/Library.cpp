@@ -591,7 +591,17 @@ BookPtr CLibrary::FindBookByTrans(const QString& text)
 
 std::vector<BookPtr> CLibrary::FindBooksByCategory(_EBookCategory category)
 {
-    return read([&] { return books("WHERE CATEGORY = ?", static_cast<std::int32_t>(category)); });
+    const FolderPtr top = category == ebcCommentaries ? FindCategoryFolder(category) : nullptr;
+    if (!top)
+        return read([&] { return books("WHERE CATEGORY = ?", static_cast<std::int32_t>(category)); });
+    // Also those whose makers don't say what they are, and that the reader has put there.
+    return read([&] {
+        return books(
+            "WHERE CATEGORY = ?1 OR CATEGORY = ?2 AND PARENTID IN ( WITH RECURSIVE BELOW( FOLDERID ) AS ( "
+            "SELECT ?3 UNION SELECT PKID FROM FOLDER JOIN BELOW ON PARENTID = FOLDERID ) SELECT * FROM BELOW ) "
+            "ORDER BY CATEGORY = ?2, PKID",
+            static_cast<std::int32_t>(category), static_cast<std::int32_t>(ebcOtherBooks), top->PKID);
+    });
 }
 
 std::vector<BookPtr> CLibrary::GetBooks()

@@ -39,6 +39,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     // The program makes them itself. Those that the reader has removed stay away.
     erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
 
+    QStringList others; // of which the library has another printing
     for (qsizetype i = 0; i < books.size(); ++i) {
         progress.OnProgress(100.0F * static_cast<float>(i) / static_cast<float>(books.size()),
                             QStringLiteral("Reading \"%1\"").arg(books[i].fileName()));
@@ -50,8 +51,18 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         } catch (const std::exception& error) {
             installed.problems += QStringLiteral("%1: %2").arg(path, QString::fromUtf8(error.what()));
         }
+        const bool isKept = installed.books.size() == 1 && installed.books.front().CATEGORY != ebcUserBooks;
+        if (isKept && !installed.problems.isEmpty()) {
+            others += QStringLiteral("%1: %2").arg(installed.books.front().TITLE, path);
+            installed.problems.clear();
+        }
         all.append(installed);
     }
+    // Damaged books stand above them.
+    if (!others.isEmpty())
+        all.problems += QStringLiteral("Your library has another printing of these, and stays with it. To read one of "
+                                       "these files, put it in the place of that one.\n") +
+                        others.join(u'\n');
     if (m_library.state() != LMLibrary::CLibrary::State::readOnly)
         m_library.SetFilled();
     progress.OnFinish();

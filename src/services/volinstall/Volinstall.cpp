@@ -11,6 +11,7 @@
 #include <QFileInfo>
 
 #include <filesystem>
+#include <set>
 
 using namespace LMLibrary;
 
@@ -79,6 +80,58 @@ QString ResolveFullPath(const QString& folder, const QString& path)
             return file;
     }
     return {};
+}
+
+/// Of the first two levels.
+std::set<QString> headingsOf(const CLMBook& book)
+{
+    std::set<QString> headings;
+    const std::shared_ptr<CLMBookStructure> structure = book.GetStructure();
+    for (const CLMBookStructure::Child& part : structure->GetChildKeys(0)) {
+        headings.insert(part.title);
+        for (const CLMBookStructure::Child& section : structure->GetChildKeys(part.key))
+            headings.insert(section.title);
+    }
+    headings.erase(QString());
+    return headings;
+}
+
+/// Two makers may have given their books one number. A new edition may have another title, but not other headings, too.
+bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
+{
+    const auto first = one.GetInformation();
+    const auto second = other.GetInformation();
+    if (first->GetBookId() != second->GetBookId() || first->GetTitle() == second->GetTitle())
+        return false;
+    const std::set<QString> headings = headingsOf(one);
+    const std::set<QString> others = headingsOf(other);
+    const auto common = std::ranges::count_if(headings, [&](const QString& text) { return others.contains(text); });
+    const std::size_t fewest = std::min(headings.size(), others.size());
+    return fewest > 1 && std::size_t(common) * 2 < fewest;
+}
+
+/// The library knows books by their numbers, and stays with the one whose notes the reader has.
+void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _sBook& book)
+{
+    const auto open = [&factory](const QString& file) {
+        try {
+            return factory.HasKind(file) ? factory.OpenBook(CLMLibraryLocation(file)) : nullptr;
+        } catch (const std::exception&) {
+            return CLMBookPtr();
+        }
+    };
+    if (present.LOCATION == book.LOCATION || present.TITLE == book.TITLE || present.CATEGORY == ebcUserBooks ||
+        !QFile::exists(present.LOCATION))
+        return;
+    const CLMBookPtr here = open(present.LOCATION);
+    const CLMBookPtr other = open(book.LOCATION);
+    if (here && other && isOfAnotherMaker(*here, *other))
+        throw std::runtime_error(
+            QStringLiteral("\"%1\" (%2) has the same number as \"%3\" in your library, which can have only one of "
+                           "them, and stays with \"%3\". To have the other one, take %4 out of its folder, and try "
+                           "again.")
+                .arg(book.TITLE, book.LOCATION, present.TITLE, present.LOCATION)
+                .toStdString());
 }
 
 QString explainName(const QString& folder, const QString& name)
@@ -353,6 +406,7 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
             added.PARENTID = other->PARENTID;
         return Store(added);
     }
+    refuseAnother(m_factory, *present, book);
     const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);
     if (read.LOCATION.isEmpty())
         return *present;

@@ -313,13 +313,19 @@ std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text,
                                    [same = CaseFolding()](QChar c) { return same(c.unicode()); });
         return folded;
     };
-    const QString escaped = QRegularExpression::escape(fold(text));
-    const QRegularExpression wanted(wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
-                                    QRegularExpression::UseUnicodePropertiesOption);
+    std::vector<QRegularExpression> words; // readers don't know in what order a title has them
+    for (const QString& word : fold(text).split(u' ', Qt::SkipEmptyParts)) {
+        const QString escaped = QRegularExpression::escape(word);
+        words.emplace_back(wholeWord ? QStringLiteral("(?<!\\w)%1(?!\\w)").arg(escaped) : escaped,
+                           QRegularExpression::UseUnicodePropertiesOption);
+    }
     std::vector<LMLibrary::BookPtr> found;
-    for (const LibraryItem* const item : m_tree->bookItems())
-        if ((!category || item->book()->CATEGORY == *category) && fold(item->text(0)).contains(wanted))
+    for (const LibraryItem* const item : m_tree->bookItems()) {
+        const QString title = fold(item->text(0));
+        if ((!category || item->book()->CATEGORY == *category) &&
+            std::ranges::all_of(words, [&title](const QRegularExpression& word) { return title.contains(word); }))
             found.push_back(item->book());
+    }
     return found;
 }
 

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QSet>
 
+#include <algorithm>
 #include <glob.h>
 
 namespace lm
@@ -31,6 +32,15 @@ QString findFile(const QString& folder, const QString& own)
             return file.absoluteFilePath();
     }
     return {};
+}
+
+/// Books as their makers give them away, in the folder or in one of its own folders.
+bool hasBooks(const QString& folder)
+{
+    const QStringList names{QStringLiteral("*.zid"), QStringLiteral("*.lm"), QStringLiteral("book.dat")};
+    const auto has = [&names](const QString& place) { return !QDir(place).entryList(names, QDir::Files).isEmpty(); };
+    const QFileInfoList below = QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
+    return has(folder) || std::ranges::any_of(below, has, &QFileInfo::filePath);
 }
 
 } // namespace
@@ -60,7 +70,11 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
     for (const QString& folder : {place.path(), QFileInfo(place.path()).path()})
         if (place.isFile() && found.numbers.isEmpty())
             found.numbers = findFile(folder, ours.GetLibraryFile());
-    if (problem.isEmpty() && found.isEmpty())
+    if (problem.isEmpty() && found.isEmpty() && place.isDir() && hasBooks(path))
+        problem = tr("These books need no import. Copy them into your books folder, %1, and choose \"Re-scan library "
+                     "folder\" in the menu of \"Bibles\" in the Library pane.")
+                      .arg(QDir::toNativeSeparators(ours.GetBooksFolder()));
+    else if (problem.isEmpty() && found.isEmpty())
         problem = place.isDir() ? tr("This folder holds no other data of Lanternist: \"lib.db3\", \"userdata.db3\" or "
                                      "\"user.db\".")
                                 : tr("Lanternist doesn't know this kind of file. It reads \"lib.db3\", \"user.db\", "

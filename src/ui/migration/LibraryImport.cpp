@@ -64,6 +64,22 @@ QString findBook(const QString& dataFolder, const QString& location)
     return {};
 }
 
+/// Where a file that lay beside the data folder is now, as on a disk of another computer; empty when it didn't, or is
+/// gone.
+QString findBeside(const QString& dataFolder, const QString& formerFolder, const QString& location)
+{
+    QDir former(formerFolder);
+    QDir present(dataFolder);
+    while (!former.isRoot() && !present.isRoot() && former.dirName() == present.dirName()) {
+        former.setPath(QFileInfo(former.path()).path());
+        present.setPath(QFileInfo(present.path()).path());
+    }
+    const QString start = former.path() + u'/';
+    return !former.isRoot() && former != QDir(formerFolder) && location.startsWith(start)
+               ? findBookFile(present.path(), location.mid(start.size()))
+               : QString();
+}
+
 /// Whether the user still wants it.
 using GoesOn = std::function<bool()>;
 
@@ -113,6 +129,7 @@ public:
                const CLMAppPaths& paths)
         : m_old(old)
         , m_dataFolder(std::move(dataFolder))
+        , m_formerFolder(QFileInfo(old.GetBooksFolder()).path())
         , m_library(library)
         , m_factory(factory)
         , m_paths(paths)
@@ -147,7 +164,7 @@ public:
         }
         if (isAddress(book.LOCATION))
             return m_library.FindBookByLocation(book.LOCATION);
-        const QString file = findBook(m_dataFolder, book.LOCATION);
+        const QString file = find(book.LOCATION);
         if (file.isEmpty())
             return nullptr;
         const std::vector<BookPtr> others = m_library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
@@ -200,7 +217,16 @@ public:
         throw std::runtime_error("The library can't be changed now. Another program may be using it.");
     }
 
+    /// Its file lies nowhere any longer.
+    bool isMissing(const _sBook& book) const { return !isAddress(book.LOCATION) && find(book.LOCATION).isEmpty(); }
+
 private:
+    QString find(const QString& location) const
+    {
+        const QString file = findBook(m_dataFolder, location);
+        return file.isEmpty() ? findBeside(m_dataFolder, m_formerFolder, location) : file;
+    }
+
     /// What readers make or collect has numbers that each library draws for itself: another one's tell nothing here.
     static bool isNumberedByLot(const _sBook& book)
     {
@@ -218,8 +244,7 @@ private:
                    const LMUserBook::CSummaryInfo header(folder);
                    _sBook removed = book;
                    removed.LOCATION = header.GetDatabasePath();
-                   return header.GetBookId() == number &&
-                          !comparison(book, findBook(m_dataFolder, book.LOCATION))(removed);
+                   return header.GetBookId() == number && !comparison(book, find(book.LOCATION))(removed);
                });
     }
 
@@ -267,7 +292,7 @@ private:
     QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn) const
     {
         const QString& location = book.LOCATION;
-        const QString file = findBook(m_dataFolder, location);
+        const QString file = find(location);
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
         // Books that the reader keeps in places of his own stay there.
@@ -349,6 +374,7 @@ private:
 
     CLibrary& m_old;
     const QString m_dataFolder;
+    const QString m_formerFolder; ///< where that was when the books came into it
     CLibrary& m_library;
     const CLMBookFactory& m_factory;
     const CLMAppPaths& m_paths;
@@ -405,6 +431,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
     std::vector<_sBook> ownBooks;
+    std::vector<QString> missing;
     const auto fail = [&part](const QString& title, const std::exception& error) {
         part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
     };
@@ -433,8 +460,18 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (!same && here.CATEGORY == ebcUserBooks)
                 ownBooks.push_back(here);
         } catch (const std::exception& error) {
-            fail(books[i]->TITLE, error);
+            if (import.isMissing(*books[i]))
+                missing.push_back(books[i]->TITLE + QStringLiteral(": ") + books[i]->LOCATION);
+            else
+                fail(books[i]->TITLE, error);
         }
+    }
+    if (!missing.empty()) {
+        part.problems.push_back(tr("Books whose files are no longer there: %1. If you have the files elsewhere, copy "
+                                   "them into your books folder, %2, and choose \"Re-scan library folder\" in the menu "
+                                   "of \"Bibles\".")
+                                    .arg(QString::number(missing.size()), paths.GetBooksFolder()));
+        part.problems.insert(part.problems.end(), missing.begin(), missing.end());
     }
     const bool isRenumbered =
         std::ranges::any_of(part.numbers, [](const auto& number) { return number.first != number.second; });

@@ -245,7 +245,11 @@ void ResultModel::add(Group group)
     const QString title = group.title;
     if (const auto known = m_rows.find(group.id); known != m_rows.end())
         removeBook(index(known->second, 0));
-    const auto place = std::ranges::upper_bound(m_groups, group.place, textOrder(), &Group::place);
+    const auto isBefore = [isEarlier = textOrder()](const Group& one, const Group& other) {
+        const auto hasNothing = [](const Group& group) { return group.hits.empty() && group.problem.isEmpty(); };
+        return hasNothing(one) != hasNothing(other) ? hasNothing(other) : isEarlier(one.place, other.place);
+    };
+    const auto place = std::ranges::upper_bound(m_groups, group, isBefore);
     const int row = static_cast<int>(place - m_groups.begin());
     beginInsertRows({}, row, row);
     m_groups.insert(place, std::move(group));

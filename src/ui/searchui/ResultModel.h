@@ -27,8 +27,8 @@ struct ResultHit {
     friend bool operator==(const ResultHit&, const ResultHit&) = default;
 };
 
-/// The hits of a run, in groups of a book each, in the order of the library. A common word has tens of thousands, so
-/// titles and texts are made when somebody looks at them.
+/// The hits of a run, in groups of a book each, in the order of the library; books without hits come last. A common
+/// word has tens of thousands, so titles and texts are made when somebody looks at them.
 class ResultModel : public QAbstractItemModel
 {
     Q_OBJECT

@@ -94,6 +94,13 @@ private slots:
         QVERIFY(isIt(m_library->FindBookByTrans("kjv")));
         QVERIFY(isIt(m_library->FindBookByTrans("K%")));
         QCOMPARE(m_library->FindBooksByCategory(ebcBibles).size(), 1u);
+        // Its maker doesn't say what it is. The reader does.
+        _sBook unknown = makeBook(7, m_library->AddFolder("Mine", m_library->CategoryFolder(ebcCommentaries)));
+        unknown.CATEGORY = ebcOtherBooks;
+        const std::uint32_t commentary = m_library->AddBook(unknown);
+        QCOMPARE(m_library->FindBooksByCategory(ebcCommentaries).size(), 1u);
+        m_library->MoveBook(commentary, m_library->CategoryFolder(ebcOtherBooks));
+        QVERIFY(m_library->FindBooksByCategory(ebcCommentaries).empty());
 
         QVERIFY(!m_library->UpdateBook(again));
         again.PKID = book;

@@ -294,6 +294,46 @@ private slots:
         QVERIFY(installed.problems.join("").contains(path("reprint.zid"))); // among several, he sees which it is
     }
 
+    void aScanTellsOfDamagedBooksFirst()
+    {
+        for (const char* const book : {"7 Seven", "8 Eight"}) {
+            write(QStringLiteral("books/%1.zid").arg(book[0]), book);
+            write(QStringLiteral("books/%1-old.zid").arg(book[0]), book + QByteArray(", once"));
+        }
+        write("books/x.zid", "torn");
+        const QStringList problems = rescan().problems;
+        QCOMPARE(problems.size(), 2);
+        QVERIFY(problems[0].contains("x.zid"));
+        QVERIFY(problems[1].contains("7") && problems[1].contains("8"));
+    }
+
+    /// Of another maker. A new edition may well have another title.
+    void anotherBookOfTheSameNumberReplacesNothing()
+    {
+        const lm::SearchRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
+        CLMVolinstall installer(*m_library, factory, path("books"));
+        const auto print = [&](const char* title, int edition, const QStringList& headings) {
+            lm::ZidWriter writer({.id = 355, .edition = edition, .title = title, .abbreviation = "S", .category = ""});
+            writer.beginNode({.level = 0, .title = title, .startsPage = true});
+            for (const QString& heading : headings)
+                writer.beginNode({.level = 1, .title = heading, .startsPage = true});
+            const QString file = path(QLatin1String(title) + ".zid");
+            writer.write(file);
+            return installer.InstallBook(file);
+        };
+        QCOMPARE(print("Sermons", 1, {"Faith", "Hope", "Love"}).problems, QStringList());
+        for (const int edition : {1, 2}) {
+            const Installed refused = print("Gardening", edition, {"Apples", "Pears", "Hope"});
+            QVERIFY(refused.books.empty());
+            QVERIFY(refused.problems.at(0).contains("Gardening") && refused.problems.at(0).contains("Sermons"));
+            QCOMPARE(m_library->FindBook(355)->TITLE, "Sermons");
+        }
+        QCOMPARE(print("Old Preaching", 2, {"Faith", "Hope", "Love", "Joy"}).problems, QStringList());
+        QCOMPARE(m_library->FindBook(355)->TITLE, "Old Preaching");
+    }
+
     void aGoodCopyTakesThePlaceOfADamagedOne()
     {
         write("one.zid", "7 Seven");

@@ -372,6 +372,8 @@ private slots:
         QTest::newRow("whole word") << "hen" << false << true << -1 << 0;
         QTest::newRow("category") << "e" << false << false << int(ebcDictionaries) << 1;
         QTest::newRow("accents") << "Hénry" << false << false << -1 << 2;
+        QTest::newRow("words in any order") << "version  james" << false << true << -1 << 1;
+        QTest::newRow("one word is missing") << "version henry" << false << false << -1 << 0;
         QTest::newRow("a folder") << "Dictionaries" << false << false << -1 << 0;
         QTest::newRow("no pattern") << "." << false << false << int(ebcCommentaries) << 0;
     }

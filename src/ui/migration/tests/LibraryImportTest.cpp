@@ -104,9 +104,10 @@ private slots:
     {
         const lm::ImportPart first = import();
         QCOMPARE(first.came, (std::vector<QString>{"The one I love", "Feed"}));
-        QCOMPARE(first.problems.size(), 2u);
+        QCOMPARE(first.problems.size(), 3u);
         QVERIFY(first.problems[0].startsWith("Torn: "));
-        QVERIFY(first.problems[1].startsWith("Gone: "));
+        QVERIFY(first.problems[1].contains("no longer there: 1."));
+        QVERIFY(first.problems[2].startsWith("Gone: "));
 
         const BookPtr book = m_library->FindBook(4711);
         const QString file = CLMAppPaths().GetBooksFolder() + "/small.zid";
@@ -121,6 +122,25 @@ private slots:
         QVERIFY(second.came.empty());
         QCOMPARE(second.known, 2);
         QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
+    }
+
+    void booksBesideTheDataFolderAreFoundOnTheOldDisk()
+    {
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        QVERIFY(old.SetBooksFolder(path("home/shared/books")));
+        const BookPtr book = old.FindBook(4711);
+        book->LOCATION = path("home/Documents/small.zid");
+        QVERIFY(old.UpdateBook(*book));
+        old.Close();
+        QVERIFY(QDir().mkpath(path("disk/Documents")));
+        QVERIFY(QFile::rename(path("disk/shared/books/small.zid"), path("disk/Documents/small.zid")));
+        QCOMPARE(import().came, (std::vector<QString>{"The one I love", "Feed"}));
+        QVERIFY(QFile::exists(CLMAppPaths().GetBooksFolder() + "/small.zid"));
+
+        QString problem;
+        lm::findEarlierData(path("disk/Documents"), CLMAppPaths(), problem);
+        QVERIFY2(problem.contains(CLMAppPaths().GetBooksFolder()), qPrintable(problem));
     }
 
     void aNewerEditionStandsForTheOlderOne()

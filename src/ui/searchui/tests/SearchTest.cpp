@@ -196,6 +196,14 @@ private slots:
         QTRY_COMPARE(isFarDown(), "true");
     }
 
+    void booksWithoutHitsStandBelowTheOthers()
+    {
+        SearchWord("see", {webster, henry});
+        QTRY_VERIFY(canRun(nextSectionCommand));
+        QCOMPARE(rows(GetActiveDocument()).first(), "Henry (ZID)");
+        QCOMPARE(rows(GetActiveDocument()).last(), "Webster (ZID)");
+    }
+
     void aBookThatIsGoneCostsOnlyItsOwnHits()
     {
         SearchWord("grace", {lost, webster});
