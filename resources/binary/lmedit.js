@@ -270,11 +270,59 @@ function cut() {
     heardText = "cut";
 }
 
+const sizes = ["x-small", "small", "medium", "large", "x-large", "xx-large", "xxx-large"];
+const pixelsOfSizes = [10, 13, 16, 18, 24, 32, 48];
+const steppedSizes = new Map(); // from those that the engine makes, which it puts in again when that is done again
+
+/** From 1 to 7. */
+function getSize(pixels) {
+    const isBelow = (next, i) => 2 * pixels < next + pixelsOfSizes[i - 1];
+    const next = pixelsOfSizes.findIndex((size, i) => i > 0 && isBelow(size, i));
+    return next < 0 ? sizes.length : next;
+}
+
+/** Those that the engine has made become sizes of the web, and what it forgets when it undoes that is put back. */
+function takeSteppedSizes() {
+    for (const { style } of editedText.querySelectorAll("[style*=font-size], [style*='--size-before']")) {
+        style.fontSize ||= style.getPropertyValue("--size-before");
+        style.removeProperty("--size-before");
+        style.fontSize = steppedSizes.get(style.fontSize) ?? style.fontSize;
+    }
+}
+
+/** All that is chosen becomes a step larger or smaller, and a title stays larger than its text. */
+function changeSize(step) {
+    const getNext = size => Math.min(Math.max(size + step, 1), sizes.length);
+    const getPixels = element => parseFloat(getComputedStyle(element).fontSize);
+    const range = getSelectionRange();
+    const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
+    const chosen = new Set();
+    while (range && texts.nextNode())
+        if (texts.currentNode.data.trim() && range.intersectsNode(texts.currentNode))
+            chosen.add(getSize(getPixels(texts.currentNode.parentElement)));
+    if (chosen.size < 2) {
+        const size = Number(document.queryCommandValue("fontSize"));
+        document.execCommand("fontSize", false, size ? getNext(size) : 4);
+        return;
+    }
+    const trace = step / 100; // the engine changes all by as many pixels, in one go
+    for (const element of [editedText, ...editedText.querySelectorAll("*")]) {
+        const pixels = getPixels(element);
+        steppedSizes.set(`${+(pixels + trace).toFixed(4)}px`, sizes[getNext(getSize(pixels)) - 1]);
+    }
+    for (const { style } of editedText.querySelectorAll("[style*=font-size]"))
+        style.setProperty("--size-before", style.fontSize);
+    document.execCommand("fontSizeDelta", false, String(trace));
+    takeSteppedSizes();
+}
+
 let isColourChosen = false; // for what is written next
 
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
         insertHtml(value);
+    else if (name === "changeSize")
+        changeSize(Number(value));
     else if (name === "unlink")
         unlink();
     else if (name === "cut")
@@ -811,9 +859,7 @@ function pasteClean(event) {
         return;
     }
     event.preventDefault();
-    const chosen = getLooks();
     insertHtml(html);
-    restoreLooks(chosen); // what he writes behind red words isn't red
     AdjustDocumentColors();
     showCaret();
 }
@@ -901,6 +947,7 @@ function forgetSizes() {
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
 function insertHtml(html) {
+    const chosen = getLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     const kept = [];
     const setAside = (first, isEnd, name) => {
@@ -942,6 +989,7 @@ function insertHtml(html) {
             document.getSelection().collapseToEnd();
         }
     }
+    restoreLooks(chosen); // what he writes behind red words isn't red
 }
 
 function getParagraph(node) {
@@ -1186,6 +1234,7 @@ editedText.addEventListener("input", event => {
         external.TouchEditorText();
     isTold = false;
     if (/^history/.test(event.inputType)) {
+        takeSteppedSizes();
         goBehindReference();
         countLists();
         passBreak(event);

@@ -1029,7 +1029,7 @@ function setPaperTitle(title) {
         text.dataset.title = title;
 }
 
-/** In books, headings are paragraphs in bold letters. */
+/** In books, and in what the reader writes, headings are paragraphs in bold letters. */
 function isHeading(paragraph) {
     const texts = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT);
     while (texts.nextNode()) {
@@ -1040,16 +1040,21 @@ function isHeading(paragraph) {
     return paragraph.textContent.trim() !== "";
 }
 
-/** See lmprint.css. A text that is being written is left as it is. */
+// The text stays as it is, also for whoever writes it: see `ownColours`.
+const headingsOnPaper = new CSSStyleSheet();
+document.adoptedStyleSheets.push(headingsOnPaper);
+
+/** See lmprint.css. */
 function layOutForPaper(title) {
     setPaperTitle(title);
     const text = getTextElement();
-    if (text.isContentEditable)
-        return;
-    for (const each of [...text.querySelectorAll("p")].reverse()) {
-        each.classList.toggle("heading", isHeading(each));
-        each.classList.toggle("above", each.nextElementSibling?.matches(".heading") ?? false);
-    }
+    const getPath = element => element === text ? (text === document.body ? "body" : "#BookView")
+        : `${getPath(element.parentNode)} > :nth-child(${[...element.parentNode.children].indexOf(element) + 1})`;
+    const headings = new Set([...text.querySelectorAll("p, div")]
+        .filter(block => !block.querySelector("p, div, li, table") && isHeading(block)));
+    const rules = [...headings].map(heading => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
+        + `padding-bottom: 1px; ${headings.has(heading.nextElementSibling) ? "--room: 160px; " : ""}}`);
+    headingsOnPaper.replaceSync(`@media print { ${rules.join(" ")} }`);
 }
 
 /** All that the page shows, for a letter; that needs the title as much as paper does. */

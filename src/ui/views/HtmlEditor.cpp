@@ -34,8 +34,7 @@ namespace lm
 namespace
 {
 
-/// Of the seven sizes that text can have.
-constexpr int middleSize = 4;
+/// Of the sizes that text can have.
 constexpr int largestSize = 7;
 
 /// As menus, ribbon and bar show them.
@@ -404,17 +403,16 @@ void HtmlEditor::SetColor(int command, const QColor& color)
     say(nameOfColor(color));
 }
 
-/// Text without a size is taken for one in the middle.
+/// Of several sizes that are chosen, some can change when the first one can't.
 void HtmlEditor::addFontCommands()
 {
     const auto resize = [this](int step, int last) {
-        const auto size = [this] { return m_editing->GetValue("fontSize").toInt(); };
-        return Command{.run =
-                           [this, size, step] {
-                               const int next = size() ? size() + step : middleSize;
-                               m_editing->Execute("fontSize", QString::number(next));
-                           },
-                       .isEnabled = [this, size, last] { return IsEditable() && size() != last; }};
+        return Command{.run = [this, step] { m_editing->Execute("changeSize", QString::number(step)); },
+                       .isEnabled =
+                           [this, last] {
+                               return IsEditable() && (m_editing->IsOn("selection") ||
+                                                       m_editing->GetValue("fontSize").toInt() != last);
+                           }};
     };
     m_commands[largerFontCommand] = resize(1, largestSize);
     m_commands[smallerFontCommand] = resize(-1, 1);

@@ -18,6 +18,7 @@ private slots:
     void knowsWhetherTheTextWasChanged();
     void keepsTheTextWithoutItsPage();
     void buttonsFollowTheCaret();
+    void severalSizesBecomeAStepLarger();
     void writingGoesOnBehindALink();
     void linksATypedReference_data();
     void linksATypedReference();
@@ -95,6 +96,36 @@ void HtmlEditingTest::buttonsFollowTheCaret()
     QTRY_VERIFY(m_editing->IsOn("link"));
     QVERIFY(m_editing->IsOn("bold"));
     QCOMPARE(m_editing->GetValue("fontSize"), "5");
+}
+
+void HtmlEditingTest::severalSizesBecomeAStepLarger()
+{
+    m_editing->ShowText("<p><font size=\"5\">Title</font></p><p>Text <font size=\"2\">small</font></p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
+    const auto sizes = [this] {
+        settle();
+        return evaluate(*m_view, "['font', 'p + p', 'p + p font'].map(name => "
+                                 "parseFloat(getComputedStyle(document.querySelector(name)).fontSize)).join()")
+            .toString();
+    };
+    const QString first = sizes();
+    QStringList all{first};
+    for (int i = 0; i < 2; ++i) {
+        m_editing->Execute("changeSize", "1");
+        all += sizes();
+    }
+    QCOMPARE(all.mid(1), QStringList({"32,18,16", "48,24,18"}));
+    for (const int place : {1, 0}) {
+        m_editing->Execute("undo");
+        QCOMPARE(sizes(), all[place]);
+    }
+    for (const int place : {1, 2}) {
+        m_editing->Execute("redo");
+        QCOMPARE(sizes(), all[place]);
+    }
+    m_editing->Execute("changeSize", "-1");
+    QCOMPARE(sizes(), all[1]);
 }
 
 void HtmlEditingTest::writingGoesOnBehindALink()

@@ -392,11 +392,17 @@ void PageOutputTest::noHeadingEndsASheet()
     std::string page;
     for (int i = 0; i < 60; ++i)
         page += (i % 2 ? "<h3>Day</h3>" : "<p><span style='font-weight: bold'>Day</span></p>") + text;
-    CLMHtmlView view;
-    QVERIFY(showPage(view, lm::makePage(page)->bytes()));
-    evaluate(view, "layOutForPaper('')");
-    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-    QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
+    std::string written; // so the engine keeps it
+    for (int i = 0; i < 60; ++i)
+        written += "<div><b>Day</b></div><div>And God said,<br>Let there be light:</div><div>and there was light.</div>";
+    for (const std::string& each : {page, written, "<div contenteditable id=BookView>" + written + "</div>"}) {
+        CLMHtmlView view;
+        QVERIFY(showPage(view, lm::makePage(each)->bytes()));
+        evaluate(view, "layOutForPaper('')");
+        const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+        QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
+        QVERIFY(!evaluate(view, "document.body.innerHTML").toString().contains("class"));
+    }
 
     // Passages and results are printed without a window.
     QByteArray passages;

@@ -30,6 +30,7 @@ private slots:
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
     void whoPastesNothingWritesOnAsHeChooses();
+    void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
     void writingGoesOnBehindWhatWasPastedFirst();
     void aLineIsPastedWithItsEnd_data();
@@ -229,13 +230,26 @@ void PastingTest::aPictureFromTheWebIsPasted()
     QVERIFY(!html().contains("undefined"));
 }
 
+void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks_data()
+{
+    QTest::addColumn<bool>("isPassage");
+    QTest::newRow("from the clipboard") << false;
+    QTest::newRow("a passage") << true;
+}
+
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
 {
+    QFETCH(bool, isPassage);
     evaluate(*m_view, "document.getSelection().collapseToEnd()");
-    auto* const data = new QMimeData;
-    data->setHtml("<font color='#ff0000' size='5'><b>Go</b></font>");
-    QApplication::clipboard()->setMimeData(data);
-    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    const QString words = "<font color='#ff0000' size='5'><b>Go</b></font>";
+    if (isPassage) {
+        m_editing->Execute("insertHTML", words);
+    } else {
+        auto* const data = new QMimeData;
+        data->setHtml(words);
+        QApplication::clipboard()->setMimeData(data);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    }
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QTest::keyClicks(m_view->focusProxy(), "on");
     QTRY_VERIFY(html().contains("on"));
