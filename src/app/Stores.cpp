@@ -25,6 +25,7 @@
 #include "userdata/NewPrinting.h"
 #include "userdata/NotesManager.h"
 #include "userdata/Outline.h"
+#include "userdata/OwnBookNotes.h"
 #include "userdata/PlanDatabase.h"
 #include "userdata/UserData.h"
 #include "volinstall/LibraryScanner.h"
@@ -115,6 +116,8 @@ void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
     const CLMBookPtr book = books.GetBook(id);
     if (!book || beingRead.contains(id))
         return;
+    if (book->GetInformation()->GetCategory() == ebcUserBooks)
+        return followOwnBook(marks, *book);
     const std::string printing = books.GetPrinting(book->GetInformation()->GetBookId());
     const std::vector<CLMAnnotationStore::Mark> others = marks.GetMarksOfOtherPrintings(id, printing);
     if (!std::ranges::all_of(others, &CLMAnnotationStore::Mark::isNew) && marks.GetOutline(id, printing).isEmpty()) {
@@ -170,8 +173,9 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
         leaveOldEditions();
         for (const BookId id : marks.GetMarkedBooks())
             if (const std::string printing = books.GetPrinting(id);
-                !printing.empty() &&
-                (marks.NeedsOutline(id, printing) || !marks.GetMarksOfOtherPrintings(id, printing).empty()))
+                LMUserBook::isUserBookNumber(id) ||
+                (!printing.empty() &&
+                 (marks.NeedsOutline(id, printing) || !marks.GetMarksOfOtherPrintings(id, printing).empty())))
                 QMetaObject::invokeMethod(
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
         QMetaObject::invokeMethod(&notes, &lmnotes::CNotesManager::JoinNotes, Qt::QueuedConnection);

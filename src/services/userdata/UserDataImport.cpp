@@ -2,9 +2,11 @@
 
 #include "base/DatabaseCopy.h"
 #include "base/JoinTexts.h"
+#include "books/user/SummaryInfo.h"
 #include "locations/InternalUrl.h"
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
+#include "userdata/OwnBookNotes.h"
 #include "userdata/UserData.h"
 #include "words/HtmlWords.h"
 
@@ -332,6 +334,23 @@ void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::in
         changeRows(database, "update old.NOTES set TEXT = ? where PKID = ?", text, note);
 }
 
+/// The books that the other reader writes, where nothing tells whether what they hold is the same here.
+std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database,
+                                           const std::map<std::int32_t, std::int32_t>& numbers)
+{
+    std::vector<std::int32_t> found;
+    sqlite3_statement books(database, "select distinct BOOKID from old.NOTES");
+    for (sqlite3_cursor row = books.execute_reader(); row.read();)
+        if (const std::int32_t book = row.get_int(0); LMUserBook::isUserBookNumber(book) && !numbers.contains(book))
+            found.push_back(book);
+    // By this they are known when they come a second time.
+    for (const std::int32_t book : found)
+        changeRows(database,
+                   "update old.NOTES set MADEIN = ?, MADEKEY = SECTIONKEY where BOOKID = ? and MADEIN = ''", ownBook,
+                   book);
+    return found;
+}
+
 /// A copy that has the tables of today.
 QString copyUpToDate(const QString& other, const QString& folder, const QString& copy)
 {
@@ -365,6 +384,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.execute("pragma synchronous = full");
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
+        const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbers);
+        const int lastNote = database.execute_int("select coalesce(max(PKID), 0) from main.NOTES");
         renumber(database, numbers, findEdition);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
@@ -374,6 +395,9 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
         Merger merger(database, counts);
         merger.mergeNotes();
+        for (const std::int32_t book : foreignBooks) // followOwnBook() finds their items
+            changeRows(database, "update main.NOTES set SECTIONKEY = -1 where BOOKID = ? and PKID > ? and SECTIONKEY > 0",
+                       book, lastNote);
         merger.mergeBookmarks();
         database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE; "
                             "drop index main.BOOKMARKS_AROUND");

@@ -32,8 +32,9 @@ using EditionHere = std::function<std::int32_t(std::int32_t book)>;
 /// or none, and each once, however often it is done. Words that are highlighted already keep their colour; reading
 /// plans come where the reader follows none, and articles of feeds come with what he has read or removed. The other
 /// file is only read. Open the stores again afterwards, so that everybody hears of it. Books may have other numbers
-/// here than there; what was marked in an edition goes to the one that `findEdition` answers. Answers with what went
-/// wrong, as a sentence for the user.
+/// here than there; what was marked in an edition goes to the one that `findEdition` answers. Notes on a book that the
+/// other reader writes wait for followOwnBook(), unless it is among the `numbers`: then it has the same items here.
+/// Answers with what went wrong, as a sentence for the user.
 ///
 /// Then `takeRest` gets a copy of the other file that has the tables of today.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,

@@ -2,6 +2,8 @@
 
 #include "base/DatabaseCopy.h"
 #include "base/DatabaseRescue.h"
+#include "books/BookCache.h"
+#include "books/user/SummaryInfo.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
 #include "kit/Help.h"
@@ -11,6 +13,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/OwnBookNotes.h"
 #include "userdata/PlanDatabase.h"
 
 #include <QDir>
@@ -88,6 +91,15 @@ QString withWaitCursor(Work work)
     return problem;
 }
 
+/// Who gets the notes may have these books, too, and has gone on writing in them.
+void describeOwnBooks()
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    for (const BookId id : services.m_annotations->GetNotedBooks())
+        if (const CLMBookPtr book = LMUserBook::isUserBookNumber(id) ? services.m_bookCache->GetBook(id) : nullptr)
+            followOwnBook(*services.m_annotations, *book, true);
+}
+
 /// A file that can be restored; empty when the user gives up.
 QString askForBackup(MainWindow& window)
 {
@@ -127,7 +139,10 @@ void backUpNotes(MainWindow& window)
     if (const QString last = lastBackup(); !last.isEmpty())
         removeUnfinished(last);
     WriteUserArchiveEntry(entryName(), backup.toStdString());
-    const QString problem = withWaitCursor([&] { return backUpUserData(userData, backup); });
+    const QString problem = withWaitCursor([&] {
+        describeOwnBooks();
+        return backUpUserData(userData, backup);
+    });
     if (!problem.isEmpty()) {
         ShowMessageTaskDialog(&window, problem, MainWindow::tr("The backup was not made"), OkButton, TaskIcon::warning);
         return;

@@ -155,15 +155,20 @@ bool Tree::write(QKeyEvent& event)
 {
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
     const QString letter = event.text().trimmed();
-    if (letter.isEmpty() || !letter.front().isPrint() || event.modifiers() & commands)
+    const bool isLetter = !letter.isEmpty() && letter.front().isPrint() && !(event.modifiers() & commands);
+    if (!isLetter && !event.matches(QKeySequence::Paste))
         return false;
     const std::int32_t clicked = std::exchange(m_clicked, 0);
     if (!clicked || !currentItem() || textOf(currentItem()) != clicked)
         return false;
     emit writingWanted(clicked);
     QWidget* const text = QApplication::focusWidget();
-    if (text && text != this)
+    if (text && text != this) {
+        // A page knows by this what the key does in a text.
+        QKeyEvent before(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
+        QCoreApplication::sendEvent(text, &before);
         QCoreApplication::sendEvent(text, &event);
+    }
     return true;
 }
 

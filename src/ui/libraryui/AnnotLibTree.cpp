@@ -1,6 +1,7 @@
 #include "libraryui/AnnotLibTree.h"
 
 #include "books/BookCache.h"
+#include "books/user/UserBookStructure.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
@@ -40,8 +41,13 @@ QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure,
         title = GetPlaceName(*place->GetReference());
     if (title.isEmpty())
         title = CLMAnnotLibTree::tr("Note %1").arg(entry.note);
+    const auto* const ownBook = dynamic_cast<const CLMUserBookStructure*>(&structure);
     if (entry.section < 0)
-        title = CLMAnnotLibTree::tr("%1 (not in this printing of the book)").arg(title);
+        title = (ownBook ? CLMAnnotLibTree::tr("%1 (not in this book)")
+                         : CLMAnnotLibTree::tr("%1 (not in this printing of the book)"))
+                    .arg(title);
+    else if (ownBook && entry.section > 0 && structure.GetTitle(entry.section).isEmpty())
+        title = CLMAnnotLibTree::tr("%1 (deleted)").arg(title);
     auto* const item = new QTreeWidgetItem({title});
     CLMAnnotLibTree::setTreeIcon(item, TreeIcon::sectionWithNotes);
     item->setData(0, Qt::UserRole, QVariant::fromValue(entry));

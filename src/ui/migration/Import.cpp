@@ -1,6 +1,7 @@
 #include "migration/Import.h"
 
 #include "books/BookCache.h"
+#include "books/user/SummaryInfo.h"
 #include "core/GlobalObjects.h"
 #include "library/Editions.h"
 #include "library/Library.h"
@@ -62,7 +63,9 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
 {
     // Links and searches find the edition themselves.
-    std::erase_if(numbers, [](const auto& book) { return isSameBook(BookId(book.first), BookId(book.second)); });
+    std::erase_if(numbers, [](const auto& book) {
+        return isSameBook(BookId(book.first), BookId(book.second)) && !LMUserBook::isUserBookNumber(book.first);
+    });
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
     MergedUserData merged;
     int searches = 0;

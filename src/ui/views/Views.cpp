@@ -84,7 +84,7 @@ void addPageCommands(Commands& commands)
     add(editParallelBookCommand, icon("edit"), QObject::tr("Edit parallel book"));
     add(parallelViewCommand, icon("parallel"), QObject::tr("Parallel View"));
     add(editItemCommand, icon("edit"), QObject::tr("Edit Item"));
-    add(addItemCommand, icon("add"), QObject::tr("Add Item"));
+    add(addItemCommand, icon("add"), QObject::tr("Add Item"), Qt::Key_Insert);
     add(removeItemCommand, icon("remove"), QObject::tr("Remove Item"));
 
     add(openArticleCommand, {}, QObject::tr("Open article"));

@@ -44,7 +44,7 @@ QWidget* keysOf(CLMHtmlView& view)
 bool isForText(const QKeyEvent& key)
 {
     if (!(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
-        return key.key() < Qt::Key_F1 && key.key() != Qt::Key_Escape;
+        return key.key() < Qt::Key_F1 && key.key() != Qt::Key_Escape && key.key() != Qt::Key_Insert;
     constexpr QKeySequence::StandardKey others[] = {QKeySequence::Undo, QKeySequence::Redo,   QKeySequence::Cut,
                                                     QKeySequence::Copy, QKeySequence::Paste,  QKeySequence::SelectAll,
                                                     QKeySequence::Bold, QKeySequence::Italic, QKeySequence::Underline};
@@ -103,9 +103,17 @@ bool changesText(const QKeyEvent& key)
                                                      QKeySequence::DeleteStartOfWord,
                                                      QKeySequence::DeleteEndOfWord,
                                                      QKeySequence::Cut,
-                                                     QKeySequence::Paste};
+                                                     QKeySequence::Paste,
+                                                     QKeySequence::Undo};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
+}
+
+/// At the end of a text in which he has no place yet, as letters do.
+bool goesOnWriting(const QKeyEvent& key)
+{
+    return key.matches(QKeySequence::InsertParagraphSeparator) || key.matches(QKeySequence::Paste) ||
+           key.matches(QKeySequence::Undo);
 }
 
 } // namespace
@@ -116,7 +124,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
 {
     s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, [this] {
-        m_hasPlace = false;
+        m_hasPlace = m_isOnLink = false;
         leavePage();
     });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
@@ -439,7 +447,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         ++m_typed;
         const auto* const key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         m_isBegun = m_isBegun || !key || isLetter(*key) || changesText(*key) || key->key() == Qt::Key_Tab ||
-                    key->matches(QKeySequence::Undo) || key->matches(QKeySequence::Redo);
+                    key->matches(QKeySequence::Redo);
         askSoon();
     }
     if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())
@@ -477,8 +485,10 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) // to a link, which other keys then follow
+    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) { // to a link, which other keys then follow
         m_hasPlace = false;
+        m_isOnLink = true;
+    }
     const bool isAfterBlank = std::exchange(m_isAfterBlank, m_isAfterBlank && key.key() == Qt::Key_Shift);
     // It turns pages, and where there is but one it mustn't delete the line that he has marked to read along.
     if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection())) {
@@ -486,7 +496,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_isAfterBlank = m_hasPlace || !isScrolling || seen + 1 >= height; // there is none left
         return false;
     }
-    if (!isLetter(key) && !(m_hasPlace && changesText(key)))
+    if (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key)))
         return false;
     emit writingWanted();
     if (m_isOn && isAfterBlank && isLetter(key))

@@ -1,7 +1,10 @@
 #include "userdata/UserDataImport.h"
 
 #include "base/SafeFile.h"
+#include "books/tests/BookStandIn.h"
+#include "locations/BookLocation.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/OwnBookNotes.h"
 #include "userdata/UserData.h"
 #include "words/HtmlWords.h"
 
@@ -9,6 +12,40 @@
 #include <QTest>
 
 using lm::BookId;
+
+namespace
+{
+
+/// A book that somebody writes: the name and the text of each item.
+class OwnBook : public BookStandIn, public CLMBookStructure
+{
+public:
+    using Items = std::map<std::int32_t, std::pair<const char*, const char*>>;
+    explicit OwnBook(Items items)
+        : BookStandIn({.id = BookId(0xFF0001), .category = ebcUserBooks})
+        , m_items(std::move(items))
+    {
+    }
+    CLMMemBufPtr GetContent(const CLMLocation& place, CLMPageRequest) const override
+    {
+        return std::make_shared<CLMMemBuf>(m_items.at(dynamic_cast<const CLMBookLocation&>(place).GetSection()).second);
+    }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<OwnBook>(m_items); }
+    QString GetTitle(std::int32_t key) const override { return m_items.contains(key) ? m_items.at(key).first : ""; }
+    std::vector<Child> GetChildKeys(std::int32_t parent) const override
+    {
+        std::vector<Child> children;
+        for (const auto& [key, item] : m_items)
+            if (parent == 0)
+                children.push_back({key, item.first});
+        return children;
+    }
+
+private:
+    Items m_items;
+};
+
+} // namespace
 
 /// Another installation has a note, a bookmark in a category of its own, and a highlight.
 class UserDataImportTest : public QObject
@@ -364,6 +401,52 @@ private slots:
         sqlite3x::sqlite3_connection(own()).execute("update BOOKMARKS set CREATED = '2020'");
         QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
         QCOMPARE(merged.known, 3);
+    }
+
+    /// Both have the book, and have gone on writing in it since.
+    void notesOnAnItemComeToTheSameItem()
+    {
+        const char* const psalm = "O LORD our Lord, how excellent is thy name in all the earth!";
+        const char* const song = "Make a joyful noise unto the LORD, all ye lands.";
+        const OwnBook hers({{1, {"Psalm 8", psalm}}, {2, {"Psalm 100", song}}, {3, {"Week 5", "Ruth gleans."}}});
+        const OwnBook his({{1, {"Psalm 8", "<b>Psalm 8.</b> O LORD our Lord, how excellent is thy name in all lands!"}},
+                           {2, {"Parents", "Bring a cake."}},
+                           {3, {"Week 5", "Jonah flees from Tarshish."}},
+                           {4, {"Psalm 100", song}}});
+        const BookId book = hers.GetInformation()->GetBookId();
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        for (const int item : {1, 2, 3}) {
+            CLMNote note(CLMBookLocation(book, item), std::to_string(item));
+            QVERIFY(old.UpdateNote(note));
+        }
+        const auto places = [&] {
+            std::map<std::string, std::int32_t> found;
+            for (const CLMNote& note : m_store.GetNotesInRange(book))
+                found[note.GetText()] = note.GetSectionKey();
+            return found;
+        };
+        using Places = std::map<std::string, std::int32_t>;
+        lm::MergedUserData merged;
+        // An older program hasn't told what they are about.
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        lm::followOwnBook(m_store, his);
+        QCOMPARE(places(), Places({{"1", -1}, {"2", -1}, {"3", -1}}));
+        QVERIFY(m_store.DeleteNotes(book));
+
+        lm::followOwnBook(old, hers, true);
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.notes, time == 0 ? 3 : 0);
+            lm::followOwnBook(m_store, his);
+            QCOMPARE(places(), Places({{"1", 1}, {"2", 4}, {"3", -1}}));
+        }
+        QVERIFY(m_store.DeleteNotes(book));
+
+        // The whole library came with them.
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {{book, book}}), QString());
+        lm::followOwnBook(m_store, hers);
+        QCOMPARE(places(), Places({{"1", 1}, {"2", 2}, {"3", 3}}));
     }
 
     void plansComeWhereTheReaderFollowsNone()

@@ -216,7 +216,8 @@ void CLMUserBookTOCView::RemoveItem()
                                  ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?")
                                  : tr("Are you sure you want to remove \"%1\"  ?");
     const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
-                                                    question.arg(item->text(0)));
+                                                    question.arg(item->text(0)) + u' ' +
+                                                        tr("What is written there can't be brought back."));
     if (answer != lm::idYes)
         return;
     if (!m_book->DeleteItem(key))

@@ -222,6 +222,11 @@ private slots:
         QCOMPARE(stored(m_seventeen), "<div>Sent</div>");
 
         click(m_seventeen);
+        QApplication::clipboard()->setText(" his Son");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Paste);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
+
+        click(m_seventeen);
         QTest::keyClick(contents, Qt::Key_Up);
         type("John 3:17");
         QCOMPARE(CLMTOCTree::KeyOf(contents->currentItem()), m_seventeen);
@@ -278,6 +283,46 @@ private slots:
             QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, lines), written, patience);
             waitUntil(*m_window, "getTextElement().isContentEditable");
         }
+    }
+
+    /// He has no mouse, or hasn't used it since he came there.
+    void whoComesByKeysGoesOnAtTheEnd()
+    {
+        QApplication::clipboard()->setText("and");
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QString text = "<div>one two</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        const std::tuple<QKeySequence, const char*, const char*> steps[]{{Qt::Key_Return, "x", "one two|x"},
+                                                                         {QKeySequence::Paste, "", "one two|xand"},
+                                                                         {Qt::Key_Delete, "y", "one two|xandy"}};
+        for (const auto& [key, more, written] : steps) {
+            m_window->GoToSection(m_seventeen);
+            waitUntil(*m_window, "getTextElement().innerText.includes('one two')");
+            FindDocView<CLMView>(m_window)->setFocus();
+            QTest::keySequence(QApplication::focusWidget(), key);
+            write(*m_window, more);
+            const QString lines = "[...getTextElement().children].map(line => line.textContent).join('|')";
+            QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, lines), written, patience);
+            m_window->GoToSection(m_sixteen);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        }
+    }
+
+    void whoComesBackCanTakeBackWhatHeDid()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        m_window->GoToSection(m_seventeen);
+        edit(*m_window, m_sixteen);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+A, Del"));
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_seventeen));
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        FindDocView<CLMView>(m_window)->setFocus();
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "Loved", patience);
     }
 
     /// It would turn the page of a longer text.

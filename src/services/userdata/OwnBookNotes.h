@@ -1,0 +1,20 @@
+#pragma once
+
+class CLMAnnotationStore;
+class CLMBook;
+
+namespace lm
+{
+
+/// In the place of the printing in which a note was made: there is but one, which changes all the time.
+inline constexpr char ownBook[] = "own";
+
+/// A book that the reader writes keeps the keys of its items. But a colleague who has it, too, gives the same ones to
+/// what he adds. So each note on it knows the name and some words of its item, and one that has come from elsewhere is
+/// put where both are the same; until there is such an item, it waits.
+///
+/// Called whenever the book has been opened or has got new notes. `anew`: also the old ones learn what stands there
+/// now, before they go out.
+void followOwnBook(CLMAnnotationStore& notes, const CLMBook& book, bool anew = false);
+
+} // namespace lm
