@@ -71,8 +71,7 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         if (place.isFile() && found.numbers.isEmpty())
             found.numbers = findFile(folder, ours.GetLibraryFile());
     if (problem.isEmpty() && found.isEmpty() && place.isDir() && hasBooks(path))
-        problem = tr("These books need no import. Copy them into your books folder, %1, and choose \"Re-scan library "
-                     "folder\" in the menu of \"Bibles\" in the Library pane.")
+        problem = tr("Copy these books into %1, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
                       .arg(QDir::toNativeSeparators(ours.GetBooksFolder()));
     else if (problem.isEmpty() && found.isEmpty())
         problem = place.isDir() ? tr("This folder holds no other data of Lanternist: \"lib.db3\", \"userdata.db3\" or "

@@ -61,6 +61,7 @@ CLMSearchLibraryDlg::CLMSearchLibraryDlg(QWidget* parent, CLMLibMan& library)
     SetMainIcon(QStringLiteral("find-book"));
     body()->addWidget(MakeOptions());
     m_results->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_results->setTextElideMode(Qt::ElideMiddle); // as in the library pane: long titles may differ at their ends
     m_results->setMinimumHeight(resultsHeight);
     m_results->header()->setStretchLastSection(false);
     m_results->header()->setSectionResizeMode(0, QHeaderView::Stretch);

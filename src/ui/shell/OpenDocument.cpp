@@ -522,10 +522,13 @@ void ShowNewPrinting(lm::BookId book)
 void ShowReplacedBooks()
 {
     CLMBookCache& books = *LM::services().m_bookCache;
-    for (const lm::BookId book : books.FindReplaced()) {
+    const std::vector<lm::BookId> replaced = books.FindReplaced();
+    for (const lm::BookId book : replaced) {
         ShowNewPrinting(book);
         books.GetBook(book); // the library shows at once what it is now
     }
+    if (!replaced.empty())
+        emit LM::services().m_events->libraryChanged(); // searches have found what stood in the old ones
 }
 
 void RefreshAllDocumentViews()

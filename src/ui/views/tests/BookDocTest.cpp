@@ -160,8 +160,10 @@ private slots:
         QCOMPARE(bible->GetTitle(), "WBS - Jn 4:3");
         bible->GetCommands().at(lm::forwardCommand).run();
 
+        // A colleague may do the same, and nobody tells.
         QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
-        ShowNewPrinting(webster);
+        ShowReplacedBooks();
+        ShowReplacedBooks();
         QCOMPARE(bible->GetLocation()->GetSection(), before);
     }
 
