@@ -1384,9 +1384,17 @@ function getPassedWord() {
     return text.toString().match(/\S+\s*$/)?.[0].trim() ?? "";
 }
 
+/** Readers pass over signs that stand alone. */
+const signNames = {
+    " ": "space", "\u00a0": "space", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon", "?": "question mark",
+    "!": "exclamation mark", "-": "hyphen", "–": "dash", "—": "long dash", "…": "ellipsis", "'": "apostrophe", "’": "apostrophe",
+    "‘": "left single quote", '"': "quote", "“": "left quote", "”": "right quote", "(": "left paren", ")": "right paren",
+    "[": "left bracket", "]": "right bracket", "/": "slash", "*": "star", "•": "bullet",
+};
+
 /** The line that the arrows have led to or that was pasted, the letter or word; what Backspace or Delete took away. */
 function getTextAtCaret() {
-    const getName = letters => /^[ \u00a0]$/.test(letters) ? "space" : letters;
+    const getName = letters => signNames[letters] ?? letters;
     if (/^(Backspace|Delete)$/.test(lastKey?.key))
         return getName(erased);
     if (lastKey?.isArrival && editedText.innerText.trim().split("\n")[0].includes(getCaretLine()))

@@ -876,9 +876,9 @@ function describePage(title, language) {
     }
 }
 
-/** Of a reading plan, in one Bible. */
+/** Of a reading plan, in one Bible, or of the Gospels side by side. */
 function isReading() {
-    return document.querySelector(".bookView > h1") && !document.querySelector(".parallel");
+    return document.querySelector(".gospels") || (document.querySelector(".bookView > h1") && !document.querySelector(".parallel"));
 }
 
 /** In several books side by side. */
@@ -981,8 +981,11 @@ function goOnInText(key) {
 
 /** Of verses side by side, a page may show one, and the program knows the next. */
 function readOn(key) {
-    if (!isPassage() || !key.startsWith("Arrow"))
-        return goOnInText(key);
+    const isOfProgram = isPassage() && key.startsWith("Arrow");
+    if ((!isOfProgram || isReading()) && goOnInText(key))
+        return true;
+    if (!isOfProgram)
+        return false;
     if (key === "ArrowDown")
         external.GoNextPage();
     else

@@ -228,10 +228,11 @@ function goToVerse(key) {
         return goOnInText(key);
     const step = { ArrowDown: 1, ArrowUp: -1 }[key];
     const next = step ? findVerse(last + step, step) : -1;
-    if (next < 0 && step > 0)
-        external.GoNextPage();
+    const isAtEnd = next < 0 && (step > 0 || (step < 0 && window.scrollY < 10)); // a heading may stand above the first
+    if (isAtEnd)
+        step > 0 ? external.GoNextPage() : external.GoPrevPage();
     if (next < 0)
-        return step > 0;
+        return isAtEnd;
     backFrom = -1; // else the marker would go on to the first verse in sight
     ScrollIntoAnchor(next);
     moveMarker(next);

@@ -30,7 +30,7 @@ ProblemLine::ProblemLine(QWidget* parent)
     hide();
 }
 
-void ProblemLine::tell(const QString& wholeProblem)
+void ProblemLine::tell(const QString& wholeProblem, bool isWriting)
 {
     const QString problem = cutMiddle(wholeProblem);
     const bool isNew = !problem.isEmpty() && problem != m_text->text();
@@ -38,7 +38,9 @@ void ProblemLine::tell(const QString& wholeProblem)
     m_text->setText(problem);
     setVisible(!problem.isEmpty());
     fit();
-    if (isNew)
+    if (isNew && isWriting)
+        sayAtPause(problem);
+    else if (isNew)
         sayNow(*m_text);
 }
 

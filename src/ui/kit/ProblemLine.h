@@ -17,8 +17,8 @@ class ProblemLine : public QWidget
 
 public:
     explicit ProblemLine(QWidget* parent = nullptr);
-    /// An empty text hides it.
-    void tell(const QString& problem);
+    /// An empty text hides it. Whoever is writing and can't see it hears it when he pauses.
+    void tell(const QString& problem, bool isWriting = false);
 
 protected:
     bool event(QEvent* event) override;

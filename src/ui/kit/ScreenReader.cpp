@@ -316,6 +316,28 @@ bool isInUnseenPage(const QWidget& widget)
     return qobject_cast<const lm::RibbonPage*>(page) && !page->property(isSeen).toBool();
 }
 
+/// It ends when no key has been pressed for a while.
+class Pause : public QTimer
+{
+public:
+    explicit Pause(QObject* parent)
+        : QTimer(parent)
+    {
+        setSingleShot(true);
+        setInterval(1000);
+        qApp->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyPress && isActive())
+            start();
+        return false;
+    }
+};
+
+QPointer<QWidget> heardWidget; ///< they have been told that it has the keys
+
 int openings = 0; ///< of many windows at once
 
 void hear(QAccessibleEvent* event)
@@ -348,6 +370,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
     case QAccessible::Focus: {
         if (view && !view->hasFocus())
             return; // it follows what is read elsewhere
+        heardWidget = QApplication::focusWidget();
         if (view && (event.child() < 0 || isLongToTell(*view))) {
             tellRow(*view, tell);
             tellCheckInTree(view, tell);
@@ -370,8 +393,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         return tellChoice(widget, tell);
     case QAccessible::TextCaretMoved:
         // A page without the keys has a caret, too, and it's at the first letter always. Readers would take that for
-        // the place of the keys, and say nothing when they really come there.
-        if (!widget)
+        // the place of the keys, and say nothing when they really come there. Nor of a field that has just got them.
+        if (!widget || std::exchange(heardWidget, QApplication::focusWidget()) != QApplication::focusWidget())
             return;
         break;
     case QAccessible::NameChanged:
@@ -439,15 +462,13 @@ void lm::sayInStatusBar(QMainWindow& window, const QString& text)
 
 void lm::sayAtPause(const QString& text)
 {
-    constexpr int pause = 1000;
-    static auto* const timer = new QTimer(qApp);
+    static auto* const timer = new Pause(qApp);
     timer->disconnect();
-    timer->setSingleShot(true);
     QObject::connect(timer, &QTimer::timeout, qApp, [text, field = QPointer(QApplication::focusWidget())] {
         if (field && field->hasFocus())
             say(text);
     });
-    timer->start(pause);
+    timer->start();
 }
 
 void lm::sayNow(QWidget& text)

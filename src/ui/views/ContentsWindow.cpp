@@ -158,7 +158,7 @@ void ContentsWindow::placeContents()
     const bool isAbove = !beside && (m_isTOCAbove || m_leastWidth);
     placeKeys(m_isTOCVisible && (beside || isAbove));
     if (isAbove) {
-        const int high = m_panes->height();
+        const int high = m_panes->height() - m_panes->handleWidth();
         int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
         if (const int room = high - m_leastTextHeight; room >= leastContentsHeight)
             above = std::min(above, room);

@@ -289,9 +289,14 @@ QWidget* HtmlEditor::GetProblemLine() const
 
 void HtmlEditor::followStoring()
 {
-    const QString& problem = m_editing->GetProblem();
     if (m_problem)
-        m_problem->tell(problem.isEmpty() ? problem : tr("What you write here isn't stored yet.") + u' ' + problem);
+        m_problem->tell(describeProblem(), m_isInText);
+}
+
+QString HtmlEditor::describeProblem() const
+{
+    const QString& reason = m_editing->GetProblem();
+    return reason.isEmpty() ? reason : tr("What you write here isn't stored yet.") + u' ' + reason;
 }
 
 /// The reader is at another text already.
@@ -340,10 +345,13 @@ void HtmlEditor::followFocus(QWidget* now)
     const bool isInText = now == &m_view || m_view.isAncestorOf(now);
     if (isInText)
         now->installEventFilter(this);
-    if (!isInText)
+    if (!isInText) {
         leaveText();
-    else if (!std::exchange(m_isInText, true))
+    } else if (!std::exchange(m_isInText, true)) {
         m_editing->WaitForOthers();
+        if (!m_editing->GetProblem().isEmpty()) // it still holds, and not everybody sees it
+            sayAtPause(describeProblem());
+    }
 
     MainWindow* const window = MainWindow::get();
     const CLMDocBase* const document = window ? window->documents().active() : nullptr;

@@ -90,6 +90,7 @@ private:
     void followFocus(QWidget* now);
     void leaveText();
     void followStoring();
+    QString describeProblem() const;
     void storeLate(WrittenText& text);
 
     CLMHtmlView& m_view;

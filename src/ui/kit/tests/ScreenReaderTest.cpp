@@ -190,13 +190,25 @@ private slots:
         QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList("!General"));
     }
 
-    void caretsOfPagesAreNoPlaceOfTheKeys()
+    void caretsDontTellOfThePlaceOfTheKeys()
     {
+        const auto isHeard = [](QObject& object) {
+            int told = 0;
+            QAccessibleTextCursorEvent caret(&object, 0);
+            lm::correctSpeech(caret, [&told](QAccessibleEvent&&) { ++told; });
+            return told > 0;
+        };
         QObject page;
-        int told = 0;
-        QAccessibleTextCursorEvent caret(&page, 0);
-        lm::correctSpeech(caret, [&told](QAccessibleEvent&&) { ++told; });
-        QCOMPARE(told, 0);
+        QVERIFY(!isHeard(page));
+
+        QLineEdit field("https://example.org");
+        field.show();
+        field.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&field));
+        field.setFocus();
+        QVERIFY(!isHeard(field)); // its text is selected before it is told that it has the keys
+        speechAfter(QAccessibleEvent(&field, QAccessible::Focus));
+        QVERIFY(isHeard(field));
     }
 
     void timesAreHeardAsTheyAreShown()

@@ -64,7 +64,8 @@ private slots:
     void contentsAboveTheTextKeepTheirHeight()
     {
         auto* const contents = new QWidget;
-        lm::ContentsWindow window(contents, new QWidget);
+        auto* const text = new QWidget;
+        lm::ContentsWindow window(contents, text);
         window.SetLeastContentsWidth(150);
         window.SetTOCHeight(250);
         window.resize(300, 600);
@@ -74,7 +75,7 @@ private slots:
         QCOMPARE(contents->height(), 250);
         QCOMPARE(window.GetTOCHeight(), 250);
         window.SetLeastTextHeight(500); // with notes below it
-        QVERIFY(contents->height() <= 200);
+        QCOMPARE(text->height(), 500);
         window.SetLeastTextHeight(0);
         QCOMPARE(contents->height(), 250);
 

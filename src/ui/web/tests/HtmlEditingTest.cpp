@@ -1156,10 +1156,10 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     m_editing->Execute("insertHTML", "<p>See <a href='lm://bcv/Ps33:6'>Ps 33:6</a>, <b>good</b> news<br>Joy</p>");
     html();
     goTo("document.querySelector('a').firstChild", 6);
-    QCOMPARE(hear(Qt::Key_Right), ",");
+    QCOMPARE(hear(Qt::Key_Right), "comma");                      // they say no sign that stands alone
     QCOMPARE(hear(Qt::Key_Right, Qt::ControlModifier), "33:6,"); // behind which he writes now
     goTo("document.querySelector('a').firstChild", 7);
-    QCOMPARE(hear(Qt::Key_Delete), ",");
+    QCOMPARE(hear(Qt::Key_Delete), "comma");
     QCOMPARE(hear(Qt::Key_Delete), "space");
     goTo("document.querySelector('br').previousSibling", 4);
     QCOMPARE(hear(Qt::Key_Right), "");

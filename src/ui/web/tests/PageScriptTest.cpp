@@ -634,9 +634,12 @@ void PageScriptTest::whoListensMissesNoVerse()
         QTest::qWait(200); // the page has scrolled
         QCOMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
     }
-    evaluate(*m_view, "GoToAnchor('T:82')");
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
-    QTRY_COMPARE(m_view->told.last(), "next page");
+    for (const auto& [verse, key, page] :
+         {std::tuple("T:82", Qt::Key_Down, "next page"), {"T:3", Qt::Key_Up, "previous page"}}) {
+        evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
+        QTest::keyClick(m_view->focusProxy(), key);
+        QTRY_COMPARE(m_view->told.last(), page);
+    }
 }
 
 void PageScriptTest::otherPagesAreHeardVerseByVerse()
