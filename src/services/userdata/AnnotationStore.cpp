@@ -3,6 +3,7 @@
 #include "books/Subjects.h"
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
+#include "userdata/Outline.h"
 #include "words/Matching.h"
 
 #include <set>
@@ -491,12 +492,13 @@ QByteArray CLMAnnotationStore::GetOutline(lm::BookId book, const std::string& pr
 bool CLMAnnotationStore::NeedsOutline(lm::BookId book, const std::string& printing) const
 {
     return read([&](Connection& database) {
-        return sqlite3_statement(database,
-                                 "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2) and "
-                                 "(exists (select 1 from NOTES where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)) or "
-                                 "exists (select 1 from BOOKMARKS where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)))")
-                   .bind_all(book, printing)
-                   .execute_int() != 0;
+        sqlite3_statement statement(
+            database, "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2 and "
+                      "OUTLINE >= ?3) and (exists (select 1 from NOTES where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)) "
+                      "or exists (select 1 from BOOKMARKS where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)))");
+        statement.bind_all(book, printing);
+        statement.bind_blob(3, lm::Outline::mark); // those of older versions are read anew
+        return statement.execute_int() != 0;
     });
 }
 

@@ -1,5 +1,6 @@
 #include "userdata/Outline.h"
 
+#include "base/FoldDiacritics.h"
 #include "books/Book.h"
 #include "books/Subjects.h"
 #include "locations/BookLocation.h"
@@ -12,6 +13,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 namespace lm
@@ -19,6 +21,8 @@ namespace lm
 
 namespace
 {
+
+constexpr int longText = 50; ///< words
 
 /// These numbers are kept for years: they must be the same in each version of the program.
 std::uint32_t hashOf(QStringView text, std::uint32_t start = 2166136261u)
@@ -29,27 +33,36 @@ std::uint32_t hashOf(QStringView text, std::uint32_t start = 2166136261u)
 }
 
 /// Sixteen orders of all pairs of neighbouring words, and the pair of the text that comes first in each. Two texts
-/// share about as large a part of these as of their pairs.
-using FirstPairs = std::array<std::uint32_t, std::tuple_size_v<Outline::Likeness>>;
+/// share about as large a part of these as of their pairs. Then the same once more with the accents.
+constexpr std::size_t orders = std::tuple_size_v<Outline::Likeness>;
+using FirstPairs = std::array<std::uint32_t, 2 * orders>;
 constexpr FirstPairs noPairs = [] {
     FirstPairs none;
     none.fill(~0u);
     return none;
 }();
 
+void addPair(const QString& word, const QString& next, std::span<std::uint32_t, orders> found)
+{
+    std::uint32_t pair = hashOf(next, hashOf(word) * 31);
+    for (std::uint32_t& least : found) {
+        pair ^= pair >> 15;
+        pair = pair * 0x2c1b3c6du + 0x9e3779b9u;
+        least = std::min(least, pair ^ (pair >> 13));
+    }
+}
+
 FirstPairs firstPairsOf(const QStringList& words, qsizetype first, qsizetype end)
 {
     FirstPairs found = noPairs;
+    const std::span all(found);
     for (qsizetype word = first; word < end; ++word) {
         const QString next = word + 1 < end ? words[word + 1].toCaseFolded() : QString();
         if (next.isEmpty() && word > first)
             break; // the last word has been counted with the one before it
-        std::uint32_t pair = hashOf(next, hashOf(words[word].toCaseFolded()) * 31);
-        for (std::uint32_t& least : found) {
-            pair ^= pair >> 15;
-            pair = pair * 0x2c1b3c6du + 0x9e3779b9u;
-            least = std::min(least, pair ^ (pair >> 13));
-        }
+        const QString own = words[word].toCaseFolded();
+        addPair(FoldDiacritics(own), FoldDiacritics(next), all.first<orders>());
+        addPair(own, next, all.last<orders>());
     }
     return found;
 }
@@ -93,27 +106,33 @@ QByteArray Outline::pack() const
     for (const Section& section : sections) { // numbers of one kind together are packed better
         stream << section.key - before << section.word << section.level
                << std::uint8_t(section.isPage | section.isHeading << 1 | section.isNumbered << 2 |
-                               section.isVerse << 3);
+                               section.isVerse << 3 | section.isProse << 4);
         before = section.key;
     }
     for (const Section& section : sections)
         stream << section.subject;
     for (const Section& section : sections)
-        stream.writeRawData(reinterpret_cast<const char*>(section.words.data()), int(section.words.size()));
-    return qCompress(bytes);
+        stream.writeRawData(reinterpret_cast<const char*>(section.accented.data()), int(section.accented.size()));
+    for (const Section& section : sections) // which takes no room where there are no accents
+        for (std::size_t i = 0; i < section.words.size(); ++i)
+            stream << std::uint8_t(section.words[i] ^ section.accented[i]);
+    return mark + qCompress(bytes);
 }
 
 Outline Outline::unpack(const QByteArray& packed)
 {
-    constexpr std::uint32_t most = 1 << 26;
-    if (packed.size() < 4 || qFromBigEndian<std::uint32_t>(packed.constData()) > most) // its size
+    constexpr std::uint32_t most = 1 << 27;
+    const bool isOld = !packed.startsWith(mark);
+    const QByteArray compressed = packed.mid(isOld ? 0 : mark.size());
+    if (compressed.size() < 4 || qFromBigEndian<std::uint32_t>(compressed.constData()) > most) // its size
         return {};
-    const QByteArray bytes = qUncompress(packed);
+    const QByteArray bytes = qUncompress(compressed);
     QDataStream stream(bytes);
     stream.setVersion(QDataStream::Qt_6_0);
     std::uint32_t count = 0;
     stream >> count;
     Outline outline;
+    outline.isOld = isOld;
     if (count > std::uint32_t(bytes.size()))
         return outline;
     outline.sections.resize(count);
@@ -126,17 +145,25 @@ Outline Outline::unpack(const QByteArray& packed)
         section.isHeading = kind & 2;
         section.isNumbered = kind & 4;
         section.isVerse = kind & 8;
+        section.isProse = kind & 16;
     }
     for (Section& section : outline.sections)
         stream >> section.subject;
     for (Section& section : outline.sections)
-        stream.readRawData(reinterpret_cast<char*>(section.words.data()), int(section.words.size()));
+        stream.readRawData(reinterpret_cast<char*>(section.accented.data()), int(section.accented.size()));
+    for (Section& section : outline.sections)
+        for (std::size_t i = 0; i < section.words.size(); ++i) {
+            std::uint8_t difference = 0;
+            if (!isOld)
+                stream >> difference;
+            section.words[i] = section.accented[i] ^ difference;
+        }
     return stream.status() == QDataStream::Ok ? outline : Outline();
 }
 
 OutlineReader::OutlineReader(const CLMBook& book)
     : m_book(book)
-    , m_isBible(book.GetInformation()->GetCategory() == ebcBibles)
+    , m_category(book.GetInformation()->GetCategory())
     , m_structure(book.GetStructure())
 {
     readLevels(0, 0);
@@ -147,6 +174,14 @@ void OutlineReader::readLevels(std::int32_t parent, std::uint8_t level)
     for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(parent))
         if (m_levels.try_emplace(child.key, level).second && level < 50)
             readLevels(child.key, level + 1);
+}
+
+/// What has no title isn't in the contents: it belongs to the title of its page.
+std::uint8_t OutlineReader::levelOf(std::int32_t key, std::int32_t page) const
+{
+    const auto own = m_levels.find(key);
+    const auto title = own == m_levels.end() && page > 0 ? m_levels.find(page) : m_levels.end();
+    return own != m_levels.end() ? own->second : title != m_levels.end() ? title->second + 1 : 0;
 }
 
 bool OutlineReader::readOn(std::chrono::milliseconds time)
@@ -187,9 +222,11 @@ void OutlineReader::readPage()
         std::int32_t own = words.first;
         while (own <= words.last && ofTitle.contains(page.words()[own - 1]))
             ++own;
-        const CLMBookReference::Kind kind = m_structure->GetReference(key)->GetKind();
-        const bool isVerse = kind == CLMBookReference::Kind::Verses;
-        const QString alike = isVerse || kind == CLMBookReference::Kind::Date ? QString() : withoutNumber(title);
+        using Kind = CLMBookReference::Kind;
+        const Kind kind = m_structure->GetReference(key)->GetKind();
+        const bool isByTitle = (kind == Kind::None || kind == Kind::Word) && m_category != ebcDictionaries;
+        const bool isVerse = kind == Kind::Verses;
+        const QString alike = isVerse || kind == Kind::Date ? QString() : withoutNumber(title);
         if (!alike.isEmpty())
             ++m_numbered[alike];
         m_titles.push_back(alike);
@@ -198,10 +235,11 @@ void OutlineReader::readPage()
             {.key = key,
              .word = words.first,
              .subject = hashOf(QString::fromStdString(looseSubject(subjectOf(*m_structure, key)))),
-             .level = m_levels[key],
+             .level = levelOf(key, first),
              .isPage = key == first,
              .isHeading = own > words.last,
-             .isVerse = isVerse && m_isBible});
+             .isVerse = isVerse && m_category == ebcBibles,
+             .isProse = isByTitle && words.last - own >= longText});
     }
     m_page = m_structure->FindNextPageKey(m_page);
 }
@@ -214,7 +252,7 @@ Outline OutlineReader::take()
         FirstPairs below = noPairs; ///< all since the section above it
         FirstPairs next = noPairs;  ///< up to the next heading
     };
-    std::array<Text, 52> levels;
+    std::array<Text, 53> levels;
     for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
         Outline::Section& section = m_outline.sections[i];
         Text& level = levels[section.level];
@@ -226,7 +264,9 @@ Outline OutlineReader::take()
         if (section.isHeading && parts == noPairs) // in a book without levels
             words = std::exchange(level.next, noPairs);
         section.isHeading = section.isHeading || parts != noPairs;
-        std::ranges::transform(words, section.words.begin(), [](std::uint32_t pair) { return std::uint8_t(pair); });
+        const auto lastByte = [](std::uint32_t pair) { return std::uint8_t(pair); };
+        std::ranges::transform(std::span(words).first<orders>(), section.words.begin(), lastByte);
+        std::ranges::transform(std::span(words).last<orders>(), section.accented.begin(), lastByte);
     }
     return std::move(m_outline);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "locations/LibraryLocation.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -28,18 +30,24 @@ struct Outline {
         std::int32_t key;
         std::int32_t word;       ///< its first one, in the numbers of its page
         std::uint32_t subject;   ///< equal where sections are about the same, or have the same title
-        Likeness words;          ///< its own, and those of its parts
+        Likeness words;          ///< its own, and those of its parts; without accents and points
+        Likeness accented;       ///< the same with them
         std::uint8_t level = 0;  ///< how many it stands below
         bool isPage = false;     ///< whether a page begins with it
         bool isHeading = false;  ///< with parts, or without words of its own
         bool isNumbered = false; ///< "Sermon 4": in another printing, that may be another sermon
         bool isVerse = false;    ///< of a Bible
+        bool isProse = false;    ///< long, and no article on a word or verse: with other words, it is another text
         friend bool operator==(const Section&, const Section&) = default;
     };
 
     /// In reading order.
     std::vector<Section> sections;
+    /// Earlier versions of the program kept the words with their accents only, and knew no prose.
+    bool isOld = false;
 
+    /// What packed outlines begin with; old ones begin with less.
+    static inline const QByteArray mark{"\x80"};
     QByteArray pack() const;
     /// Empty when the bytes are damaged.
     static Outline unpack(const QByteArray& bytes);
@@ -64,12 +72,13 @@ public:
 private:
     void readPage();
     void readLevels(std::int32_t parent, std::uint8_t level);
+    std::uint8_t levelOf(std::int32_t key, std::int32_t page) const;
 
     const CLMBook& m_book;
-    const bool m_isBible;
+    const _EBookCategory m_category;
     const std::shared_ptr<CLMBookStructure> m_structure;
     Outline m_outline;
-    std::vector<std::array<std::uint32_t, 16>> m_firstPairs;
+    std::vector<std::array<std::uint32_t, 32>> m_firstPairs;
     std::unordered_map<std::int32_t, std::uint8_t> m_levels;
     std::vector<QString> m_titles;     ///< of numbered sections, without their numbers
     std::map<QString, int> m_numbered; ///< how many have each of these

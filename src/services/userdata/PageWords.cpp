@@ -1,9 +1,11 @@
 #include "userdata/PageWords.h"
 
+#include "base/FoldDiacritics.h"
 #include "words/HtmlWords.h"
 
 #include <QRegularExpression>
 
+#include <deque>
 #include <tuple>
 
 namespace lm
@@ -52,13 +54,18 @@ std::string PageWords::around(std::int32_t word) const
 
 std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange within) const
 {
-    const QStringList words = around.split(u' ');
+    const QStringList words = FoldDiacritics(around).split(u' ');
+    std::deque<QString> here; // and those beside it
+    for (std::int32_t i = -reach; i < reach; ++i)
+        here.push_back(FoldDiacritics(at(within.first + i)));
     const qsizetype count = words.size() - words.count(QString());
     std::tuple best{count / 2, 0, -1};
     for (std::int32_t word = within.first; word <= std::min(within.last, all().last); ++word) {
+        here.push_back(FoldDiacritics(at(word + reach)));
         qsizetype same = 0;
-        for (std::int32_t i = 0; i < words.size(); ++i)
-            same += !words[i].isEmpty() && words[i] == at(word - reach + i);
+        for (std::int32_t i = 0; i < words.size() && i < std::ssize(here); ++i)
+            same += !words[i].isEmpty() && words[i] == here[std::size_t(i)];
+        here.pop_front();
         if (same > count / 2)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }

@@ -21,18 +21,24 @@ constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
 // So many of them are the same
+constexpr int byChance = 1;   ///< in any two long texts
 constexpr int hardly = 4;     ///< by chance, at most
 constexpr int clearly = 6;    ///< where a section was revised
 constexpr int surely = 8;     ///< where it may be anywhere
 constexpr int nearlyAll = 13; ///< where parts have been joined
 constexpr int full = 4;       ///< the weight of a byte that few sections have
 
-int countSame(const Section& a, const Section& b)
+int countSame(const Outline::Likeness& a, const Outline::Likeness& b)
 {
     int same = 0;
     for (int i = 0; i < bytes; ++i)
-        same += a.words[i] == b.words[i];
+        same += a[i] == b[i];
     return same;
+}
+
+int countSame(const Section& a, const Section& b)
+{
+    return countSame(a.words, b.words);
 }
 
 /// The most pairs that follow each other on both sides.
@@ -114,7 +120,7 @@ public:
         for (const Section& section : m_first.sections)
             for (int i = 0; i < bytes; ++i)
                 m_weights[i][section.words[i]] += !section.isHeading;
-        const int usual = 1 + int(m_first.sections.size()) / 100;
+        const int usual = 1 + int(m_first.sections.size()) / 50;
         for (auto& weights : m_weights)
             for (int& weight : weights)
                 weight = 1 + (full - 1) * usual / std::max(weight, usual);
@@ -125,8 +131,9 @@ public:
     {
         matchInOrder(restOf(m_to, m_first), restOf(m_from, m_second));
         matchMoved();
+        m_areTextsKept = areTextsKept();
         for (int i = 0; i < m_first.root(); ++i) // now that their parts have been found
-            if (m_to[i] != none && !holdsParts(i, m_to[i]))
+            if (m_to[i] != none && (!holdsParts(i, m_to[i]) || isReplaced(i, m_to[i])))
                 m_from[std::exchange(m_to[i], none)] = none;
         m_isByPlace = true;
         matchParts();
@@ -161,7 +168,7 @@ private:
                 const bool isAnybodys = first[i].words == noWords || m_first.isRepeated[i] || m_second.isRepeated[j];
                 if (isAnybodys || isBelow(m_second, int(j), first[i]) || isBelow(m_first, int(i), second[j]))
                     continue;
-                if (const int same = countSame(first[i], second[j]); same >= surely) {
+                if (const int same = countSame(first[i], second[j]); same >= clearly) {
                     m_likest[i] = std::max(m_likest[i], same);
                     m_wasLikest[j] = std::max(m_wasLikest[j], same);
                 }
@@ -198,21 +205,41 @@ private:
         const bool areNamed = m_first.isNamed[first] && m_second.isNamed[second];
         if (isSubject && areNamed) {
             // "The Second Commandment" may be another one, whose words were elsewhere, or had none.
-            const bool isAnother = same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]);
+            const bool isAnother =
+                same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]) || isReplaced(first, second);
             return isAnother ? 0 : weight + 40;
         }
+        if (!a.isVerse && same + hardly <= std::max(m_likest[first], m_wasLikest[second]))
+            return 0;
         if (!holdsParts(first, second))
             return 0;
         const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
         const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
             return 0;
-        const bool areAlike = isByPlace && !areNamed ? same >= hardly : weight >= clearly * full;
+        const bool areAlike = a.isVerse ? same >= hardly : weight >= hardly * full;
         if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
-            return isSubject ? weight + 3
-                             : weight / (a.isHeading == b.isHeading ? 1 : 2); // rather what stands below one
+            return isSubject ? weight + 3 : weight - (a.isHeading != b.isHeading); // rather what stands below one
         return a.isVerse && b.isVerse;
+    }
+
+    /// Whether most sections that have been found have kept many of their words.
+    bool areTextsKept() const
+    {
+        int kept = 0, others = 0;
+        for (int i = 0; i < m_first.root(); ++i)
+            if (m_to[i] != none)
+                ++(countSame(m_first.sections[i], m_second.sections[m_to[i]]) >= clearly ? kept : others);
+        return kept > others;
+    }
+
+    /// Where the others are the same, a preface without the old one's words is a new one.
+    bool isReplaced(int first, int second) const
+    {
+        const Section& a = m_first.sections[first];
+        const Section& b = m_second.sections[second];
+        return m_areTextsKept && a.isProse && b.isProse && countSame(a, b) <= byChance;
     }
 
     /// A heading with another name is the same where half of all parts of both are, as far as they have been found.
@@ -458,19 +485,33 @@ private:
     std::vector<int> m_likest;
     std::vector<int> m_wasLikest;
     bool m_isByPlace = false;
+    bool m_areTextsKept = false;
     /// Most parts beside it: then one without its words is another text in its place. Else all were written anew.
     bool m_areOthersUnaltered = false;
 };
+
+/// As earlier versions of the program kept it.
+Outline makeOld(Outline outline)
+{
+    outline.isOld = true;
+    for (Section& section : outline.sections) {
+        section.words = section.accented;
+        section.isProse = false;
+    }
+    return outline;
+}
 
 } // namespace
 
 bool areAlike(const Outline::Section& first, const Outline::Section& second)
 {
-    return countSame(first, second) >= clearly;
+    return std::max(countSame(first, second), countSame(first.accented, second.accented)) >= clearly;
 }
 
 SameSections findSections(const Outline& first, const Outline& second)
 {
+    if (first.isOld != second.isOld)
+        return findSections(makeOld(first), makeOld(second));
     if (first.sections != second.sections)
         return Comparison(first, second).compare();
     SameSections found; // the file was copied anew

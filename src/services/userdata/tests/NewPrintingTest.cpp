@@ -1,5 +1,6 @@
 #include "userdata/NewPrinting.h"
 
+#include "base/FoldDiacritics.h"
 #include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
@@ -58,7 +59,7 @@ public:
         std::vector<Child> children;
         const int level = m_text[std::size_t(parent)].level;
         for (std::size_t key = std::size_t(parent) + 1; key < m_text.size() && m_text[key].level > level; ++key)
-            if (m_text[key].level == level + 1)
+            if (m_text[key].level == level + 1 && *m_text[key].title)
                 children.push_back({std::int32_t(key), {}});
         return children;
     }
@@ -85,7 +86,7 @@ public:
         return verse ? std::make_shared<CLMBookReference>(BCV(29, 1, verse)) : std::make_shared<CLMBookReference>();
     }
 
-private:
+protected:
     Text m_text;
 };
 
@@ -730,6 +731,159 @@ private slots:
         follow(store, makeBook({gods, image, name, day}), "second");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 5);
         QCOMPARE(store.GetNotesInRange(joel).back().GetSectionKey(), 6);
+    }
+
+    /// Where everything was translated anew, the preface was, too.
+    void notesDontGoToANewPreface_data()
+    {
+        QTest::addColumn<bool>("isAllNew");
+        QTest::addColumn<int>("there");
+        QTest::newRow("before the same chapters") << false << -1;
+        QTest::newRow("before new ones") << true << 1;
+    }
+    void notesDontGoToANewPreface()
+    {
+        std::string old, now;
+        for (int i = 0; i < 60; ++i) {
+            old += "alpha" + std::to_string(i) + ' ';
+            now += "omega" + std::to_string(i) + ' ';
+        }
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 1}, "note");
+        QVERIFY(store.UpdateNote(note));
+        const auto makeBook = [](const std::string& foreword, std::array<const char*, 3> texts) {
+            return Printing({{0},
+                             {0, foreword.c_str(), "Foreword"},
+                             {0, texts[0], "Of Bread"},
+                             {0, texts[1], "Of Rain"},
+                             {0, texts[2], "Of Bells"}},
+                            ebcOtherBooks);
+        };
+        const std::array same{sentences[0], sentences[1], sentences[2]};
+        follow(store, makeBook(old, same), "first");
+        QFETCH(bool, isAllNew);
+        QFETCH(int, there);
+        follow(store, makeBook(now, isAllNew ? std::array{sowing, growing, prayer} : same), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), there);
+    }
+
+    /// An outline that an earlier version of the program has kept knows the words with their accents only.
+    void marksFindTheirWordsWithOtherAccents_data()
+    {
+        QTest::addColumn<bool>("isOld");
+        QTest::addColumn<bool>("isAccented");
+        QTest::newRow("left out") << false << false;
+        QTest::newRow("the same, and an old outline") << true << true;
+    }
+    void marksFindTheirWordsWithOtherAccents()
+    {
+        const Section beginning{0, "Ἀρχὴ τοῦ εὐαγγελίου Ἰησοῦ Χριστοῦ, καθὼς γέγραπται ἐν τῷ Ἠσαΐᾳ τῷ προφήτῃ", "1"};
+        const Section voice{0, "φωνὴ βοῶντος ἐν τῇ ἐρήμῳ· Ἑτοιμάσατε τὴν ὁδὸν Κυρίου, εὐθείας ποιεῖτε τὰς τρίβους",
+                            "2"};
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 1}, "note");
+        CLMBookMark highlight({joel, 1}, {2, 3}, 0xFF);
+        QVERIFY(store.UpdateNote(note) && store.UpdateBookmark(highlight));
+        follow(store, Printing({{0}, beginning, voice}, ebcOtherBooks), "first");
+        QVERIFY(!store.NeedsOutline(joel, "first"));
+        QFETCH(bool, isOld);
+        if (isOld) {
+            QByteArray bytes = qUncompress(store.GetOutline(joel, "first").mid(lm::Outline::mark.size()));
+            bytes.chop(3 * qsizetype(std::tuple_size_v<lm::Outline::Likeness>));
+            QVERIFY(store.KeepOutline(joel, "first", qCompress(bytes)));
+            QVERIFY(store.NeedsOutline(joel, "first")); // while the edition is there
+        }
+        QFETCH(bool, isAccented);
+        const auto print = [=](const char* text) { return isAccented ? QString(text) : FoldDiacritics(text); };
+        const QByteArray one = print(voice.text).toUtf8(), two = print(beginning.text).toUtf8();
+        follow(store, Printing({{0}, {0, one, "1"}, {0, two, "2"}}, ebcOtherBooks), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), 2);
+        QCOMPARE(store.GetBookmarks(joel, 2, 2).size(), 1u);
+    }
+
+    void notesOnAChapterStayAtItWhenItGetsParts()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 1}, "note");
+        QVERIFY(store.UpdateNote(note));
+        const std::string most = std::string(sowing) + ' ' + growing + ' ' + prayer;
+        const std::string whole = most + ' ' + sentences[0];
+        const Section end{0, sentences[1], "Chapter Two", 1};
+        follow(store, Printing({{0}, {0, whole.c_str(), "Chapter One", 1}, end}, ebcOtherBooks), "first");
+        follow(store,
+               Printing({{0},
+                         {0, "", "Chapter One: A Sower", 1},
+                         {0, most.c_str(), "How It Began", 2},
+                         {0, sentences[0], "The End", 2},
+                         end},
+                        ebcOtherBooks),
+               "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), 1);
+    }
+
+    /// All letters begin and end alike, and one is found to be another man's.
+    void notesDontGoToAnotherLetterInItsPlace()
+    {
+        const auto makeBook = [](const char* third) {
+            std::vector<std::string> letters;
+            for (const char* const own : {sentences[0], sentences[1], third, sentences[3], sentences[4], sentences[5]})
+                letters.push_back("My dear friend, grace and peace be with you. " + std::string(own) +
+                                  " Believe me ever your affectionate servant.");
+            return letters;
+        };
+        const auto print = [](const std::vector<std::string>& letters) {
+            Text text{{0}};
+            const char* const days[]{"May 1", "May 4", "May 8", "May 9", "May 17", "May 30"};
+            for (std::size_t i = 0; i < letters.size(); ++i)
+                text.push_back({0, letters[i].c_str(), days[i]});
+            return text;
+        };
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 3}, "note");
+        QVERIFY(store.UpdateNote(note));
+        const std::vector<std::string> old = makeBook(sentences[2]), now = makeBook(sowing);
+        follow(store, Printing(print(old), ebcOtherBooks), "first");
+        follow(store, Printing(print(now), ebcOtherBooks), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
+    }
+
+    void notesOnAHymnStayWhereItsStanzasLoseTheirTitles()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 4}, "note");
+        QVERIFY(store.UpdateNote(note));
+        struct Hymnal : Printing { // each hymn is a page
+            using Printing::Printing;
+            std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Hymnal>(m_text); }
+            KeyRange GetPageRange(std::int32_t key) const override
+            {
+                return key == 0 ? KeyRange{0, 0} : key < 4 ? KeyRange{1, 3} : KeyRange{4, 6};
+            }
+        };
+        const auto makeBook = [](const char* sower, const char* vine, const char* tune, const char* one,
+                                 const char* two) {
+            return Hymnal({{0},
+                           {0, tune, sower, 1},
+                           {0, sentences[0], one, 2},
+                           {0, sentences[1], two, 2},
+                           {0, tune, vine, 1},
+                           {0, sentences[2], one, 2},
+                           {0, sentences[3], two, 2}},
+                          ebcOtherBooks);
+        };
+        follow(store, makeBook("The Sower", "The Vine", "", "1", "2"), "first");
+        follow(store, makeBook("41. The Sower", "42. The Vine", "Tune: Antioch", "", ""), "second");
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), 4);
     }
 
     void notesArentJoinedWhereOnlyTheNumberIsTheSame()
