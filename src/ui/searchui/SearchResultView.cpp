@@ -110,7 +110,10 @@ void CLMSearchResultView::GoToNextBook(int by)
     if (!currentIndex().isValid())
         return SelectFirstHit();
     const int from = ResultModel::bookOf(currentIndex()).row();
-    const QModelIndex book = m_results.index(step(from, by, m_results.rowCount()), 0);
+    int row = step(from, by, m_results.rowCount());
+    while (row != from && !m_results.rowCount(m_results.index(row, 0))) // there may be hundreds without hits
+        row = step(row, by, m_results.rowCount());
+    const QModelIndex book = m_results.index(row, 0);
     expand(book);
     go(m_results.rowCount(book) ? m_results.index(0, 0, book) : book);
 }

@@ -202,6 +202,9 @@ private slots:
         QTRY_VERIFY(canRun(nextSectionCommand));
         QCOMPARE(rows(GetActiveDocument()).first(), "Henry (ZID)");
         QCOMPARE(rows(GetActiveDocument()).last(), "Webster (ZID)");
+        const QString first = current(GetActiveDocument());
+        m_program->commands().run(previousChapterCommand);
+        QCOMPARE(current(GetActiveDocument()), first);
     }
 
     void aBookThatIsGoneCostsOnlyItsOwnHits()
