@@ -17,6 +17,7 @@ CLMTaskPanel::CLMTaskPanel(QWidget* parent)
     setWidgetResizable(true);
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::NoFocus); // its entries have the keys
     auto* const page = new QWidget(this);
     page->setObjectName(QStringLiteral("taskPanelPage"));
     m_groups = new QVBoxLayout(page);
@@ -29,6 +30,7 @@ CLMTaskPanel::CLMTaskPanel(QWidget* parent)
 void CLMTaskPanel::clear()
 {
     m_captions.clear();
+    m_lastPart = nullptr;
     // The stretch at the end stays.
     while (m_groups->count() > 1) {
         QLayoutItem* const item = m_groups->takeAt(0);
@@ -97,6 +99,22 @@ void CLMTaskPanel::addGroup(const QString& caption, const QIcon& icon, QWidget* 
     layout->addWidget(content);
     m_captions.push_back(title);
     m_groups->insertWidget(m_groups->count() - 1, group);
+    orderParts(*group);
+}
+
+/// Qt puts what is new behind all else in the window. There keys would come to it last, from elsewhere.
+void CLMTaskPanel::orderParts(const QWidget& group)
+{
+    std::vector<QWidget*> parts;
+    for (QWidget* part = group.nextInFocusChain(); group.isAncestorOf(part); part = part->nextInFocusChain())
+        if (part->focusPolicy() != Qt::NoFocus && !part->focusProxy())
+            parts.push_back(part);
+    setFocusPolicy(Qt::TabFocus); // Qt orders nothing else
+    for (QWidget* const part : parts) {
+        setTabOrder(m_lastPart ? m_lastPart : this, part);
+        m_lastPart = part;
+    }
+    setFocusPolicy(Qt::NoFocus);
 }
 
 void CLMTaskPanel::setGroupIcon(int group, const QIcon& icon)

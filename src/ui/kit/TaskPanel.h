@@ -26,9 +26,11 @@ public:
 
 private:
     void AddMenuItems(QVBoxLayout* group, const QMenu& menu);
+    void orderParts(const QWidget& group);
 
     QVBoxLayout* m_groups;
     std::vector<QToolButton*> m_captions;
+    QWidget* m_lastPart = nullptr; ///< that keys come to
 };
 
 /// A menu text without the mark of its key and without the shortcut behind it.

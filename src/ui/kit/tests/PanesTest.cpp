@@ -13,10 +13,12 @@
 #include <QLabel>
 #include <QMenu>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 using namespace lm;
 
@@ -47,6 +49,37 @@ private slots:
         }
         print->setEnabled(false);
         QVERIFY(!panel.findChild<RibbonButton*>()->isEnabled());
+    }
+
+    /// Also when they are made anew, as with each window that the reader goes to.
+    void keysGoFromTaskToTask()
+    {
+        QMenu menu;
+        QMenu* const tasks = menu.addMenu("Tasks");
+        const std::vector<QAction*> actions{tasks->addAction("Copy"), tasks->addAction("Print")};
+        QWidget window;
+        QVBoxLayout layout(&window);
+        auto* const before = new QPushButton;
+        auto* const panel = new CLMTaskPanel;
+        auto* const behind = new QPushButton;
+        for (QWidget* const part : std::initializer_list<QWidget*>{before, panel, behind})
+            layout.addWidget(part);
+        panel->LoadFromMenu(menu);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (int time = 0; time < 2; ++time) {
+            before->setFocus();
+            QStringList passed;
+            for (QWidget* focus = nullptr; focus != behind && passed.size() < 5;) {
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+                focus = QApplication::focusWidget();
+                passed += static_cast<QAbstractButton*>(focus)->text();
+            }
+            QCOMPARE(passed, QStringList({"Tasks", "Copy", "Print", ""}));
+            panel->LoadFromMenu(menu);
+            QCoreApplication::processEvents(); // layouts show them later
+        }
     }
 
     void aTableOfOneRowIsEnteredByKeys()
