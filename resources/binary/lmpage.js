@@ -158,17 +158,24 @@ function getSelectionRange() {
     return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
 }
 
-/** Without a mouse, Shift with an arrow begins a selection in the reader's verse, or where the window
- * begins. The browser itself goes on from there. Escape ends it. */
+let isOwnText = false; // where keys lead the reader's caret, and letters would take the place of a selected word
+
+/** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it. Shift with an arrow takes more of
+ * them: the browser itself goes on from there. The first is that of the reader's verse, or where the window begins. Escape
+ * ends it. */
 function beginSelection(event, getVerse = () => null) {
     if (event.key === "Escape" && !event.target.isContentEditable)
         document.getSelection().removeAllRanges();
-    if (!event.shiftKey || !event.key.startsWith("Arrow") || event.target.isContentEditable || getSelectionRange())
+    const isStep = event.ctrlKey && !event.shiftKey && !event.altKey && !isOwnText;
+    const step = isStep && { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const isBegun = event.shiftKey && event.key.startsWith("Arrow") && !getSelectionRange();
+    if (!(step || isBegun) || event.target.isContentEditable)
         return;
     const verse = getVerse();
     const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
         : getWordRange(i).getBoundingClientRect().top >= 0;
-    const word = getWordRange(findWord(isThere));
+    const selected = getSelectedWords();
+    const word = getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
     if (!word)
         return;
     event.preventDefault();
@@ -585,6 +592,7 @@ function keepPlaceInReading() {
 
 /** A reading has neither verses nor marks, but a place that the reader comes back to. */
 function beginReading(place) {
+    isOwnText = true;
     readingPlace = place;
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();

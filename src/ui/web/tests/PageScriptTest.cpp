@@ -69,6 +69,7 @@ private slots:
     void highlightsCoverTheirWords();
     void selectionStaysWhenHighlightsChange();
     void highlightOfTheSelectionIsKept();
+    void wordsAreChosenByKeys();
     void selectionEndsWithItsVerse();
     void selectedVersesAreThoseOfTheWords();
     void selectionEndsInItsColumn();
@@ -234,6 +235,26 @@ void PageScriptTest::highlightOfTheSelectionIsKept()
     QCOMPARE(m_view->marks[0].end, 6);
     QCOMPARE(m_view->marks[0].text, "house, 100 men");
     QCOMPARE(highlightedText(), "house, 100 men");
+}
+
+void PageScriptTest::wordsAreChosenByKeys()
+{
+    QVERIFY(showPage(*m_view, page(2)));
+    const auto press = [&](const char* key, const char* with) {
+        const QString event = "document.dispatchEvent(new KeyboardEvent('keydown', {key: '%1', %2: true}));"
+                              "selectedText = null; GetSelectedText()";
+        return evaluate(*m_view, event.arg(key, with)).toString();
+    };
+    const QStringList words =
+        evaluate(*m_view, "[1, 2, 3].map(i => getWordRange(i).toString()).join(' ')").toString().split(' ');
+    QCOMPARE(press("ArrowRight", "ctrlKey"), words[0]);
+    QCOMPARE(press("ArrowRight", "ctrlKey"), words[1]);
+    QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
+    QCOMPARE(press("ArrowLeft", "ctrlKey"), words[1]);
+    QCOMPARE(press("ArrowRight", "shiftKey"), words[1]); // the engine goes on from there
+    // A letter would take the place of a word that nobody has chosen to write over.
+    evaluate(*m_view, "document.getSelection().removeAllRanges(); beginReading('')");
+    QCOMPARE(press("ArrowRight", "ctrlKey"), "");
 }
 
 void PageScriptTest::selectionEndsWithItsVerse()
